@@ -1,4 +1,3 @@
-import "@engine/effects/drawing";
 import {
   addShaderEffect,
   buildGpuUniforms,

@@ -25,8 +25,6 @@ function listPlanes() {
 }
 
 async function layOut() {
-  await import("@engine/effects/drawing");
-  await import("@engine/render/pose/register");
   const stage = await createStage(SCREEN.width, SCREEN.height, {});
   const definition = findLayerEffect("transform-3d")!;
   const { params } = definition.presets[0];

@@ -77,7 +77,7 @@ test("whatever a project holds can be built again from its components", async ()
     e.Rect({ width: 300, height: 200, x: 20, y: 10, fill: "gold", strokeWidth: 8, get children() { return [
       e.Stroke({ color: "navy" }),
       e.Shadow({ color: "red", opacity: 0.8, blur: [{ time: 0, value: 0 }, { time: 2, value: 30 }], offsetX: 20 }),
-      e.Node({ components: { Geometry: 1, Size: { width: 150, height: 150 }, IsMask: {} } })]; } }),
+      e.Node({ components: { Geometry: 2, Size: { width: 150, height: 150 }, IsMask: {} } })]; } }),
     e.Text({ x: 350, y: 40, fontSize: 60, fill: "#00aa88", children: "Harbour" }),
     e.Rect({ x: 350, y: 200, width: 100, height: 100, fill: "tomato", get children() { return [
       e.Effect({ type: "layer-blur", value: 6 }), e.Effect({ type: "glow" })]; } }),

@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import { liveFontId } from "@contracts/live-room";
 import { fakeService, signInHere } from "@engine/cloud/testing";
 import { storeAssetFile } from "@engine/media/import/files";

@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import { sweepPrograms } from "@cloud/upkeep/programs";
 import { fakeService, signInHere } from "@engine/cloud/testing";
 import { programsInUse, saveScriptAsset } from "@engine/media/import";

@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import { encodeDocumentBody } from "@engine/cloud/studio";
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import { saveScriptAsset } from "@engine/media/import";

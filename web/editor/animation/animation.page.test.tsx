@@ -1,8 +1,7 @@
+import "@engine/run/parts";
 import "@ui/theme/theme.css";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { addCustomBezierEasing, deleteCustomEasing, getCustomEasings } from "@engine/edit/keyframes";
-import "@engine/live";
-import "@engine/render/motion";
 import {
   addTextAnimation,
   BASIC_TEXT_PRESETS,

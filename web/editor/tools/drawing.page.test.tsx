@@ -1,6 +1,5 @@
+import "@engine/run/parts";
 import "@ui/theme/theme.css";
-import "@engine/canvas/gestures";
-import "@engine/canvas/tools/text";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { activeTextEdit } from "@engine/canvas/tools/text";
 import { flushLiveReaders } from "@engine/live";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createSlots, emptySlots, lendSlots, provide } from ".";
+import { createSlots, emptySlots, lendSlots, NEEDED, provide } from ".";
 
 test("a place is filled once; who leaves it leaves the stand-in", () => {
   const slots = createSlots<Record<"greet" | "part", () => string>>("test", {
@@ -17,4 +17,11 @@ test("a place is filled once; who leaves it leaves the stand-in", () => {
   giveBack();
   leave();
   expect([slots.greet(), emptySlots().length]).toEqual(["nobody", 2]);
+});
+
+test("what must be there says so when it is asked for too early", () => {
+  const slots = createSlots<{ save(): string }>("project", { save: NEEDED });
+  expect(slots.save).toThrow('"project.save" is asked for before anybody provides it');
+  provide(slots, { save: () => "saved" });
+  expect(slots.save()).toBe("saved");
 });

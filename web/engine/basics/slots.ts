@@ -12,10 +12,27 @@ interface Book {
 
 const books = new Map<object, Book>();
 
+/**
+ * In place of a stand-in, for what must be there by the time it is asked for. A forgotten part is told of while
+ * developing; people lose one step, and not all that they were at.
+ */
+export const NEEDED = Symbol("needed");
+type StandIns<T> = { [Member in keyof T]: T[Member] | typeof NEEDED };
+
+function sayMissing(place: string): void {
+  if (import.meta.env?.DEV) throw new Error(`"${place}" is asked for before anybody provides it`);
+}
+
 /** A record of functions or values that other rooms provide; `name` is for messages. */
-export function createSlots<T extends object>(name: string, standIns: T): T {
-  const slots = { ...standIns };
-  books.set(slots, { name, standIns: standIns as Record<string, unknown>, owners: new Map() });
+export function createSlots<T extends object>(name: string, members: StandIns<T>): T {
+  const standIns = Object.fromEntries(
+    Object.entries(members).map(([member, standIn]) => [
+      member,
+      standIn === NEEDED ? () => sayMissing(`${name}.${member}`) : standIn,
+    ]),
+  );
+  const slots = { ...standIns } as T;
+  books.set(slots, { name, standIns, owners: new Map() });
   return slots;
 }
 

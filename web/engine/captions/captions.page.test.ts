@@ -1,5 +1,4 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import "@engine/render/media/register";
 import type { AssetRecord } from "@engine/media/source";
 import { runFrameSystem } from "@engine/render/loop";
 import { animate } from "@engine/render/offline/testing";

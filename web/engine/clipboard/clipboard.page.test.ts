@@ -1,16 +1,14 @@
 import { lendSlots } from "@engine/basics";
-import "@engine/canvas/mask";
 import { copySelection, selectEntitiesOnly } from "@engine/clips";
 import { copyKeyframes } from "@engine/edit/keyframe-clipboard";
 import { addShaderEffect, findLayerEffect } from "@engine/effects";
-import "@engine/effects/drawing";
 import { createAssetLayer, importMediaAsset } from "@engine/media/import";
 import { fixtureFile } from "@engine/media/testing/fixtures";
 import { notices } from "@engine/page";
 import { addShape } from "@engine/render/draw/stage";
 import { createImageEncoder } from "@engine/render/offline";
 import { addClip, addScene, animate } from "@engine/render/offline/testing";
-import { loadFrameSystems } from "@engine/run";
+import { loadEngineParts } from "@engine/run";
 import { newProjectId, putProjectEntry } from "@engine/store";
 import { addText } from "@engine/text/testing";
 import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands";
@@ -28,7 +26,6 @@ import {
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import "./index";
 import { pasteFromSystemClipboard } from "./paste";
 import { writeCopies } from "./system";
 
@@ -50,7 +47,7 @@ async function openProject(): Promise<EditorWorld> {
 }
 
 beforeEach(async () => {
-  await loadFrameSystems();
+  await loadEngineParts();
   vi.spyOn(console, "warn").mockImplementation(() => {});
   told.length = 0;
   vi.spyOn(navigator.clipboard, "writeText").mockImplementation(async (text) => void copyText(text));

@@ -1,5 +1,3 @@
-import { provide } from "@engine/basics";
-import { frameSystems } from "@engine/render/loop";
 import { getClipFrameRange, updateTextAnimatorDelays } from "@engine/text-animator";
 import { findKeyframeTrack, owningLayerOf, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import {
@@ -161,7 +159,6 @@ export function trimToSpan(world: EditorWorld, layer: number, start: number, end
   return true;
 }
 
-provide(frameSystems, { velkEndAnchor: updateEndAnchors });
 registerUpkeep({
   follow(world) {
     followClipEnds(world, stateOf(world));

@@ -1,13 +1,13 @@
-import { provide } from "@engine/basics";
 import {
   appendChild,
   attachComponent,
   childrenInOrder,
   createEntity,
-  documentSlots,
   type EditorWorld,
   hasComponent,
+  isZoomClipKey,
   setComponent,
+  ZOOM_KEY_PREFIX,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
@@ -24,18 +24,16 @@ export interface RecordingZoom {
   endFrame: number;
 }
 
-const KEY_PREFIX = "zoom:";
-const zoomKey = (id: string): string => KEY_PREFIX + id;
-provide(documentSlots, { isZoomClipKey: (key) => key.startsWith(KEY_PREFIX) });
+const zoomKey = (id: string): string => ZOOM_KEY_PREFIX + id;
 
 export function isZoomClip(world: EditorWorld, eid: number): boolean {
   const { AdjustmentLayer, Key } = world.components;
-  return hasComponent(world, eid, AdjustmentLayer) && documentSlots.isZoomClipKey(Key[eid] ?? "");
+  return hasComponent(world, eid, AdjustmentLayer) && isZoomClipKey(Key[eid]);
 }
 
 /** The id of the zoom that a clip stands for; null for other layers. */
 export const zoomIdOf = (world: EditorWorld, clip: number): string | null =>
-  isZoomClip(world, clip) ? world.components.Key[clip].slice(KEY_PREFIX.length) : null;
+  isZoomClip(world, clip) ? world.components.Key[clip].slice(ZOOM_KEY_PREFIX.length) : null;
 
 /** The zoom clips of a recording, the oldest first. */
 export const zoomClipsOf = (world: EditorWorld, surface: number): number[] =>

@@ -1,4 +1,3 @@
-import { provide } from "@engine/basics";
 import {
   ensureRowExpanded,
   evaluateChannelKeyframes,
@@ -18,7 +17,6 @@ import {
   type Component,
   type ComponentStores,
   componentName,
-  documentSlots,
   type EditorWorld,
   hasComponent,
   PaintKind,
@@ -55,18 +53,18 @@ interface FamilyValue extends Partial<AnimatedValue> {
   /** Stores what holds without keyframes. */
   keep?(value: number): void;
 }
-type Family = (world: EditorWorld, target: number, name: string) => FamilyValue | null;
-const families = new Map<string, Family>();
+export type PropertyFamily = (world: EditorWorld, target: number, name: string) => FamilyValue | null;
+const families = new Map<string, PropertyFamily>();
 
 /**
  * Adds properties whose names begin with a prefix: parameters of shaders and templates, poses of devices. What the
  * family leaves out works on the keyframes alone.
  */
-export function registerPropertyFamily(prefix: string, family: Family): void {
+export function registerPropertyFamily(prefix: string, family: PropertyFamily): void {
   families.set(prefix, family);
 }
 
-const familyOf = (name: string): Family | undefined => {
+const familyOf = (name: string): PropertyFamily | undefined => {
   for (const [prefix, family] of families) if (name.startsWith(prefix)) return family;
   return undefined;
 };
@@ -134,23 +132,22 @@ function readValue(world: EditorWorld, target: number, name: string): number | n
   return typeof value === "number" ? value : null;
 }
 
-provide(documentSlots, {
-  keepKeyedValue(world, holder, track, frame) {
-    const name = world.components.KeyframeTrack.property[track];
-    if (name === TEXT_CHARS_PROPERTY) {
-      keepShownText(world, holder, track, frame);
-      return () => resetComputedChars(world, holder);
-    }
-    if (name === "path") {
-      keepShownPath(world, holder);
-      return () => {};
-    }
-    const value = evaluateChannelKeyframes(world, keyframesOf(world, track), frame, name);
-    return () => {
-      if (value !== null) familyOf(name)?.(world, holder, name)?.keep?.(value);
-    };
-  },
-});
+/** Has a value hold what its track shows at a frame, once the track is gone: what is answered is called then. */
+export function keepKeyedValue(world: EditorWorld, holder: number, track: number, frame: number): () => void {
+  const name = world.components.KeyframeTrack.property[track];
+  if (name === TEXT_CHARS_PROPERTY) {
+    keepShownText(world, holder, track, frame);
+    return () => resetComputedChars(world, holder);
+  }
+  if (name === "path") {
+    keepShownPath(world, holder);
+    return () => {};
+  }
+  const value = evaluateChannelKeyframes(world, keyframesOf(world, track), frame, name);
+  return () => {
+    if (value !== null) familyOf(name)?.(world, holder, name)?.keep?.(value);
+  };
+}
 
 /** These belong to what they describe and are never added to an entity without it. */
 const NEVER_ADDED = ["Effect", "ColorStop", "TextPath"];

@@ -1,6 +1,4 @@
-import "@engine/effects/document/adjustments";
-import "@engine/render/motion";
-import "@engine/world/commands/editor/layers";
+import "@engine/run/parts";
 import {
   addAdjustmentLayer,
   addTransition,

@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import {
   evaluateChannelKeyframes,
   findKeyframeTrack,

@@ -1,10 +1,10 @@
 import {
   type Component,
   type ComponentStores,
-  documentSlots,
   type EditorWorld,
   GeometryKind,
   hasComponent,
+  isZoomClipKey,
   parentOf,
 } from "@engine/world/core";
 
@@ -33,8 +33,7 @@ export const isEllipseLayer = isDrawnAs(GeometryKind.ELLIPSE);
 export const isRectangleLayer = isDrawnAs(GeometryKind.RECT);
 export const isShapeLayer: KindTest = (world, eid) =>
   hasComponent(world, eid, world.components.Geometry) && !isTextLayer(world, eid);
-export const isZoomLayer: KindTest = (world, eid) =>
-  documentSlots.isZoomClipKey(world.components.Key[eid] ?? "");
+export const isZoomLayer: KindTest = (world, eid) => isZoomClipKey(world.components.Key[eid]);
 
 /** The live entity that a template's program draws. */
 export const isTemplateMount: KindTest = (world, eid) => {

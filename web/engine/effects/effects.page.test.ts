@@ -14,7 +14,6 @@ import {
   setAdjustmentTargets,
   writeEffectParams,
 } from ".";
-import "./drawing";
 import { Cut } from "./webgl/renderer";
 
 async function layerWithEffect(

@@ -1,5 +1,3 @@
-import "./document/property-family";
-
 export {
   adjustmentTargetCandidates,
   adjustmentTargets,

@@ -1,9 +1,3 @@
-import { provide } from "@engine/basics";
-import { frameSystems } from "@engine/render/loop";
-import { flushLiveReaders } from "./readers";
-
-provide(frameSystems, { syncDom: flushLiveReaders });
-
 export * from "./ease-segments";
 export { claimEditTicket, type EditTicketKind, watchStyleChoice } from "./edit-tickets";
 export { getLiveEngine, registerLiveEngine, unregisterLiveEngine } from "./live-engine";

@@ -1,4 +1,3 @@
-import "@engine/world/commands/editor";
 import { lendSlots } from "@engine/basics";
 import { addBox } from "@engine/canvas/testing";
 import { engineServices } from "@engine/render/loop/registry";

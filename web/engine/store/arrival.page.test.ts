@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import { createEditorWorld, queryEntities } from "@engine/world/core";
 import { afterEach, expect, test, vi } from "vitest";
 import {

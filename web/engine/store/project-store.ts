@@ -1,6 +1,5 @@
-import { provide } from "@engine/basics";
 import { setFontRecordWriter } from "@engine/text/fonts";
-import { documentSlots, type EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
 import { EntityJournal } from "./journal/capture";
 import { finishLater } from "./let-go";
@@ -96,5 +95,4 @@ if (typeof document !== "undefined") {
   addEventListener("pagehide", () => flushAll(true));
 }
 
-provide(documentSlots, { createProjectStore });
 setFontRecordWriter((world, { source }) => world.store.queue.scheduleMedia(world, "fonts", source));

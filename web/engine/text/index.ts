@@ -1,7 +1,3 @@
-import { provide } from "@engine/basics";
-import { documentSlots } from "@engine/world/core";
-import { layoutText } from "./layout/layout";
-
 export { type DrawPiece, drawAnimatedTextToken } from "./draw/animated-token";
 export {
   drawText,
@@ -84,5 +80,3 @@ export { formatListMarker, type ListLayout, layoutTextLists } from "./layout/lis
 export { applyTextCase, kernedPrefixWidth, textFontGeneration, tokenPrefixWidth } from "./layout/measure";
 export { shownText, shownTextKey, splitTextRuns, textRangeSpans } from "./layout/runs";
 export { type TextLines, TextToken, textLinesOf } from "./layout/token";
-
-provide(documentSlots, { layoutText });

@@ -1,5 +1,4 @@
-import "@engine/render/motion";
-import "@engine/world/commands/editor/layers";
+import "@engine/run/parts";
 import { copySelection, duplicateSelection, groupSelection, pasteEntities } from "@engine/clips";
 import { setAdjustmentTargets } from "@engine/effects";
 import { runMotionSystem } from "@engine/render/loop/motion-pass";

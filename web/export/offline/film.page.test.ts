@@ -7,7 +7,6 @@ import {
   setShaderParamKeyAtPlayhead,
   writeEffectParams,
 } from "@engine/effects";
-import "@engine/effects/drawing";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { createImageEncoder } from "@engine/render/offline";
 import {

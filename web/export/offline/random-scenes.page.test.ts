@@ -1,6 +1,3 @@
-import "@engine/canvas/mask";
-import "@engine/effects/drawing";
-import "@engine/render/pose/register";
 import { createImageEncoder } from "@engine/render/offline";
 import { createStage, type Stage } from "@engine/render/offline/testing";
 import { loadFontWithTimeout } from "@engine/text";

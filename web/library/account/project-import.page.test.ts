@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import { signOutLocally, signUp } from "@engine/cloud";
 import { uploadAssetFile, uploadProjectAsset } from "@engine/cloud/studio";
 import { createMediaFolder } from "@engine/media/import";

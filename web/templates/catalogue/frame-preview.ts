@@ -1,4 +1,3 @@
-import "@engine/effects/drawing";
 import type { AssetRecord } from "@engine/media/source";
 import { OfflineScene } from "@engine/render/offline";
 import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";

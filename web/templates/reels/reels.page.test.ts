@@ -1,4 +1,3 @@
-import "@engine/effects/drawing";
 import { createCanvasTest } from "@engine/canvas/testing";
 import { selectEntitiesOnly, setTimelinePlayhead } from "@engine/clips";
 import { runFrameSystem } from "@engine/render/loop";

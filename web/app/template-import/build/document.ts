@@ -15,9 +15,7 @@ import { buildTemplatePlan } from "./plan";
 // What texts and templates do in a world.
 import "@cloud/media/fonts";
 import "@editor/canvas/scene-renderer";
-import "@engine/clips";
-import "@engine/edit/keyframes";
-import "@engine/text";
+import "@engine/run/parts";
 import "@templates/programs";
 
 /** Pixels between two templates. */

@@ -1,4 +1,3 @@
-import "@engine/world/commands/editor";
 import { runCommand } from "@engine/world/commands";
 import {
   activateScene,
@@ -10,7 +9,6 @@ import {
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
-import "../gestures";
 import { enterFocus, focusedScene } from ".";
 
 let page: CanvasTest;

@@ -1,4 +1,3 @@
-import { provide } from "@engine/basics";
 import { entityScreenQuad, registerCameraClamp } from "@engine/canvas/camera";
 import {
   addQuad,
@@ -9,10 +8,9 @@ import {
   registerLabelChip,
   registerSelectionDisplay,
   roundPixels,
-  sceneFocus,
 } from "@engine/canvas/hud";
 import { colorStyle } from "@engine/render/paint";
-import { registerCommands } from "@engine/world/commands";
+import type { Command } from "@engine/world/commands";
 import {
   addTagRaw,
   detachEverywhere,
@@ -95,26 +93,31 @@ function onFocusChip(world: EditorWorld, event: GestureEvent): void {
   }
 }
 
-registerHudPass("focusView", drawFocusView);
-provide(sceneFocus, { focusedScene });
-registerCameraClamp(clampFocusCamera);
-registerSelectionDisplay((world) => (focusedScene(world) === null ? null : { sizeChip: false }));
-registerLabelChip({ id: "focus", width: 20, isShown: canFocus, draw: drawFocusGlyph, callback: onFocusChip });
-
 const isOnlyFocusSelected = (world: EditorWorld): boolean => {
   const { Selected, Deleted } = world.components;
   const selected = queryEntities(world, [Selected, noneOf(Deleted)]);
   return selected.every((eid) => eid === focusedScene(world));
 };
-registerCommands([
-  {
-    name: "leave-focus",
-    label: "Leave focus",
-    keys: ["Escape"],
-    first: true,
-    // What is selected inside the scene is let go first.
-    enabled: (world) =>
-      focusedScene(world) !== null && world.selection.tool === EditorTool.MOVE && isOnlyFocusSelected(world),
-    perform: exitFocus,
-  },
-]);
+export const leaveFocus: Command = {
+  name: "leave-focus",
+  label: "Leave focus",
+  keys: ["Escape"],
+  first: true,
+  // What is selected inside the scene is let go first.
+  enabled: (world) =>
+    focusedScene(world) !== null && world.selection.tool === EditorTool.MOVE && isOnlyFocusSelected(world),
+  perform: exitFocus,
+};
+
+export function joinFocus(): void {
+  registerHudPass("focusView", drawFocusView);
+  registerCameraClamp(clampFocusCamera);
+  registerSelectionDisplay((world) => (focusedScene(world) === null ? null : { sizeChip: false }));
+  registerLabelChip({
+    id: "focus",
+    width: 20,
+    isShown: canFocus,
+    draw: drawFocusGlyph,
+    callback: onFocusChip,
+  });
+}

@@ -1,10 +1,9 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { groupSelection } from "@engine/clips";
-import { deleteSelection, getCommand, performCommand } from "@engine/world/commands";
-import "@engine/world/commands/editor";
 import { setKeyframe } from "@engine/edit/keyframes";
 import { setAdjustmentTargets } from "@engine/effects";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
+import { deleteSelection, getCommand, performCommand } from "@engine/world/commands";
 import {
   appendChild,
   attachComponent,

@@ -1,22 +1,3 @@
-import { provide } from "@engine/basics";
-import { registerPassThrough, registerPickRules } from "@engine/canvas/input";
-import { isExcludedFromCanvas } from "@engine/canvas/snap";
-import { drawHooks } from "@engine/render/draw";
-import { handleSelectGesture } from "./layers";
-import { liftedLayer } from "./lift";
-import { handleCanvasGesture } from "./marquee";
-import { followLayers } from "./selection";
-import { passesSelectionFrame } from "./selection-zone";
-
-provide(drawHooks, {
-  onLayerPointer: handleSelectGesture,
-  onCanvasPointer: handleCanvasGesture,
-  lifted: liftedLayer,
-  isExcluded: isExcludedFromCanvas,
-});
-registerPassThrough(passesSelectionFrame);
-registerPickRules(followLayers);
-
 export { createDragWriter, type DragWriter } from "./drag-writer";
 export {
   handleChipGesture,
@@ -24,6 +5,7 @@ export {
   handleTransportGesture,
   registerLabelEditor,
 } from "./layers";
+export { liftedLayer } from "./lift";
 export { deselectAll, handleCanvasGesture, marqueeQuad } from "./marquee";
 export { handleMoveGesture } from "./move";
 export { scenesUnderPointer } from "./reparent";
@@ -46,5 +28,6 @@ export {
   type TextResizing,
 } from "./rules";
 export { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
-export { childAtPoint, clickToSelectOne, enterGroup, SECONDARY_BUTTON } from "./selection";
+export { childAtPoint, clickToSelectOne, enterGroup, followLayers, SECONDARY_BUTTON } from "./selection";
+export { passesSelectionFrame } from "./selection-zone";
 export { beginGestureStep, isBeyondSlop, registerEditSettler, settleEdits } from "./transaction";

@@ -1,4 +1,4 @@
-import { createSlots } from "@engine/basics";
+import { createSlots, NEEDED } from "@engine/basics";
 import type { GestureEvent } from "@engine/canvas/input";
 import type { EditorWorld } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
@@ -122,8 +122,8 @@ export interface GestureServices {
 }
 
 export const gestureServices = createSlots<GestureServices>("gestures", {
-  duplicateInPlace: () => {},
-  togglePlayback: () => {},
+  duplicateInPlace: NEEDED,
+  togglePlayback: NEEDED,
   textResizing: null,
   beginContentScale: () => null,
   setDragTargetPose: () => {},

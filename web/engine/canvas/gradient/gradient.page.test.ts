@@ -8,7 +8,6 @@ import {
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
-import "../gestures";
 import { clearGradientEditTarget, setGradientEditTarget } from ".";
 
 let page: CanvasTest;

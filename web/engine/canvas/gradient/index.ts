@@ -197,8 +197,10 @@ function dragTo(world: EditorWorld, { clientX, clientY }: GestureEvent): void {
   setComponent(world, fill, Rotation, rotation);
 }
 
-registerHudPass("gradient", drawGradientHandles);
-// The box's handles would lie in the way of the gradient's.
-registerSelectionDisplay((world) =>
-  isGradientTool(world.selection.tool) ? { frame: false, handles: false } : null,
-);
+export function joinGradient(): void {
+  registerHudPass("gradient", drawGradientHandles);
+  // The box's handles would lie in the way of the gradient's.
+  registerSelectionDisplay((world) =>
+    isGradientTool(world.selection.tool) ? { frame: false, handles: false } : null,
+  );
+}

@@ -1,7 +1,6 @@
 import { type LayoutGuideEntry, selectOnly, setComponent } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
-import "../gestures";
 import {
   createLayoutGuide,
   type GuideType,

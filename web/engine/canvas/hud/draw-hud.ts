@@ -10,14 +10,17 @@ import {
 import { registerHudPass, runHudPasses } from "./passes";
 import { drawSelection, drawSizeChip } from "./selection";
 
-registerHudPass("sceneEdges", drawSceneEdges);
-registerHudPass("snapLines", drawSnapLines);
-registerHudPass("hoverOutlines", drawHoverOutlines);
-registerHudPass("adjustmentTargets", drawAdjustmentTargets);
-registerHudPass("labels", drawLabels);
-registerHudPass("selection", drawSelection);
-registerHudPass("sizeChip", drawSizeChip);
-registerHudPass("marquee", drawMarquee);
+/** What the display itself shows. */
+export function joinHud(): void {
+  registerHudPass("sceneEdges", drawSceneEdges);
+  registerHudPass("snapLines", drawSnapLines);
+  registerHudPass("hoverOutlines", drawHoverOutlines);
+  registerHudPass("adjustmentTargets", drawAdjustmentTargets);
+  registerHudPass("labels", drawLabels);
+  registerHudPass("selection", drawSelection);
+  registerHudPass("sizeChip", drawSizeChip);
+  registerHudPass("marquee", drawMarquee);
+}
 
 /** Draws what the editor shows over the picture, and leaves the regions of its handles and chips. */
 export function drawHud(world: EditorWorld): void {

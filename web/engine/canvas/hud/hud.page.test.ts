@@ -42,7 +42,13 @@ test("a scene carries its name, its play button and its length; a narrow one wha
   setComponent(world, scene, Playback, { playing: 0 }, false);
   setComponent(world, scene, Trim, { start: 0, end: 75 * 30 }, false);
   frame();
-  expect(regionIds()).toEqual(["canvas", `play:${scene}`, `label:${scene}`, `duration:${scene}`]);
+  expect(regionIds()).toEqual([
+    "canvas",
+    `play:${scene}`,
+    `label:${scene}`,
+    `duration:${scene}`,
+    `focus:${scene}`,
+  ]);
   setComponent(world, scene, Size, { width: 24, height: 300 }, false);
   frame();
   expect(regionIds()).toEqual(["canvas", `play:${scene}`]);

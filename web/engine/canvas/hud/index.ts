@@ -1,11 +1,5 @@
-import { provide } from "@engine/basics";
-import { documentSlots } from "@engine/world/core";
-import { setCanvasCursor } from "./cursor";
-
-provide(documentSlots, { setCanvasCursor });
-
 export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from "./cursor";
-export { drawHud } from "./draw-hud";
+export { drawHud, joinHud } from "./draw-hud";
 export { pickLabelColour } from "./label-colour";
 export { fitLabelText, measureText } from "./label-text";
 export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";

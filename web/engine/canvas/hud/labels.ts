@@ -28,7 +28,7 @@ const DURATION_FONT = "400 11px JetBrains Mono";
 /** A button at the right end of a scene's label row. */
 export interface LabelChip {
   /** Names its region, as in "focus:12". */
-  id: string;
+  id: (typeof CHIPS)[number];
   width: number;
   isShown(world: EditorWorld, scene: number): boolean;
   /** How far it has faded out (0 to 1); chips to its left follow. */
@@ -38,11 +38,13 @@ export interface LabelChip {
   callback: HitRegion["callback"];
 }
 
+/** Chips in their places, the first at the far right. */
+const CHIPS = ["ai", "focus"] as const;
 const chips: LabelChip[] = [];
 
-/** Chips stand in the order of registration, the first at the far right. */
 export function registerLabelChip(chip: LabelChip): void {
   chips.push(chip);
+  chips.sort((a, b) => CHIPS.indexOf(a.id) - CHIPS.indexOf(b.id));
 }
 
 /** What other features know of a scene's label. */

@@ -1,4 +1,4 @@
-import { registerCommands } from "@engine/world/commands";
+import type { Command } from "@engine/world/commands";
 import { EditorTool, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { addClipPath, clipPathTarget, finishClipPathPicking, releaseMask } from "./clip-path";
 
@@ -8,7 +8,7 @@ function selectedMask(world: EditorWorld): number | null {
   return selected.length === 1 && hasComponent(world, selected[0], IsMask) ? selected[0] : null;
 }
 
-registerCommands([
+export const maskCommands: readonly Command[] = [
   {
     name: "add-clip-path",
     label: "Add clip path",
@@ -35,4 +35,4 @@ registerCommands([
       if (mask !== null) releaseMask(world, mask);
     },
   },
-]);
+];

@@ -2,11 +2,12 @@ import { registerPin } from "@engine/canvas/gestures";
 import { registerHudPass } from "@engine/canvas/hud";
 import { hasComponent } from "@engine/world/core";
 import { watchClipPathTool } from "./clip-path";
-import "./commands";
 
-registerHudPass("selection", ({ world }) => watchClipPathTool(world));
-// Elsewhere a mask would mask nothing, and not be seen either.
-registerPin((world, eid) => hasComponent(world, eid, world.components.IsMask));
+export function joinMask(): void {
+  registerHudPass("selection", ({ world }) => watchClipPathTool(world));
+  // Elsewhere a mask would mask nothing, and not be seen either.
+  registerPin((world, eid) => hasComponent(world, eid, world.components.IsMask));
+}
 
 export {
   addClipPath,
@@ -16,4 +17,5 @@ export {
   releaseMask,
   startClipPathPicking,
 } from "./clip-path";
-export { MASK_MODE_ALPHA, MASK_MODE_CLIP, renderMaskedPass } from "./masked-pass";
+export { maskCommands } from "./commands";
+export { isDrawingAsMask, MASK_MODE_ALPHA, MASK_MODE_CLIP, maskPass, renderMaskedPass } from "./masked-pass";

@@ -1,6 +1,5 @@
-import { provide } from "@engine/basics";
 import { createLayerCanvas } from "@engine/page";
-import { type DrawEntity, drawHooks, drawPasses } from "@engine/render/draw";
+import type { DrawEntity, DrawPass } from "@engine/render/draw";
 import { BLEND_OPERATIONS, drawWithBehind, setBehind } from "@engine/render/paint";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 
@@ -133,5 +132,7 @@ export function renderMaskedPass(world: EditorWorld, eid: number, draw: DrawEnti
   return true;
 }
 
-provide(drawPasses, { mask: { appliesTo: hasPictureMask, draw: renderMaskedPass } });
-provide(drawHooks, { isDrawingAsMask: (eid) => drawnAsMask.has(eid) });
+export const maskPass: DrawPass = { appliesTo: hasPictureMask, draw: renderMaskedPass };
+
+/** While a mask is drawn as the mask it is. */
+export const isDrawingAsMask = (eid: number): boolean => drawnAsMask.has(eid);

@@ -1,5 +1,4 @@
-import { provide } from "@engine/basics";
-import { draft, registerCommands } from "@engine/world/commands";
+import type { Command, Draft } from "@engine/world/commands";
 import { EditorTool } from "@engine/world/core";
 import {
   deleteSelectedPathVertex,
@@ -17,14 +16,15 @@ import {
   undoPenVertex,
 } from "./pen";
 
-provide(draft, {
+/** The outline that the pen is drawing. */
+export const penDraft: Draft = {
   canUndo: canUndoPenVertex,
   canRedo: canRedoPenVertex,
   undo: undoPenVertex,
   redo: redoPenVertex,
-});
+};
 
-registerCommands([
+export const pathCommands: readonly Command[] = [
   {
     name: "edit-path",
     label: "Edit path",
@@ -64,4 +64,4 @@ registerCommands([
       else undoPenVertex(world);
     },
   },
-]);
+];

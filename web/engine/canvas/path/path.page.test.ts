@@ -1,9 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
-import { addBox, type CanvasTest, createCanvasTest } from "../testing";
-import "../gestures";
 import { entityScreenQuad } from "@engine/canvas/camera";
-import "@engine/render/pose/register";
-import "@engine/world/commands/editor";
 import { readCurrentPath, toggleKeyframeAtPlayhead } from "@engine/edit/keyframes";
 import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/effects";
 import { buildShapeOutline } from "@engine/render/shape";
@@ -23,6 +18,8 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity, serializeVectorPath, transformVectorPath } from "@engine/world/geometry";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { addBox, type CanvasTest, createCanvasTest } from "../testing";
 import {
   deleteSelectedPathVertex,
   enterPathEdit,

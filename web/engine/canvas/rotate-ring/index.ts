@@ -177,4 +177,4 @@ function turnTo(world: EditorWorld, event: GestureEvent): void {
   }
 }
 
-registerHudPass("rotateRing", drawRotateRing);
+export const joinRotateRing = (): void => void registerHudPass("rotateRing", drawRotateRing);

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
-import "../gestures";
 import { findFreeSpot } from "./free-spot";
 
 let page: CanvasTest;

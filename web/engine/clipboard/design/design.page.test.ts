@@ -1,10 +1,8 @@
 import { lendSlots } from "@engine/basics";
-import "@engine/canvas/mask";
-import "@engine/effects/drawing";
 import { notices } from "@engine/page";
 import { addShape } from "@engine/render/draw/stage";
 import { createImageEncoder } from "@engine/render/offline";
-import { loadFrameSystems } from "@engine/run";
+import { loadEngineParts } from "@engine/run";
 import { settleSubtree } from "@engine/transforms";
 import {
   attachComponent,
@@ -38,7 +36,7 @@ const tell = (title: string, description = "") => void told.push([title, descrip
 lendSlots(notices, { success: tell, info: tell, warning: tell, error: tell });
 
 beforeEach(async () => {
-  await loadFrameSystems();
+  await loadEngineParts();
   vi.spyOn(console, "warn").mockImplementation(() => {});
   told.length = 0;
   world = createEditorWorld(crypto.randomUUID(), new AudioContext(), createInertStore());

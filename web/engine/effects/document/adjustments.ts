@@ -1,11 +1,9 @@
-import { provide } from "@engine/basics";
-import { adjustments } from "@engine/render/paint";
-import { adjustmentLayers } from "@engine/transforms";
+import type { AdjustmentLayers } from "@engine/transforms";
 import {
-  documentSlots,
   type EditorWorld,
   hasComponent,
   isLive,
+  isZoomClipKey,
   noneOf,
   parentOf,
   queryEntities,
@@ -82,7 +80,7 @@ export function allAdjustmentLayers(world: EditorWorld): readonly number[] {
   const { AdjustmentLayer, Deleted, ItemIndex, Key } = world.components;
   const all = queryEntities(world, [AdjustmentLayer, noneOf(Deleted)]);
   // Those that stand for the zooms of a recording adjust nothing.
-  const found = all.filter((eid) => !documentSlots.isZoomClipKey(Key[eid] ?? ""));
+  const found = all.filter((eid) => !isZoomClipKey(Key[eid]));
   return found.length < 2
     ? found
     : found.toSorted((a, b) => (ItemIndex[a] ?? 0) - (ItemIndex[b] ?? 0) || a - b);
@@ -137,7 +135,9 @@ export const isInEffectPass = (eid: number): boolean => inPass.has(eid);
 export const markInEffectPass = (eid: number): void => void inPass.add(eid);
 export const unmarkInEffectPass = (eid: number): void => void inPass.delete(eid);
 
-provide(adjustments, { effectsOf, opacityOf: adjustmentOpacity });
-provide(adjustmentLayers, {
-  layers: { refresh: rebuildAdjustmentIndex, list: allAdjustmentLayers, targets: adjustmentTargets },
-});
+/** How places ask for the adjustment layers that change them. */
+export const adjustingLayers: AdjustmentLayers = {
+  refresh: rebuildAdjustmentIndex,
+  list: allAdjustmentLayers,
+  targets: adjustmentTargets,
+};

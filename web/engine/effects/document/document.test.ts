@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import { createEntity, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { expect, test } from "vitest";

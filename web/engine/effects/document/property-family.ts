@@ -1,18 +1,17 @@
-import { registerPropertyFamily } from "@engine/edit/animated-value";
+import type { PropertyFamily } from "@engine/edit/animated-value";
 import { owningLayerOf } from "@engine/world/animation";
 import { decodeEffectParams, defaultParamStep } from "../registry/codec";
 import {
   evaluateShaderUniforms,
   findShaderParamTrack,
   resolveShaderChannel,
-  SHADER_CHANNEL_PREFIX,
   setShaderParamKeyAtPlayhead,
   setShaderUniformValue,
   toggleShaderParamKeyframe,
 } from "./shader-channels";
 
-// Fields, keyframe buttons and the timeline work with parameters as with any other animated value.
-registerPropertyFamily(SHADER_CHANNEL_PREFIX, (world, eid, name) => {
+/** Fields, keyframe buttons and the timeline work with parameters as with any other animated value. */
+export const shaderParams: PropertyFamily = (world, eid, name) => {
   const resolved = resolveShaderChannel(name);
   if (!resolved) return null;
   const { definition, param } = resolved;
@@ -42,4 +41,4 @@ registerPropertyFamily(SHADER_CHANNEL_PREFIX, (world, eid, name) => {
     keep: (value) => setShaderUniformValue(world, eid, definition, param.key, value),
     toggleKey: () => toggleShaderParamKeyframe(world, eid, definition, param.key),
   };
-});
+};

@@ -10,7 +10,6 @@ import {
   presetEffectParams,
   writeEffectParams,
 } from "..";
-import "../drawing";
 import { look } from "./kit/look";
 import { LOOK_SHADER_PRELUDE } from "./kit/program";
 import { HASH_GLSL, hash2 } from "./kit/random";

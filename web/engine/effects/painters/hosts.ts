@@ -1,14 +1,6 @@
-import { provide } from "@engine/basics";
-import { shaderFills, shaderSourceOf } from "@engine/render/paint";
-import {
-  attachComponent,
-  documentSlots,
-  type EditorWorld,
-  hasComponent,
-  onComponent,
-  onWorldCreated,
-  PaintKind,
-} from "@engine/world/core";
+import type { ShaderFills } from "@engine/render/paint";
+import { shaderSourceOf } from "@engine/render/paint";
+import { attachComponent, type EditorWorld, hasComponent, onComponent, PaintKind } from "@engine/world/core";
 import { evaluateShaderUniforms } from "../document/shader-channels";
 import type { StoredParams } from "../registry/codec";
 import { getEffectForPaintId } from "../registry/registry";
@@ -43,26 +35,24 @@ function dropShaderHost(world: EditorWorld, fill: number): void {
 
 const NO_PARAMS: StoredParams = {};
 
-provide(shaderFills, {
-  shaders: {
-    hostOf: ensureShaderHost,
-    uniformsOf: (world, layer, fill) => evaluateShaderUniforms(world, layer, fill) ?? NO_PARAMS,
-  },
-});
+export const shaders: ShaderFills = {
+  hostOf: ensureShaderHost,
+  uniformsOf: (world, layer, fill) => evaluateShaderUniforms(world, layer, fill) ?? NO_PARAMS,
+};
 
-provide(documentSlots, {
-  paintChanged(world, fill) {
-    if (world.components.Paint[fill] !== PaintKind.SHADER) dropShaderHost(world, fill);
-  },
-});
+/** The kind of a fill was set. */
+export function paintChanged(world: EditorWorld, fill: number): void {
+  if (world.components.Paint[fill] !== PaintKind.SHADER) dropShaderHost(world, fill);
+}
 
-onWorldCreated((world) => {
+/** Out of sight, a fill lets go of the graphics card. */
+export function dropUnusedHosts(world: EditorWorld): void {
   const { Cache, Culled, Deleted } = world.components;
   onComponent(world, "add", Deleted, (eid) => dropShaderHost(world, eid));
   onComponent(world, "add", Culled, (eid) => {
     for (const fill of Cache.fills[eid] ?? []) dropShaderHost(world, fill);
   });
-});
+}
 
 /** Fulfils once a layer's shader fills can be drawn; `media` is what the pictures beneath them wait for. */
 export function shaderFillsReady(

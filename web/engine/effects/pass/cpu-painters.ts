@@ -1,4 +1,4 @@
-import { type EditorWorld, onComponent, onWorldCreated, perWorld } from "@engine/world/core";
+import { type EditorWorld, onComponent, perWorld } from "@engine/world/core";
 import { SieveEffectPainter } from "../painters/cpu-painter";
 import type { EffectDefinition } from "../registry/definition";
 
@@ -20,10 +20,11 @@ export function cpuPainterFor(
   return painter;
 }
 
-onWorldCreated((world) => {
+/** What was deleted needs no painter. */
+export function dropUnusedPainters(world: EditorWorld): void {
   onComponent(world, "add", world.components.Deleted, (eid) => {
     const known = painters(world);
     known.delete(eid);
     for (const byLayer of known.values()) byLayer.delete(eid);
   });
-});
+}

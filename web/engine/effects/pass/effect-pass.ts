@@ -1,5 +1,4 @@
-import { provide } from "@engine/basics";
-import { type DrawEntity, drawPasses } from "@engine/render/draw";
+import type { DrawEntity, DrawPass } from "@engine/render/draw";
 import { BLEND_OPERATIONS, blendModeOf, filterOf, measuredZoom } from "@engine/render/paint";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, scaleAffine } from "@engine/world/geometry";
@@ -189,4 +188,4 @@ function reportOnce(eid: number, message: string, error: unknown): void {
   reported.add(fault);
 }
 
-provide(drawPasses, { effects: { appliesTo, draw: renderEffectPass } });
+export const effectPass: DrawPass = { appliesTo, draw: renderEffectPass };

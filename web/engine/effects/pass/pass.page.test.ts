@@ -16,9 +16,6 @@ import {
 } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { addShaderEffect, type EffectParams, getEffectByKey, getEffectRenderer, writeEffectParams } from "..";
-import "../drawing";
-import "@engine/canvas/mask";
-import "@engine/render/pose/register";
 
 async function addEffect({ world }: Stage, layer: number, key: string, params: EffectParams = {}) {
   runFrameSystem(world, "transform");

@@ -1,5 +1,3 @@
-import { provide } from "@engine/basics";
-import { adjustments } from "@engine/render/paint";
 import { type EditorWorld, EffectType, hasComponent, parentOf } from "@engine/world/core";
 import { effectsOf, isInEffectPass } from "../document/adjustments";
 import { isSpecialEffect, shaderEffectDefinition } from "../document/layer-effects";
@@ -48,12 +46,10 @@ export function runningEffects(world: EditorWorld, layer: number): RunningEffect
   return running;
 }
 
-provide(adjustments, {
-  needPicture: hasRunningEffects,
-  filtersOf(world, layer) {
-    const effects = effectsOf(world, layer);
-    if (!isInEffectPass(layer)) return effects;
-    const first = effects.findIndex((effect) => runs(world, effect));
-    return first < 0 ? effects : effects.slice(0, first);
-  },
-});
+/** The effects whose filters lie on a layer while it is drawn. */
+export function filtersOf(world: EditorWorld, layer: number): readonly number[] {
+  const effects = effectsOf(world, layer);
+  if (!isInEffectPass(layer)) return effects;
+  const first = effects.findIndex((effect) => runs(world, effect));
+  return first < 0 ? effects : effects.slice(0, first);
+}

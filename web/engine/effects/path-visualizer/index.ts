@@ -1,8 +1,6 @@
-import { provide } from "@engine/basics";
-import { drawHooks } from "@engine/render/draw";
-import { pathEffects } from "@engine/render/shape";
-import { glyphOutlines } from "@engine/text";
-import { documentSlots, type EditorWorld, hasComponent, perWorld } from "@engine/world/core";
+import type { PathEffects } from "@engine/render/shape";
+import type { GlyphOutlineSink } from "@engine/text";
+import { type EditorWorld, hasComponent, perWorld } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
 import { shaderEffectDefinition } from "../document/layer-effects";
 import { evaluateShaderUniforms, evaluateTrackAt, findShaderParamTrack } from "../document/shader-channels";
@@ -29,7 +27,7 @@ const paramsOf = (world: EditorWorld, layer: number, effect: number) =>
 /** The letters of texts that were drawn last, as outlines. */
 const letters = perWorld(() => new Map<number, SegmentSubpath[]>());
 
-provide(pathEffects, {
+export const pathEffectDrawing: PathEffects = {
   overlaysOf: (world, layer) =>
     overlays(world, layer).map((eid) => {
       const track = findShaderParamTrack(world, eid, shaderEffectDefinition(world, eid)!, "aCompletion");
@@ -42,27 +40,23 @@ provide(pathEffects, {
   drawOverlay: drawPathVisualizer,
   textOutline: (world, text) => letters(world).get(text) ?? null,
   labelFontReady,
-});
+};
 
-provide(glyphOutlines, {
-  sink: {
-    wants: (world, text) => overlays(world, text).length > 0,
-    take: (world, text, outlines) => void letters(world).set(text, outlines),
-  },
-});
+/** Keeps the letters of texts over which an effect draws. */
+export const outlinedLetters: GlyphOutlineSink = {
+  wants: (world, text) => overlays(world, text).length > 0,
+  take: (world, text, outlines) => void letters(world).set(text, outlines),
+};
 
-provide(drawHooks, {
-  contentAlpha(world, layer) {
-    let alpha = 1;
-    for (const effect of overlays(world, layer)) {
-      alpha *= Number(paramsOf(world, layer, effect).sourceOpacity) / 100;
-    }
-    return alpha;
-  },
-});
+/** How much a layer's own content shows beneath its effects. */
+export function contentAlpha(world: EditorWorld, layer: number): number {
+  let alpha = 1;
+  for (const effect of overlays(world, layer)) {
+    alpha *= Number(paramsOf(world, layer, effect).sourceOpacity) / 100;
+  }
+  return alpha;
+}
 
-provide(documentSlots, {
-  // Rows are still being read in: the layer gets its effect once all of them are there.
-  migratePathPoints: (world, layer, points) =>
-    queueMicrotask(() => velkMigratePathPoints(world, layer, points)),
-});
+/** Rows are still being read in: the layer gets its effect once all of them are there. */
+export const migratePathPoints = (world: EditorWorld, layer: number, points: unknown): void =>
+  queueMicrotask(() => velkMigratePathPoints(world, layer, points));

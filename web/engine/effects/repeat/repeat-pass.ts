@@ -1,7 +1,7 @@
-import { provide } from "@engine/basics";
-import { type DrawEntity, drawPasses } from "@engine/render/draw";
-import { displacements, frameAround } from "@engine/render/extent";
-import { scaleChannelsToRepeats, textSurroundings } from "@engine/text";
+import type { DrawEntity, DrawPass } from "@engine/render/draw";
+import { frameAround } from "@engine/render/extent";
+import type { Displacements } from "@engine/render/extent/drawn-bounds";
+import { scaleChannelsToRepeats } from "@engine/text";
 import { readTextAnimator } from "@engine/text-animator";
 import { readMatrix } from "@engine/transforms";
 import { getClipFrameRange } from "@engine/world/animation";
@@ -138,8 +138,8 @@ function animatorReach(world: EditorWorld, layer: number): Point {
   return reach;
 }
 
-provide(drawPasses, { repeat: { appliesTo, draw: drawRepeated } });
-provide(textSurroundings, { repeatPeriod: getRepeatPeriod });
-provide(displacements, {
-  copies: (world, layer, place) => (appliesTo(world, layer) ? boundsOfCopies(world, layer, place) : null),
-});
+export const repeatPass: DrawPass = { appliesTo, draw: drawRepeated };
+
+/** Within what the copies of a repeated layer are seen; null for any other layer. */
+export const copiesOf: Displacements["copies"] = (world, layer, place) =>
+  appliesTo(world, layer) ? boundsOfCopies(world, layer, place) : null;

@@ -1,4 +1,4 @@
-import { createSlots } from "@engine/basics";
+import { createSlots, NEEDED } from "@engine/basics";
 import type { DrawContext } from "@engine/render/paint";
 import type { EditorWorld, GestureEvent } from "@engine/world/core";
 import type { Affine, Point, Quad } from "@engine/world/geometry";
@@ -94,8 +94,8 @@ export interface DrawHooks {
 const nothing = () => {};
 
 export const drawHooks = createSlots<DrawHooks>("drawing", {
-  onLayerPointer: nothing,
-  onCanvasPointer: nothing,
+  onLayerPointer: NEEDED,
+  onCanvasPointer: NEEDED,
   isExcluded: () => false,
   isDrawingAsMask: () => false,
   layerWindow: () => null,

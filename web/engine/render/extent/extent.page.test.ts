@@ -13,8 +13,6 @@ import { loadFontWithTimeout } from "@engine/text";
 import { addText } from "@engine/text/testing";
 import { appendChild, attachComponent, createEntity, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
-import "@engine/effects/drawing";
-import "@engine/render/pose/register";
 
 const CIRCLE = "M0 50 C0 22 22 0 50 0 C78 0 100 22 100 50 C100 78 78 100 50 100 C22 100 0 78 0 50 Z";
 

@@ -1,6 +1,5 @@
 export { displacements, drawnBounds, EFFECT_ROOM, EFFECT_STEP } from "./drawn-bounds";
 
-import "./on-canvas";
-
 export { frameAround, toParentSpace } from "./frame-around";
 export { layerBox, layerBoxBounds } from "./layer-box";
+export { reachesCanvas } from "./on-canvas";

@@ -1,6 +1,5 @@
-import { provide } from "@engine/basics";
 import { adjustments } from "@engine/render/paint";
-import { readMatrix, seenBeyondBox } from "@engine/transforms";
+import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { displacements, drawnBounds } from "./drawn-bounds";
 import { layerBoxBounds } from "./layer-box";
@@ -20,7 +19,7 @@ function keepsToBox(world: EditorWorld, eid: number): boolean {
 }
 
 /** Whether a layer whose box lies beside the canvas still draws on it: its shadow, letters, a copy or what is tilted. */
-function reachesCanvas(world: EditorWorld, eid: number, width: number, height: number): boolean {
+export function reachesCanvas(world: EditorWorld, eid: number, width: number, height: number): boolean {
   const place = readMatrix(world.components.WorldTransform, eid);
   // Copies may stand anywhere.
   if (displacements.copies(world, eid, place)) return true;
@@ -31,5 +30,3 @@ function reachesCanvas(world: EditorWorld, eid: number, width: number, height: n
     bounds !== null && bounds.maxX >= 0 && bounds.minX <= width && bounds.maxY >= 0 && bounds.minY <= height
   );
 }
-
-provide(seenBeyondBox, { isSeen: reachesCanvas });

@@ -1,4 +1,4 @@
-import { createSlots } from "@engine/basics";
+import { createSlots, NEEDED } from "@engine/basics";
 import type { CameraController } from "@engine/canvas/camera";
 import type { EditorWorld } from "@engine/world/core";
 
@@ -20,15 +20,16 @@ export type FrameSystem = (world: EditorWorld) => void;
 const nothing = () => {};
 
 export const frameSystems = createSlots<Record<FrameSystemName, FrameSystem>>("frame", {
-  input: nothing,
-  playback: nothing,
-  velkEndAnchor: nothing,
-  motion: nothing,
+  input: NEEDED,
+  playback: NEEDED,
+  velkEndAnchor: NEEDED,
+  motion: NEEDED,
+  // Documents are changed where nothing is drawn, too.
   velkTextMeasure: nothing,
-  transform: nothing,
-  render: nothing,
-  hud: nothing,
-  syncDom: nothing,
+  transform: NEEDED,
+  render: NEEDED,
+  hud: NEEDED,
+  syncDom: NEEDED,
 });
 
 /** Runs one system by hand, as offline rendering does. */
@@ -52,7 +53,7 @@ export interface EngineServices {
 
 export const engineServices = createSlots<EngineServices>("engine", {
   restoreWorld: async () => {},
-  createCommandLayer: () => ({ init: nothing, dispose: nothing }),
+  createCommandLayer: NEEDED,
   mountPerformanceOverlay: () => nothing,
   timeOpenStep: (_name, step) => step(),
 });

@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import type { AudioClipDecoder } from "@engine/media/audio";
 import { insertAssetIntoScene } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
@@ -21,7 +22,6 @@ import {
 import { updateLocalTimes } from "@engine/world/time";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber } from "../../media/testing/fixtures";
-import "./register";
 import { detectSvgTint, ensureVideoDecoder, getImageDecoder, syncEntityMedia } from ".";
 
 const RATE = 48_000;

@@ -1,4 +1,3 @@
-import { provide } from "@engine/basics";
 import { forgetAssetPeaks, forgetLoadedPeaks, getAudioDecoder } from "@engine/media/audio";
 import { forgetKeyframes } from "@engine/media/decode";
 import {
@@ -9,7 +8,7 @@ import {
 } from "@engine/media/source";
 import { forgetAssetThumbnails } from "@engine/media/thumbnails";
 import { refreshContainerTiming } from "@engine/world/animation";
-import { documentSlots, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import { type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { getCaptionDecoder } from "./caption";
 import { getImageDecoder } from "./image";
 import { getSequenceDecoder } from "./sequence";
@@ -69,5 +68,3 @@ export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   refreshAssetTiming(world, assetId);
   markMediaFilesChanged(world, assetId);
 }
-
-provide(documentSlots, { releaseDecoders, refreshMediaBinding });

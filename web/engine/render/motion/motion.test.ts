@@ -1,6 +1,6 @@
+import "@engine/run/parts";
 import { lendSlots } from "@engine/basics";
 import { drawPasses } from "@engine/render/draw";
-import "@engine/edit/keyframes";
 import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
   AnimationPhase,

@@ -5,7 +5,6 @@ import {
   setAdjustmentTargets,
   writeEffectParams,
 } from "@engine/effects";
-import "@engine/effects/drawing";
 import {
   appendChild,
   attachComponent,

@@ -4,9 +4,6 @@ import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/eff
 import { appendChild, attachComponent } from "@engine/world/core";
 import { applyAffine } from "@engine/world/geometry";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import "@engine/canvas/gestures";
-import "@engine/effects/drawing";
-import "./register";
 
 let stage: CanvasTest;
 beforeEach(async () => {

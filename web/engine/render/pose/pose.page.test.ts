@@ -21,8 +21,6 @@ import {
 } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { expect, test } from "vitest";
-import "@engine/effects/drawing";
-import "./register";
 
 type Params = Record<string, number | boolean>;
 

@@ -5,8 +5,6 @@ import { runFrameSystem } from "@engine/render/loop";
 import { applyAnimatorToLayer } from "@engine/render/motion";
 import { TextMotion } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
-import "@engine/effects/drawing";
-import "./register";
 
 test("without WebGL2 a tilted layer is drawn flat, and outlined where it is drawn", async () => {
   vi.spyOn(OffscreenCanvas.prototype, "getContext").mockReturnValue(null);

@@ -1,4 +1,4 @@
-import "@engine/edit/animated-value";
+import "@engine/run/parts";
 import { groupSelection, splitAtPlayhead, trimToSpan } from "@engine/clips";
 import { addAdjustmentLayer } from "@engine/clips/adjustment-layer";
 import { keepTurnedGroups, readMatrix, settleSubtree } from "@engine/transforms";

@@ -1,4 +1,3 @@
-import { provide } from "@engine/basics";
 import { holdGroups } from "@engine/transforms";
 import { deleteKeyframes } from "../animation";
 import {
@@ -6,16 +5,15 @@ import {
   ChildOf,
   childrenInOrder,
   deleteEntity,
-  documentSlots,
   type EditorWorld,
   hasComponent,
   isLayer,
   isLive,
+  leftContainers,
   noneOf,
   notifySelectionChanged,
   onWorldCreated,
   outermost,
-  perWorld,
   queryEntities,
   selectInStep,
 } from "../core";
@@ -25,9 +23,6 @@ let isMarked: (keyframe: number) => boolean = () => false;
 export function registerMarkedKeyframes(test: (keyframe: number) => boolean): void {
   isMarked = test;
 }
-
-/** The containers that something was taken out of in the open step. */
-const leftContainers = perWorld(() => new Set<number>());
 
 /**
  * Deletes the groups and sequences that the open step has left empty, and those around them that are empty by it.
@@ -46,15 +41,6 @@ function deleteEmptied(world: EditorWorld): void {
   left.clear();
 }
 
-provide(documentSlots, {
-  containerLeft(world, container) {
-    if (world.history.replaying) return;
-    const left = leftContainers(world);
-    // Looked at again, also when its turn is over.
-    left.delete(container);
-    left.add(container);
-  },
-});
 onWorldCreated((world) => {
   // Not before: whoever drags the last layer out of a group may bring it back.
   world.history.velkOnStepEnd(() => deleteEmptied(world));

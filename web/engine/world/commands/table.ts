@@ -30,9 +30,19 @@ export interface Command {
 const byName = new Map<string, Command>();
 const byKeys = new Map<string, readonly Command[]>();
 
-/** Adds commands; one of a known name takes the other's place, as when a module is loaded anew. */
-export function registerCommands(commands: readonly Command[]): void {
+/** Where each command stands among those that were entered. */
+const places = new Map<Command, number>();
+/** Rooms may be loaded before the engine is put together, and still come after its own commands. */
+const ROOMS_BEGIN = 10_000;
+
+const askedFirst = (a: Command, b: Command): number => {
+  const [before, after] = [a, b].map((command) => (command.first ? -1 : 1) * (places.get(command) ?? 0));
+  return before - after;
+};
+
+function enter(commands: readonly Command[], begin: number): void {
   for (const command of commands) {
+    places.set(command, begin + places.size);
     const former = byName.get(command.name);
     for (const keys of (former?.keys ?? []).map(normalizeKeys)) {
       byKeys.set(
@@ -44,10 +54,15 @@ export function registerCommands(commands: readonly Command[]): void {
     for (const keys of command.keys ?? []) {
       const known = normalizeKeys(keys);
       const sharing = byKeys.get(known) ?? [];
-      byKeys.set(known, command.first ? [command, ...sharing] : [...sharing, command]);
+      byKeys.set(known, [...sharing, command].sort(askedFirst));
     }
   }
 }
+
+/** Adds commands; one of a known name takes the other's place, as when a module is loaded anew. */
+export const registerCommands = (commands: readonly Command[]): void => enter(commands, ROOMS_BEGIN);
+/** Adds the engine's own commands. */
+export const registerBaseCommands = (commands: readonly Command[]): void => enter(commands, 0);
 
 export const allCommands = (): readonly Command[] => [...byName.values()];
 export const commandsOnKeys = (keys: string): readonly Command[] => byKeys.get(keys) ?? [];

@@ -1,5 +1,5 @@
 import { type ChosenTool, EditorTool } from "../core";
-import { registerCommands } from "./table";
+import type { Command } from "./table";
 
 interface ToolCommand {
   command: string;
@@ -27,15 +27,13 @@ export const makingTools: readonly string[] = Object.values(TOOL_COMMANDS).flatM
   tool.makesNothing ? [] : tool.command,
 );
 
-/** Called where the other commands are registered: those on the same keys are asked in that order. */
-export const registerToolCommands = (): void =>
-  registerCommands(
-    Object.entries(TOOL_COMMANDS).map(([tool, { command, label, key }]) => ({
-      name: command,
-      label,
-      keys: key ? [key] : [],
-      perform(world) {
-        world.selection.tool = EditorTool[tool as ChosenTool];
-      },
-    })),
-  );
+export const toolCommands: readonly Command[] = Object.entries(TOOL_COMMANDS).map(
+  ([tool, { command, label, key }]) => ({
+    name: command,
+    label,
+    keys: key ? [key] : [],
+    perform(world) {
+      world.selection.tool = EditorTool[tool as ChosenTool];
+    },
+  }),
+);

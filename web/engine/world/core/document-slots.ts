@@ -1,9 +1,9 @@
-import { createSlots } from "@engine/basics";
+import { createSlots, NEEDED } from "@engine/basics";
 import type { EditorWorld, ProjectStore } from "./world";
 
 /**
- * What the document needs of folders above it. Each owner hands in its functions when its module loads
- * (`documentSlots`); until then the stand-ins below keep a world usable, as in tests and offline renders.
+ * What the document needs of folders above it. Until the engine is put together, the stand-ins below keep a world
+ * usable where nothing is drawn, as when two versions of a project are merged.
  */
 export interface DocumentSlots {
   /** Lays a text out again and writes its `Computed` size. */
@@ -30,9 +30,6 @@ export interface DocumentSlots {
   keepKeyedValue(world: EditorWorld, holder: number, track: number, frame: number): () => void;
   /** Reads the points of the first path effect into its present form, later and unrecorded. */
   migratePathPoints(world: EditorWorld, eid: number, points: unknown): void;
-  isZoomClipKey(key: string): boolean;
-  /** A step deletes something in a container, or takes it out. */
-  containerLeft(world: EditorWorld, container: number): void;
   createProjectStore(projectId: string): ProjectStore;
 }
 
@@ -46,13 +43,11 @@ export const documentSlots = createSlots<DocumentSlots>("document", {
   recordUserAction: nothing,
   passesPointerThrough: () => false,
   setCanvasCursor: nothing,
-  toggleTextKeyframe: nothing,
-  toggleKeyframeAtPlayhead: nothing,
+  toggleTextKeyframe: NEEDED,
+  toggleKeyframeAtPlayhead: NEEDED,
   keepKeyedValue: () => nothing,
   migratePathPoints: nothing,
-  isZoomClipKey: () => false,
-  containerLeft: nothing,
-  createProjectStore: () => createInertStore(),
+  createProjectStore: NEEDED,
 });
 
 /** A store that writes nothing: for offline worlds. */

@@ -1,6 +1,6 @@
 import { templates } from "../templates/services";
 import type { Column, Component, ComponentName, RecordStore, Tag } from "./components";
-import { documentSlots } from "./document-slots";
+import { noteContainerLeft } from "./left-containers";
 import { clearSnapshot, readSnapshot, writeSnapshot } from "./snapshot";
 import {
   addStoreComponent,
@@ -141,6 +141,10 @@ export function isPlaceholder(world: EditorWorld, eid: number): boolean {
   );
 }
 
+/** The zooms of a screen recording are adjustment layers whose keys begin so. */
+export const ZOOM_KEY_PREFIX = "zoom:";
+export const isZoomClipKey = (key = ""): boolean => key.startsWith(ZOOM_KEY_PREFIX);
+
 /** Marks the camera, the background or the open frame as changed. */
 export const saveWorldState = (world: EditorWorld): void => world.store.worldState.schedule(world);
 
@@ -248,7 +252,7 @@ export function deleteEntity(world: EditorWorld, eid: number): void {
   const living = entitySubtree(world, eid).filter((member) => !hasComponent(world, member, Deleted));
   if (!living.length) return;
   const container = parentOf(world, eid);
-  if (container !== null) documentSlots.containerLeft(world, container);
+  if (container !== null) noteContainerLeft(world, container);
   world.history.push({
     label: `deleting entity ${eid}`,
     eid,

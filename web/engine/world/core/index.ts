@@ -16,6 +16,7 @@ export * from "./entities";
 export * from "./history";
 export { registerWorldHooks } from "./hooks";
 export * from "./identity";
+export { leftContainers } from "./left-containers";
 export * from "./parenting";
 export { perWorld } from "./per-world";
 export { notePictureChange, pictureChanges, sharedPictureState } from "./picture-changes";

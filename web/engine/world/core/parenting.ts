@@ -13,6 +13,7 @@ import {
   saveWorldState,
   touchEntity,
 } from "./entities";
+import { noteContainerLeft } from "./left-containers";
 import { perWorld } from "./per-world";
 import { setComponent } from "./set-component";
 import { addStoreComponent, anyOf, ChildOf, noneOf, removeStoreComponent, setStoreParent } from "./store";
@@ -90,7 +91,7 @@ export function removeChild(world: EditorWorld, child: number, parent: number): 
   if (parentOf(world, child) !== parent) {
     throw new Error("Entity is not a child of the specified parent");
   }
-  documentSlots.containerLeft(world, parent);
+  noteContainerLeft(world, parent);
   const { ItemIndex } = world.components;
   const index = hasComponent(world, child, ItemIndex) ? ItemIndex[child] : undefined;
   world.history.push({

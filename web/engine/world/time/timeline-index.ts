@@ -1,7 +1,6 @@
 import { createSignal } from "solid-js";
 import { PaintKind } from "../core/codes";
-import { documentSlots } from "../core/document-slots";
-import { entityExists, hasComponent, isLayer, queryEntities } from "../core/entities";
+import { entityExists, hasComponent, isLayer, isZoomClipKey, queryEntities } from "../core/entities";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 import { templates } from "../templates/services";
@@ -166,9 +165,7 @@ function hasEndAnchor(world: EditorWorld, row: TimelineRow): boolean {
 function collapseZoomClipRows(world: EditorWorld, rows: TimelineRow[]): TimelineRow[] {
   const { AdjustmentLayer, Key } = world.components;
   const isZoom = (row: TimelineRow) =>
-    row.kind === "geometry" &&
-    hasComponent(world, row.eid, AdjustmentLayer) &&
-    documentSlots.isZoomClipKey(Key[row.eid] ?? "");
+    row.kind === "geometry" && hasComponent(world, row.eid, AdjustmentLayer) && isZoomClipKey(Key[row.eid]);
   const zooms = rows.filter(isZoom);
   return rows
     .filter((row) => !isZoom(row) || row === zooms[0])

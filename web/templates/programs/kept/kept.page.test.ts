@@ -1,6 +1,6 @@
 import { storeAssetFile } from "@engine/media/import/files";
 import { fixtureFile } from "@engine/media/testing/fixtures";
-import { loadFrameSystems } from "@engine/run";
+import { loadEngineParts } from "@engine/run";
 import { createProject, deleteProject, openProjectDatabase, restoreWorld } from "@engine/store";
 import { createEditorWorld } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
@@ -32,7 +32,7 @@ async function store({ name, entities, assets, folders, fonts }: KeptProject): P
 }
 
 test.each(Object.entries(projects))("%s opens as it was", async (_file, load) => {
-  await loadFrameSystems();
+  await loadEngineParts();
   const project = await load();
   const id = await store(project);
   const world = createEditorWorld(id, new AudioContext());

@@ -1,4 +1,3 @@
-import { provide } from "@engine/basics";
 import { screenToCanvasPoint } from "@engine/canvas/camera";
 import { findSceneAt, hitTestEntity } from "@engine/render/hit";
 import { layoutText, prepareBuiltInFont } from "@engine/text";
@@ -27,7 +26,6 @@ import {
   isBoxClick,
   worldToLocalPoint,
 } from "../drawing";
-import { toolHover } from "./display";
 import { beginTextEdit } from "./edit";
 
 const SMALLEST_FONT = 8;
@@ -63,8 +61,6 @@ export function updateTextHover(world: EditorWorld, at: Point | null): number | 
   hovered = text === null ? null : { world, text };
   return text;
 }
-
-provide(toolHover, { hoveredText: hoveredTextLayer });
 
 /** The family of new texts until a text was written in another. */
 const FIRST_FAMILY = "Inter";

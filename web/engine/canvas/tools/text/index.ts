@@ -1,27 +1,14 @@
-import { provide } from "@engine/basics";
-import {
-  gestureServices,
-  registerDoubleClick,
-  registerEditSettler,
-  registerLabelEditor,
-} from "@engine/canvas/gestures";
-import { labelFacts, registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
-import { drawHooks } from "@engine/render/draw";
+import { registerDoubleClick, registerEditSettler, registerLabelEditor } from "@engine/canvas/gestures";
+import { registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
 import { GeometryKind, hasComponent } from "@engine/world/core";
-import {
-  drawSelectedTexts,
-  drawTextEditHud,
-  drawTextHoverOutline,
-  drawTextSelectionHighlight,
-} from "./display";
+import { drawSelectedTexts, drawTextEditHud, drawTextHoverOutline } from "./display";
 import { beginTextEdit, endTextEdit } from "./edit";
-import { editLabel, labelInputOf } from "./label";
-import { textResizing } from "./resizing";
+import { editLabel } from "./label";
 import { activeTextEdit } from "./state";
 
 export { changeText, endTyping, noteSelection } from "./changes";
-export { drawTextUnderlines, editedTextAt } from "./display";
-export { placeWords } from "./draw-text";
+export { drawTextSelectionHighlight, drawTextUnderlines, editedTextAt } from "./display";
+export { hoveredTextLayer, placeWords } from "./draw-text";
 export {
   beginTextEdit,
   continueTextEdit,
@@ -30,31 +17,31 @@ export {
   type TextEditPlacement,
 } from "./edit";
 export { charIndexAtPoint } from "./geometry";
-export { editLabel } from "./label";
+export { editLabel, labelInputOf } from "./label";
+export { textResizing } from "./resizing";
 export { type ActiveTextEdit, activeTextEdit, isTextEdited } from "./state";
 
-registerHudPass("hoverOutlines", drawTextHoverOutline);
-registerHudPass("selection", drawSelectedTexts);
-registerHudPass("textEdit", drawTextEditHud);
-provide(drawHooks, { drawTextSelection: drawTextSelectionHighlight });
-provide(labelFacts, { nameInput: labelInputOf });
-registerLabelEditor(editLabel);
-registerEditSettler(endTextEdit);
-provide(gestureServices, { textResizing });
+export function joinTextTool(): void {
+  registerHudPass("hoverOutlines", drawTextHoverOutline);
+  registerHudPass("selection", drawSelectedTexts);
+  registerHudPass("textEdit", drawTextEditHud);
+  registerLabelEditor(editLabel);
+  registerEditSettler(endTextEdit);
 
-// While a text is edited its handles would take the presses at its edges.
-registerSelectionDisplay((world) => {
-  const edit = activeTextEdit();
-  if (edit?.world !== world) return null;
-  const empty = edit.fresh && edit.ta.value === "";
-  return { frame: !empty, handles: false, sizeChip: false };
-});
+  // While a text is edited its handles would take the presses at its edges.
+  registerSelectionDisplay((world) => {
+    const edit = activeTextEdit();
+    if (edit?.world !== world) return null;
+    const empty = edit.fresh && edit.ta.value === "";
+    return { frame: !empty, handles: false, sizeChip: false };
+  });
 
-registerDoubleClick((world, eid, event) => {
-  const { Geometry, Caption } = world.components;
-  if (!hasComponent(world, eid, Geometry) || Geometry[eid] !== GeometryKind.TEXT) return false;
-  if (hasComponent(world, eid, Caption) || world.history.isTransacting) return false;
-  world.history.startTransaction("Edit text");
-  beginTextEdit(world, eid, false, { x: event.clientX, y: event.clientY });
-  return true;
-});
+  registerDoubleClick((world, eid, event) => {
+    const { Geometry, Caption } = world.components;
+    if (!hasComponent(world, eid, Geometry) || Geometry[eid] !== GeometryKind.TEXT) return false;
+    if (hasComponent(world, eid, Caption) || world.history.isTransacting) return false;
+    world.history.startTransaction("Edit text");
+    beginTextEdit(world, eid, false, { x: event.clientX, y: event.clientY });
+    return true;
+  });
+}

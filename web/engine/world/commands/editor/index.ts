@@ -1,22 +1,32 @@
-import { provide } from "@engine/basics";
-import { gestureServices, settleEdits } from "@engine/canvas/gestures";
-import { duplicateSelection, togglePlayback } from "@engine/clips";
-import { engineServices } from "@engine/render/loop";
-import { registerCommandPreparation } from "../table";
-import { registerEditorCommands } from "./keyboard";
-import "./keyframes";
-import "./layers";
-import "./new-scene";
-import "./project";
-import "./texts";
-import "./view";
+import { settleEdits } from "@engine/canvas/gestures";
+import { pasteKeyframes } from "@engine/edit/keyframe-clipboard";
+import { isSelectedAsSegmentOnly } from "@engine/live";
+import { registerMarkedKeyframes } from "../delete";
+import { type Command, registerCommandPreparation } from "../table";
+import { keyframeCommands } from "./keyframes";
+import { layerCommands } from "./layers";
+import { sceneCommands } from "./new-scene";
+import { registerPaster } from "./paste";
+import { projectCommands } from "./project";
+import { textCommands } from "./texts";
+import { viewCommands } from "./view";
 
-provide(engineServices, { createCommandLayer: registerEditorCommands });
-registerCommandPreparation(settleEdits);
-provide(gestureServices, {
-  duplicateInPlace: (world) => duplicateSelection(world, { offset: false }),
-  togglePlayback,
-});
+/** What people do with layers and the view. */
+export const editorCommands: readonly Command[] = [
+  ...keyframeCommands,
+  ...layerCommands,
+  ...sceneCommands,
+  ...projectCommands,
+  ...textCommands,
+  ...viewCommands,
+];
+
+export function joinCommands(): void {
+  registerCommandPreparation(settleEdits);
+  registerPaster("keyframes", (world) => pasteKeyframes(world));
+  // Whoever selects the easing between two keyframes does not mean the keyframe at which it starts.
+  registerMarkedKeyframes(isSelectedAsSegmentOnly);
+}
 
 export { cameraOf, registerEditorCommands } from "./keyboard";
 export { clipboardWriter } from "./layers";

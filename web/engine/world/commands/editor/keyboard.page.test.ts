@@ -1,3 +1,4 @@
+import "@engine/run/parts";
 import { createCameraController } from "@engine/canvas/camera";
 import { clipPathTarget, startClipPathPicking } from "@engine/canvas/mask";
 import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";

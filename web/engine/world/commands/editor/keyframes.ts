@@ -1,22 +1,16 @@
 import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
 import { nudgeKeyframes } from "@engine/edit/keyframes";
-import { isSelectedAsSegmentOnly } from "@engine/live";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { hasKeyframesOnClipboard } from "../clipboard";
-import { deleteSelection, registerMarkedKeyframes } from "../delete";
-import { registerCommands } from "../table";
-import { registerPaster } from "./paste";
+import { deleteSelection } from "../delete";
+import type { Command } from "../table";
 
 function hasSelectedKeyframes(world: EditorWorld): boolean {
   const { Selected, Keyframe, Deleted } = world.components;
   return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length > 0;
 }
 
-// Whoever selects the easing between two keyframes does not mean the keyframe at which it starts.
-registerMarkedKeyframes(isSelectedAsSegmentOnly);
-registerPaster("keyframes", (world) => pasteKeyframes(world));
-
-registerCommands([
+export const keyframeCommands: readonly Command[] = [
   {
     name: "copy-keyframes",
     label: "Copy keyframes",
@@ -54,4 +48,4 @@ registerCommands([
       if (direction) nudgeKeyframes(world, direction * (keys.startsWith("shift") ? 10 : 1));
     },
   },
-]);
+];

@@ -29,7 +29,7 @@ import {
 import { markSystemClipboard } from "../clipboard";
 import { deleteSelection, selectedForEdit } from "../delete";
 import { isMac } from "../keys";
-import { registerCommands } from "../table";
+import type { Command } from "../table";
 import { typeOpacity } from "./opacity";
 
 const hasSelection = (world: EditorWorld): boolean => selectedForEdit(world).length > 0;
@@ -83,7 +83,7 @@ export const clipboardWriter = createSlots<{ writeCopies: (world: EditorWorld) =
   "clipboard",
   { writeCopies: markSystemClipboard },
 );
-registerCommands([
+export const layerCommands: readonly Command[] = [
   {
     name: "cut",
     label: "Cut",
@@ -202,4 +202,4 @@ registerCommands([
     enabled: hasSelection,
     perform: (world, keys = "0") => typeOpacity(world, Number(keys)),
   },
-]);
+];

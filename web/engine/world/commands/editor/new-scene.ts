@@ -14,7 +14,7 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { selectedForEdit } from "../delete";
-import { registerCommands } from "../table";
+import type { Command } from "../table";
 
 type SceneCheck = { ok: true; eids: number[] } | { ok: false; kind: "empty" | RefusalKind; reason?: string };
 type RefusalKind = "frames" | "split" | "template" | "group" | "keyframes";
@@ -116,7 +116,7 @@ export function frameSelection(world: EditorWorld): number | null {
   });
 }
 
-registerCommands([
+export const sceneCommands: readonly Command[] = [
   {
     name: "create-scene",
     label: "Create scene",
@@ -131,4 +131,4 @@ registerCommands([
       }
     },
   },
-]);
+];

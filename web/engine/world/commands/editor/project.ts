@@ -2,7 +2,7 @@ import { openFilePicker } from "@engine/desktop";
 import { createFolderTree, importMediaFiles } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 import { draft } from "../draft";
-import { registerCommands } from "../table";
+import type { Command } from "../table";
 import { afterTemplateClones } from "../template-copies";
 import { paste } from "./paste";
 
@@ -31,7 +31,7 @@ async function save(world: EditorWorld): Promise<void> {
   await Promise.all([world.store.queue.flush(), world.store.worldState.flush()]);
 }
 
-registerCommands([
+export const projectCommands: readonly Command[] = [
   {
     name: "undo",
     label: "Undo",
@@ -83,4 +83,4 @@ registerCommands([
     perform: () => void announce("export-frame"),
   },
   { name: "save", label: "Save", keys: ["Mod+S"], whileTyping: true, perform: (world) => void save(world) },
-]);
+];

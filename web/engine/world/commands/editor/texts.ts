@@ -1,12 +1,12 @@
 import { notices } from "@engine/page";
 import { toggleBold, toggleItalic } from "@engine/text/style";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
-import { registerCommands } from "../table";
+import type { Command } from "../table";
 import { copyProperties, hasCopiedProperties, pasteProperties, runEyedropper, selectedTexts } from "./looks";
 
 const hasTexts = (world: EditorWorld): boolean => selectedTexts(world).length > 0;
 
-registerCommands([
+export const textCommands: readonly Command[] = [
   {
     name: "bold",
     label: "Bold",
@@ -54,4 +54,4 @@ registerCommands([
     },
     perform: runEyedropper,
   },
-]);
+];

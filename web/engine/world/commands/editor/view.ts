@@ -3,8 +3,8 @@ import { shuttleForward, shuttleReverse, togglePlayback } from "@engine/clips";
 import { selectChildLayers } from "@engine/media/import";
 import { ChildOf, EditorTool, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { selectedForEdit } from "../delete";
-import { registerCommands } from "../table";
-import { registerToolCommands } from "../tools";
+import type { Command } from "../table";
+import { toolCommands } from "../tools";
 import { cameraOf } from "./keyboard";
 import { movePlayheadBy, movePlayheadToEdge, movePlayheadToSelection } from "./playhead";
 import { selectAllLayers, selectParentLayer } from "./selecting";
@@ -17,7 +17,7 @@ const clearSelection = (world: EditorWorld): void => {
   if (world.selection.tool !== HAND) world.selection.tool = MOVE;
 };
 
-registerCommands([
+const selectCommands: readonly Command[] = [
   { name: "select-all", label: "Select all", keys: ["Mod+A"], perform: selectAllLayers },
   {
     name: "select-parent",
@@ -34,7 +34,7 @@ registerCommands([
     perform: selectChildLayers,
   },
   { name: "deselect", label: "Deselect", keys: ["Escape"], perform: clearSelection },
-]);
+];
 
 const scenesPlaying = (world: EditorWorld, playing: boolean): number[] => {
   const { Scene, Playback, Deleted } = world.components;
@@ -60,7 +60,7 @@ const STEPS: Record<string, [direction: number, frames: number]> = {
   w: [1, SECOND],
 };
 
-registerCommands([
+const playCommands: readonly Command[] = [
   {
     name: "play",
     label: "Play or pause",
@@ -129,9 +129,9 @@ registerCommands([
     enabled: hasScene,
     perform: (world) => movePlayheadToEdge(world, "end"),
   },
-]);
+];
 
-registerCommands([
+const zoomCommands: readonly Command[] = [
   {
     name: "zoom-in",
     label: "Zoom in",
@@ -170,6 +170,11 @@ registerCommands([
     enabled: hasSelection,
     perform: (world) => cameraOf(world)?.fitToSelection(),
   },
-]);
+];
 
-registerToolCommands();
+export const viewCommands: readonly Command[] = [
+  ...selectCommands,
+  ...playCommands,
+  ...zoomCommands,
+  ...toolCommands,
+];

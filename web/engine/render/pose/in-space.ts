@@ -1,0 +1,46 @@
+import type { SpaceProjection } from "@engine/canvas/camera";
+import type { PassThroughTest } from "@engine/canvas/input";
+import type { DrawHooks, DrawPass } from "@engine/render/draw";
+import { hitTestEntity } from "@engine/render/hit";
+import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
+import type { TextWarpRenderer } from "@engine/text";
+import { identityAffine } from "@engine/world/geometry";
+import { flushCompositeBatch } from "./batch";
+import { beginDepthSortedGroup } from "./depth-group";
+import { computeLayerPoseHomography } from "./homography";
+import { isDrawnInSpace, passLevel, renderLayer3dPass } from "./layer-pass";
+import { collectPoseChain, hasNearerSiblingAtPoint, mapPointThroughPoseChain } from "./posed-points";
+
+/** Layers that stand in space are drawn, picked and dragged as they are seen. */
+
+export const layer3dPass: DrawPass = {
+  appliesTo: isDrawnInSpace,
+  draw: renderLayer3dPass,
+  isAble: () => maxWarpTextureSize() > 0,
+};
+
+export const beginDepthGroup: DrawHooks["beginDepthSortedGroup"] = (world, eid) =>
+  beginDepthSortedGroup(world, eid, passLevel());
+
+export const flushTiltedLayers: DrawHooks["flushCompositeBatch"] = (ctx) => {
+  // What a tilted layer holds is drawn into the batch's own picture.
+  if (ctx || passLevel() === 0) flushCompositeBatch(ctx);
+};
+
+export const textWarpRenderer: TextWarpRenderer = {
+  drawWarpedLayer,
+  tiltProjection({ x, y, distance, eye, z, depth }, pivotX, pivotY) {
+    const pose = { rotateX: x, rotateY: y, rotateZ: 0, depth, distance, pivotX, pivotY, pivotZ: z };
+    return computeLayerPoseHomography(identityAffine(), pose, eye ?? null)?.m ?? null;
+  },
+};
+
+export const poseProjection: SpaceProjection = {
+  isTilted: (world, eid) => collectPoseChain(world, eid).length > 0,
+  project: mapPointThroughPoseChain,
+};
+
+/** A press goes to the layer that stands nearest, whatever their order. */
+export const passesToNearer: PassThroughTest = (world, { target }, _index, point) =>
+  target.kind === "entity" &&
+  hasNearerSiblingAtPoint(world, target.id, point, (sibling) => hitTestEntity(world, sibling, point));
