@@ -266,6 +266,60 @@ test("a recording is saved as a file, as it was cut and named", async () => {
   expect(session.state.busy).toBe(false);
 });
 
+test("a recording waits for whoever lacks a microphone, is dropped while it counts, and ends with its screen", async () => {
+  const listeners = new Map<string, (payload: never) => void>();
+  const answers: Record<string, object> = {
+    "velk:recorder-available": { available: true, version: 2, platform: "linux", pointer: "unsupported" },
+    "velk:recorder-sources": { sources: [{ id: "screen:1:0", kind: "screen", name: "", bounds: null }] },
+    "velk:recorder-select": { selected: true, bounds: null },
+  };
+  vi.stubGlobal("desktop", {
+    platform: "linux",
+    on: (wire: string, heard: (payload: never) => void) => listeners.set(wire, heard),
+    send: (_: string, { id, channel }: { id: string; channel: string }) =>
+      queueMicrotask(() =>
+        listeners.get("main:response")!({ id, ok: true, data: answers[channel] } as never),
+      ),
+  });
+  const press = (action: string, value?: string) =>
+    listeners.get("main:event")!({ channel: "velk:recorder-action", data: { action, value } } as never);
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockRejectedValue(new DOMException("", "NotFoundError"));
+  const session = new RecorderSession(OWNER, {
+    projects: async () => [],
+    openDestination: () => Promise.reject(new Error("Nobody asks for a project.")),
+    track() {},
+  });
+  closers.push(() => session.dispose());
+  const { state } = session;
+  const isIn = (phase: string) => vi.waitUntil(() => state.phase === phase, { timeout: 30_000 });
+  await vi.waitUntil(() => state.sourceId, { timeout: 30_000 });
+  session.openBar();
+  press("microphone", "on");
+  stubScreen();
+  press("record");
+  await isIn("audio-check");
+  session.continueWithoutMissingAudio();
+  await isIn("countdown");
+  press("toggle");
+  expect([state.phase, state.countdown, state.barOpen]).toEqual(["idle", 0, true]);
+
+  press("microphone", "off");
+  stubScreen();
+  press("record");
+  await isIn("recording");
+  press("pause");
+  expect(state.paused).toBe(true);
+  press("resume");
+  expect(state.paused).toBe(false);
+  await vi.waitUntil(() => state.elapsedMs > 500, { timeout: 30_000 });
+  const { value } = vi.mocked(navigator.mediaDevices.getDisplayMedia).mock.results.at(-1)!;
+  const [picture] = ((await value) as MediaStream).getVideoTracks();
+  picture!.dispatchEvent(new Event("ended"));
+  await isIn("editing");
+  expect(state.endedBecause).toMatch("screen");
+  expect(state.barTake).toMatchObject({ id: state.document!.source.id, target: "new" });
+});
+
 /** A picture whose bright part grows from left to right within four seconds. */
 function clockPicture(): MediaStream {
   const canvas = document.createElement("canvas");
