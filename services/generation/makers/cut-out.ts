@@ -32,9 +32,17 @@ async function findPeople(picture: Sharp): Promise<Buffer> {
   return Buffer.from(result!.data as Uint8Array);
 }
 
+/** At those of anybody the library would end the program, and print eight megabytes of its own text over the reason. */
+const FAULTS = ["uncaughtException", "unhandledRejection"];
+
 /** The library is ready a moment after it is loaded. It has a method "then", so it must never be what a promise gives. */
 async function loadVision(): Promise<{ cv: typeof import("@techstark/opencv-js") }> {
+  const faults: NodeJS.EventEmitter = process;
+  const known = FAULTS.flatMap((fault) => faults.listeners(fault));
   const cv = require("@techstark/opencv-js");
+  for (const fault of FAULTS)
+    for (const listener of faults.listeners(fault) as (() => void)[])
+      if (!known.includes(listener)) faults.off(fault, listener);
   if (!cv.Mat) await new Promise<void>((resolve) => (cv.onRuntimeInitialized = () => resolve()));
   return { cv };
 }
