@@ -78,12 +78,17 @@ async function vitest({ name, projects, atOnce }, options) {
     report?.testResults.flatMap(({ name, status }) => (status === "failed" ? name : [])) ?? [];
   const lost = output.match(/Worker exited unexpectedly/g)?.length ?? 0;
   const isCutOff = lost > 0 && output.includes(`caught ${lost} unhandled error`) && failedFiles.length === 0;
+  const untoldFiles = isCutOff && report ? await findUntold(projects, report.testResults) : [];
+  // Whole files run again, with what had passed in them.
+  const counted = report?.testResults.filter(({ name }) => !untoldFiles.includes(name)) ?? [];
   return {
     output: output.trim(),
-    passed: report?.numPassedTests ?? 0,
+    passed: counted
+      .flatMap(({ assertionResults }) => assertionResults)
+      .filter(({ status }) => status === "passed").length,
     failed: Math.max(report?.numFailedTests ?? 0, code === 0 ? 0 : 1),
     failedFiles,
-    untoldFiles: isCutOff && report ? await findUntold(projects, report.testResults) : [],
+    untoldFiles,
   };
 }
 
