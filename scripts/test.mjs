@@ -11,8 +11,12 @@ const total = { passed: 0, failed: 0 };
 const startedAt = Date.now();
 
 const cores = availableParallelism();
-/** How many files run at once. Pages draw without a graphics card here: more of them would only wait for each other. */
-const atOnce = { node: Math.max(1, cores - 2), page: Math.ceil(cores / 2), e2e: Math.ceil(cores / 2) };
+/**
+ * How many files run at once. Those with pages often wait, and run beside others: on eight cores with four of each a
+ * fifth of the processor rested. Many more would wait for each other, since pages draw without a graphics card here.
+ */
+const withPages = Math.max(1, Math.floor(cores * 0.65));
+const atOnce = { node: Math.max(1, cores - 2), page: withPages, e2e: withPages };
 
 /** @type {Promise<unknown>} */
 let last = Promise.resolve();
