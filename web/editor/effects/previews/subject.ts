@@ -1,3 +1,4 @@
+import { perProject } from "@engine/basics";
 import { captureNodeToCanvas } from "@engine/effects";
 import { layersDrawnAt } from "@engine/render/loop";
 import { addTagRaw, type EditorWorld, entityExists, hasComponent, removeTagRaw } from "@engine/world/core";
@@ -15,17 +16,27 @@ export interface SubjectPicture {
 
 const full = document.createElement("canvas");
 const picture = document.createElement("canvas");
-let last: (SubjectPicture & { subject: EffectSubject; drawnAt: number; isSeen: boolean }) | null = null;
 let taken = 0;
+
+interface Taken {
+  last: (SubjectPicture & { subject: EffectSubject; drawnAt: number; isSeen: boolean }) | null;
+  /** A layer half-way through its time. */
+  middle: { world: EditorWorld; eid: number; step?: number; picture: ImageBitmap | null } | null;
+}
+/** These hold the document, which goes with its project. */
+const taking = perProject((): Taken => ({ last: null, middle: null }));
 
 /** The picture that all previews share; null while there is none. */
 export function captureSubjectOnce(subject: EffectSubject): SubjectPicture | null {
   const drawnAt = layersDrawnAt(subject.world);
+  const { last } = taking();
   const isSame = (key: keyof EffectSubject) => last?.subject[key] === subject[key];
-  if (last?.drawnAt !== drawnAt || !(isSame("world") && isSame("eid") && isSame("without"))) {
-    last = { canvas: picture, takenAt: ++taken, drawnAt, subject, isSeen: take(subject) };
-  }
-  return last.isSeen ? last : null;
+  const isCurrent = last?.drawnAt === drawnAt && isSame("world") && isSame("eid") && isSame("without");
+  const now = isCurrent
+    ? last
+    : { canvas: picture, takenAt: ++taken, drawnAt, subject, isSeen: take(subject) };
+  taking().last = now;
+  return now.isSeen ? now : null;
 }
 
 function take({ world, eid, without }: EffectSubject): boolean {
@@ -66,14 +77,13 @@ function isPlain(): boolean {
   return data.every((value, at) => Math.abs(value - data[at % 4]) < 4);
 }
 
-let middle: { world: EditorWorld; eid: number; step?: number; picture: ImageBitmap | null } | null = null;
-
 /** A layer as it is half-way through its time; null until that is drawn, and where it can't be. */
 function pictureOfMiddle(world: EditorWorld, eid: number): ImageBitmap | null {
   const step = world.history.velkUndoTop(1)[0]?.serial;
+  const { middle } = taking();
   if (middle?.world === world && middle.eid === eid && middle.step === step) return middle.picture;
   const wanted = { world, eid, step, picture: null as ImageBitmap | null };
-  middle = wanted;
+  taking().middle = wanted;
   const draw = async () => {
     const { createImageEncoder } = await import("@engine/render/offline");
     const { start, end } = world.components.Computed;
@@ -82,7 +92,7 @@ function pictureOfMiddle(world: EditorWorld, eid: number): ImageBitmap | null {
     const result = await still.render();
     if (result.type !== "success") return;
     wanted.picture = await createImageBitmap(result.data[0].blob!);
-    last = null;
+    taking().last = null;
   };
   // Then its tiles stay as they are.
   draw().catch((error) => console.warn("[velk] a layer could not be drawn for previews", error));
