@@ -41,6 +41,9 @@ function standsAlone(world: EditorWorld, scene: number): boolean {
   );
 }
 
+/** One for all: making a canvas takes longer than drawing a scene on it. */
+let scratch: OffscreenCanvasRenderingContext2D | null = null;
+
 function keep(world: EditorWorld, scene: number): KeptScene["picture"] {
   const { minX, minY, maxX, maxY } = world.components.WorldBounds;
   const { ctx, hitRegions } = world;
@@ -50,8 +53,8 @@ function keep(world: EditorWorld, scene: number): KeptScene["picture"] {
   const across = Math.min(width, Math.ceil(maxX[scene])) - left;
   const down = Math.min(height, Math.ceil(maxY[scene])) - top;
   if (!(across > 0 && down > 0)) return null;
-  const canvas = new OffscreenCanvas(across, down);
-  const own = canvas.getContext("2d")!;
+  const own = (scratch ??= new OffscreenCanvas(1, 1).getContext("2d")!);
+  Object.assign(own.canvas, { width: across, height: down });
   const { a, b, c, d, e, f } = ctx!.getTransform();
   own.setTransform(a, b, c, d, e - left, f - top);
   const regions: HitRegion[] = [];
@@ -62,7 +65,7 @@ function keep(world: EditorWorld, scene: number): KeptScene["picture"] {
   } finally {
     Object.assign(world, { ctx, hitRegions });
   }
-  return { image: canvas.transferToImageBitmap(), left, top, regions };
+  return { image: own.canvas.transferToImageBitmap(), left, top, regions };
 }
 
 /** Each may be as large as the canvas: hundreds of them would gather before the browser cleans up. */
@@ -93,6 +96,7 @@ export function copyStillScenes(
     keptScenes.set(world, kept);
   }
   const { scenes: known } = kept;
+  const { a, b, c, d, e, f } = world.ctx!.getTransform();
   return (_world, scene) => {
     const time = world.components.Computed.localTime[scene];
     // Something may have changed without telling.
@@ -115,10 +119,9 @@ export function copyStillScenes(
     drawHooks.flushCompositeBatch();
     const { image, left, top, regions } = still.picture;
     const ctx = world.ctx!;
-    const space = ctx.getTransform();
     ctx.resetTransform();
     ctx.drawImage(image, left, top);
-    ctx.setTransform(space);
+    ctx.setTransform(a, b, c, d, e, f);
     world.hitRegions.push(...regions);
     return true;
   };
