@@ -6,7 +6,10 @@ import { createSignal, type Setter } from "solid-js";
 import { assistantHarnesses, isAssistantReady } from "../host/chat-host";
 import { chatPlaces } from "../places";
 
-/** What the person is about to say, and about which frame. It belongs to the page: the panel may be closed meanwhile. */
+/**
+ * What the person is about to say, and about which frame. The panel may be closed meanwhile: the words stay with the
+ * page, all that is about the project ends with it.
+ */
 
 export interface ChatFrame {
   id: number;

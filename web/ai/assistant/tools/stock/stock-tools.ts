@@ -1,7 +1,6 @@
 import { clamp } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { importMediaAsset } from "@engine/media/import";
-import { perWorld } from "@engine/world/core";
 import {
   apiStockSource,
   fetchStockImageBlob,
@@ -19,11 +18,12 @@ const ORIENTATIONS: Words<StockOrientation> = [
   ["portrait", "portrait"],
 ];
 
-/** The newest answer, whose numbers a model picks by, and all pictures that were ever shown to one. */
-const stockResults = perWorld(() => ({
-  last: [] as readonly StockImage[],
-  seen: new Map<string, StockImage>(),
-}));
+/**
+ * The newest answer, whose numbers a model picks by, and all pictures that were ever shown to one. They belong to the
+ * page: the project may be opened anew, or another one, before a picture is picked.
+ */
+let lastStockResults: readonly StockImage[] = [];
+const seenStockResults = new Map<string, StockImage>();
 
 export const searchStockTool: Tool = {
   name: "search_stock",
@@ -38,7 +38,7 @@ export const searchStockTool: Tool = {
     },
     ["query"],
   ),
-  async run(world, args) {
+  async run(_world, args) {
     if (!currentUser())
       throw new Error("Velk Stock needs the user to be signed in — use their own media or ask for a photo.");
     const query = String(args.query ?? "").trim();
@@ -47,9 +47,8 @@ export const searchStockTool: Tool = {
     const page = clamp(Math.round(optionalNumberArg(args.page) ?? 0), 0, 1000);
     const found = await apiStockSource.getImages(page, { query, orientation });
     const images = found.images.slice(0, count);
-    const results = stockResults(world);
-    results.last = images;
-    for (const image of images) results.seen.set(image.id, image);
+    lastStockResults = images;
+    for (const image of images) seenStockResults.set(image.id, image);
     if (!images.length) return toolTextResult("Nothing found — try other words (subject, mood, light).");
     const lines = images.map(
       ({ id, title, width, height }, at) => `${at + 1}. ${title} | ${width}×${height} | id ${id}`,
@@ -79,9 +78,8 @@ export const addStockImageTool: Tool = {
     "Bring a stock photo (a number from the last search, or its id) into the project's Media at full quality. Returns the media id for add_image or a template's images. Each one counts toward the user's daily download limit, so only add what you will use.",
   inputSchema: objectSchema({ image: { type: ["number", "string"] } }, ["image"]),
   async run(world, args, call) {
-    const { last, seen } = stockResults(world);
-    const placed = last[Number(args.image) - 1];
-    const named = seen.get(String(args.image));
+    const placed = lastStockResults[Number(args.image) - 1];
+    const named = seenStockResults.get(String(args.image));
     // Ids are numbers, too: as a text it is one, unless no photo has it.
     const image = typeof args.image === "number" ? (placed ?? named) : (named ?? placed);
     if (!image) throw new Error("No such result — run search_stock first and pass a number from it");

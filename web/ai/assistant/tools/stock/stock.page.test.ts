@@ -45,6 +45,9 @@ test("a stock photo is found by words, seen on a sheet, and comes into Media by 
   images.reverse();
   await velkAiCallTool(world, "search_stock", { query: "harbour" });
   expect((await call(world, "add_stock_image", { image: "1" })).name).toContain("Harbour 1");
+  // The project may have been opened anew between the two calls.
+  const { world: reopened } = await createStage();
+  expect((await call(reopened, "add_stock_image", { image: 1 })).name).toContain("Harbour 2");
   isEnough = true;
   await expect(call(world, "add_stock_image", { image: "1" })).rejects.toThrow("Don't retry today");
   await expect(call(world, "add_stock_image", { image: 9 })).rejects.toThrow("run search_stock first");
