@@ -1,3 +1,4 @@
+import { projectSignal } from "@engine/basics";
 import { entityScreenTransform, isPanMode } from "@engine/canvas/camera";
 import { coverMaskedTime, reparentInPlace } from "@engine/clips";
 import { layerParts, positionForAnchor, transformOrigin } from "@engine/transforms";
@@ -18,11 +19,10 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { applyAffine, invertAffine, multiplyAffine, resizeEntity, twoDecimals } from "@engine/world/geometry";
-import { createSignal } from "solid-js";
 import { MASK_MODE_CLIP } from "./masked-pass";
 
-/** The layer for which clip paths are being picked. One for the page; reactive. */
-const [picking, setPicking] = createSignal<{ world: EditorWorld; eid: number } | null>(null);
+/** The layer for which clip paths are being picked. Reactive. */
+const [picking, setPicking] = projectSignal<{ world: EditorWorld; eid: number } | null>(null);
 
 /** The layer that the picked shapes will clip, while it can be clipped. */
 export function clipPathTarget(world: EditorWorld): number | null {

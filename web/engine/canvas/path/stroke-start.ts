@@ -1,3 +1,4 @@
+import { projectSignal } from "@engine/basics";
 import { entityScreenTransform } from "@engine/canvas/camera";
 import { ACCENT, type HudFrame, pushHudRegion } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
@@ -11,12 +12,11 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad, segmentTangent } from "@engine/world/geometry";
-import { createSignal } from "solid-js";
 import { sightOf } from "./layer-path";
 import { pointerOf, squareAround } from "./regions";
 
 /** The layer whose stroke start is being chosen on the canvas. One for the page. */
-const [trimEditTarget, setTarget] = createSignal<number | null>(null);
+const [trimEditTarget, setTarget] = projectSignal<number | null>(null);
 export const getTrimEditTarget = trimEditTarget;
 export const setTrimEditTarget = (eid: number | null): void => void setTarget(eid);
 

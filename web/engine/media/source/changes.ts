@@ -1,3 +1,4 @@
+import { projectSignal } from "@engine/basics";
 import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
 import { createSignal, type Signal, untrack } from "solid-js";
 import type { AssetRecord } from "./asset";
@@ -49,4 +50,4 @@ export function setMediaSelection(world: EditorWorld, selected: ReadonlyMap<stri
 }
 
 /** The file whose details the property panel shows, as long as it is selected. One for the page. */
-export const [inspectedAsset, setInspectedAsset] = createSignal<string | null>(null);
+export const [inspectedAsset, setInspectedAsset] = projectSignal<string | null>(null);
