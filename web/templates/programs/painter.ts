@@ -13,7 +13,6 @@ import type { Context2D } from "../draw/shadow";
 import { applyFamilyParamTracks } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
-import { emptyHiddenSlots, readSlotCrops, visibleImageSlotIndices, visibleSlotImages } from "../slots/edits";
 import {
   applySlotCrops,
   applySlotTints,
@@ -23,7 +22,6 @@ import {
   preparePictures,
 } from "../slots/pictures";
 import { isLightTheme, placeholderCount, placeholderSlotImages } from "../slots/placeholders";
-import { isSampleCardPath } from "../slots/sample-cards";
 import { velkVideoSourceTime } from "../slots/timing";
 import { amongCards, layersAmongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
@@ -32,9 +30,9 @@ import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
 import { withPreview } from "./previews";
 import { forgetShownCards, heldPartOf, registerTemplateCardHits } from "./shown-cards";
-import { slotMediaOf } from "./slot-media";
 import { templateHostOf } from "./surfaces";
 import { presetOf } from "./surroundings";
+import { createTemplateMedia } from "./template-media";
 import type { TemplateSettings } from "./text";
 
 /** Times that fall a hair short of a frame belong to it. */
@@ -88,38 +86,8 @@ export function createTemplatePainter(
   current: () => TemplateSettings | null,
   family: FamilyContents,
 ): PaintHost {
-  type SlotMediaHolder = ReturnType<typeof slotMediaOf>;
-  let slots: { image: string; media: SlotMediaHolder }[] = [];
-  let read: TemplateSettings | null = null;
-  let drawn: TemplateSettings | null = null;
-  /** What is shown now, with its slots: those that keep their picture keep it open. */
-  const shown = () => {
-    const template = current();
-    if (!template) return null;
-    if (template === read) return drawn;
-    read = template;
-    const { slots: countOf, slotLabels } = FAMILIES.get(template.template) ?? {};
-    drawn = slotLabels?.(template.params).length ? emptyHiddenSlots(template) : template;
-    const visible = visibleSlotImages(drawn.images, drawn.params, countOf?.(drawn.params));
-    const left = [...slots];
-    slots = (visible.every(isSampleCardPath) ? [] : visible).map((image) => {
-      const at = left.findIndex((slot) => slot.image === image);
-      return at < 0 ? { image, media: slotMediaOf(world, image) } : left.splice(at, 1)[0];
-    });
-    for (const { media } of left) media.close();
-    return drawn;
-  };
-  /** What settings show, by the image. */
-  const others = new Map<string, SlotMediaHolder>();
-  const openOthers = (params: TemplateParams) => {
-    const named = family.assets?.(params) ?? [];
-    for (const image of named) if (!others.has(image)) others.set(image, slotMediaOf(world, image));
-    for (const [image, media] of others) {
-      if (named.includes(image)) continue;
-      media.close();
-      others.delete(image);
-    }
-  };
+  const media = createTemplateMedia(world, current, family);
+  const { shown, openOthers, finenessOf, others } = media;
   let shownPixels = 0;
   /** The pixels that it will cover: as many as were drawn last, and in films as many as it was laid out for. */
   const pixelsAhead = (params: TemplateParams, time: number) => {
@@ -128,12 +96,6 @@ export function createTemplatePainter(
     const { a, b, c, d } = readMatrix(world.components.WorldTransform, layer);
     const closeness = world.resolution * (family.closeness?.(params, time) ?? 1);
     return Math.max(shownPixels, width * height * (Math.abs(a * d - b * c) || 1) * closeness ** 2);
-  };
-  /** How much finer the picture of each slot is needed where only a part of it fills its card. */
-  const finenessOf = (params: TemplateParams) => {
-    const visible = visibleImageSlotIndices(params, slots.length);
-    const stored = readSlotCrops(params, (visible.at(-1) ?? -1) + 1);
-    return visible.map((slot) => Math.max(1, stored[slot]?.scale ?? 1) ** 2);
   };
   const paramsNow = () => {
     const template = shown();
@@ -181,7 +143,7 @@ export function createTemplatePainter(
       const params = shown()?.params;
       if (!params) return;
       // To ask for it opens it.
-      for (const { media } of slots) void media.current;
+      for (const slot of media.slots) void slot.media.current;
       painter.loadAhead?.(params);
     },
     seek() {
@@ -191,10 +153,10 @@ export function createTemplatePainter(
       const time = quantizeTimeToRate(secondsNow(), params);
       const pixels = pixelsAhead(params, time);
       const fineness = finenessOf(params);
-      const timeIn = (slot: number) => family.slotTime?.(params, slot, time, slots.length) ?? time;
-      const waits = slots.map(
-        ({ media }, slot) =>
-          media.current?.seek(
+      const timeIn = (slot: number) => family.slotTime?.(params, slot, time, media.slots.length) ?? time;
+      const waits = media.slots.map(
+        (held, slot) =>
+          held.media.current?.seek(
             velkVideoSourceTime(params, slot, timeIn(slot), time),
             pixels * (fineness[slot] ?? 1),
           ) ?? null,
@@ -204,12 +166,12 @@ export function createTemplatePainter(
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
     hasPictures: () =>
-      slots.every(
+      media.slots.every(
         ({ media: { current } }) => !current || current.hasFailed || current.picture(shownPixels) !== null,
       ),
     sound() {
       const template = family.heardFilm && shown();
-      const asset = world.assets.get(slots[0]?.image ?? "");
+      const asset = world.assets.get(media.slots[0]?.image ?? "");
       if (!template || asset?.type !== "VIDEO" || !asset.channels || !asset.duration) return null;
       const total = secondsToEnd();
       if (heard?.template !== template || heard.total !== total || heard.sound.asset !== asset) {
@@ -228,11 +190,12 @@ export function createTemplatePainter(
       const closeness = family.closeness?.(params, time) ?? 1;
       const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c) * closeness ** 2;
       shownPixels = pixels;
-      const held = [...slots.map(({ media }) => media), ...others.values()];
+      const { slots } = media;
+      const held = media.all();
       const fineness = finenessOf(params);
-      const all = held.map((media, slot) => media.current?.picture(pixels * (fineness[slot] ?? 1)) ?? null);
+      const all = held.map(({ current }, slot) => current?.picture(pixels * (fineness[slot] ?? 1)) ?? null);
       const pictures = all.slice(0, slots.length);
-      const versions = held.map((media) => media.current?.version ?? 0);
+      const versions = held.map(({ current }) => current?.version ?? 0);
       const paint = (target: Context2D) => {
         for (const [slot, picture] of pictures.entries()) {
           if (picture && !isStill(picture)) notePictureVersion(picture, versions[slot]);
@@ -279,8 +242,7 @@ export function createTemplatePainter(
       isLoadedAhead = false;
       forgetShownCards(world, layer);
       drawing.forget();
-      for (const media of [...slots.map((slot) => slot.media), ...others.values()]) media.close();
-      others.clear();
+      media.close();
       painter.release?.();
     },
   };
