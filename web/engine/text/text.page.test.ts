@@ -13,6 +13,7 @@ import {
 } from "@engine/world/core";
 import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { askForFontsAgain } from "./fonts/document-fonts";
 import {
   charIndexAtX,
   getTextPathMapper,
@@ -211,6 +212,23 @@ test("a family with one weight keeps it, whatever weight a text asks for", async
   const [bold] = linesOf(addText(world, "Weight", { fontFamily: "The Bold Font", fontWeight: "500" }));
   const [black] = linesOf(addText(world, "Weight", { fontFamily: "Montserrat", fontWeight: "900" }));
   expect(bold[0].width).toBeCloseTo(black[0].width, 1);
+});
+
+test("a text stands where its font has it as soon as that is there, though others still load", async () => {
+  // The page tells of fonts when none is loading any more.
+  document.fonts.removeEventListener("loadingdone", askForFontsAgain);
+  addText(world, "Heist", { x: 20, y: 120, fontFamily: "Anton", fontSize: 120, verticalTrim: 1 });
+  const top = () => {
+    stage.draw();
+    return inkOf().top;
+  };
+  const before = top();
+  await loadFontWithTimeout(world, "Anton", "400", false);
+  const now = top();
+  document.fonts.addEventListener("loadingdone", askForFontsAgain);
+  askForFontsAgain();
+  expect(now).not.toBe(before);
+  expect(now).toBe(top());
 });
 
 test("nested lists count every level by itself", () => {

@@ -70,3 +70,14 @@ export function isFontFaceLoaded(family: string, weight: string, italic: boolean
   loadedFaces.set(key, loaded);
   return loaded;
 }
+
+/**
+ * For whoever has waited for a face. The page tells of it only once no other is loading either, and until then texts
+ * would stand where they stood without it.
+ */
+export function noteLoadedFace(family: string, weight: string, italic: boolean): void {
+  const key = `${family}|${weight}|${italic}`;
+  if (loadedFaces.get(key) !== false) return;
+  loadedFaces.delete(key);
+  if (isFontFaceLoaded(family, weight, italic)) askForFontsAgain();
+}

@@ -6,7 +6,7 @@ import {
   isBuiltInFont,
   loadCatalogueFaces,
 } from "./catalogue";
-import { askForFontsAgain, cssFontText, documentFonts } from "./document-fonts";
+import { askForFontsAgain, cssFontText, documentFonts, noteLoadedFace } from "./document-fonts";
 import { addWebFontFaces, googleFontCatalog, loadGoogleFontFamily } from "./google";
 import { armLocalFontPrompt, loadInstalledFamilyFaces, onLocalFontPermission } from "./installed";
 import { registerOutlineFace, whenOutlineFaceReady } from "./outlines";
@@ -263,6 +263,7 @@ export async function loadFontWithTimeout(
   const work = async () => {
     await loadFontFamily(world, family);
     await documentFonts()?.load(cssFontText(family, weight, italic), `Aa${text}`);
+    noteLoadedFace(family, weight, italic);
     await whenOutlineFaceReady(family, Number(weight) || 400, italic);
   };
   let timer: ReturnType<typeof setTimeout> | undefined;
