@@ -109,14 +109,27 @@ interface SharedEntry {
 }
 
 /** One decoded picture for every asset of a world, however many layers paint it. */
-const sharedByWorld = perWorld(() => new Map<string, SharedEntry>());
+const sharedByWorld = perWorld(() => ({ entries: new Map<string, SharedEntry>(), pixels: 0 }));
+type SharedPictures = ReturnType<typeof sharedByWorld>;
+
+/** What pictures may take that aren't shown soon, at 4 bytes a pixel: ten large photos, or a thousand small pictures. */
+const COMMON_PIXELS = 128_000_000;
+
+const pixelsOf = ({ width = 0, height = 0 }: AssetRecord) => width * height;
+
+/** Whether the picture of a fill has room beside all others. */
+export function hasRoomForPicture(world: EditorWorld, eid: number): boolean {
+  const { entries, pixels } = sharedByWorld(world);
+  const asset = assetOf(world, eid);
+  return pixels + (asset && !entries.has(asset.id) ? pixelsOf(asset) : 0) <= COMMON_PIXELS;
+}
 
 class SharedImageDecoderHandle implements ImageDecoder {
   released = false;
 
   constructor(
     readonly entry: SharedEntry,
-    readonly table: Map<string, SharedEntry>,
+    readonly shared: SharedPictures,
   ) {}
 
   get assetId(): string {
@@ -148,7 +161,9 @@ class SharedImageDecoderHandle implements ImageDecoder {
     this.released = true;
     this.entry.refs -= 1;
     if (this.entry.refs > 0) return;
-    if (this.table.get(this.assetId) === this.entry) this.table.delete(this.assetId);
+    const { entries } = this.shared;
+    if (entries.get(this.assetId) === this.entry) entries.delete(this.assetId);
+    this.shared.pixels -= pixelsOf(this.entry.asset);
     this.entry.decoder.dispose();
   }
 }
@@ -177,14 +192,15 @@ export function openPicture(
   world: EditorWorld,
   asset: AssetRecord,
 ): { decoder: ImageDecoder; initPromise: Promise<void> } {
-  const table = sharedByWorld(world);
-  let entry = table.get(asset.id);
+  const shared = sharedByWorld(world);
+  let entry = shared.entries.get(asset.id);
   // Its file was exchanged, or came only now: who still holds the old picture lets go of it by themselves.
   if (entry?.asset !== asset) {
     const decoder = new PictureDecoder(asset);
     entry = { asset, decoder, initPromise: decoder.init(), refs: 0 };
-    table.set(asset.id, entry);
+    shared.entries.set(asset.id, entry);
+    shared.pixels += pixelsOf(asset);
   }
   entry.refs += 1;
-  return { decoder: new SharedImageDecoderHandle(entry, table), initPromise: entry.initPromise };
+  return { decoder: new SharedImageDecoderHandle(entry, shared), initPromise: entry.initPromise };
 }

@@ -216,6 +216,27 @@ describe("decoders", () => {
     expect(bitmap.width).toBe(0);
   });
 
+  test("of large photos far from the playhead make room for those that come", async () => {
+    const { world, scene } = start();
+    const { Cache, Computed, Delay, ImageDecoder, Trim } = world.components;
+    const fills: number[] = [];
+    for (const minute of [0, 1, 2, 3]) {
+      const photo = await fixtureAsset("picture.png", { ...picture, width: 8000, height: 7000 });
+      const layer = await addClip(world, scene, { ...photo, id: `photo${minute}` });
+      setComponent(world, layer, Delay, minute * 60 * world.frameRate);
+      setComponent(world, layer, Trim, { start: 0, end: 90 });
+      fills.push(Cache.fills[layer]![0]!);
+    }
+    const heldAt = (minute: number) => {
+      Computed.localTime[scene] = minute * 60 * world.frameRate;
+      updateLocalTimes(world, scene, scene);
+      for (let frame = 0; frame < 2; frame++) syncEntityMedia(world, scene, scene);
+      return fills.map((fill) => Boolean(ImageDecoder[fill]));
+    };
+    expect(heldAt(0)).toEqual([true, true, false, false]);
+    expect(heldAt(3)).toEqual([true, false, false, true]);
+  });
+
   test("of a film follow its clip, and change with its media", async () => {
     const { world, scene } = start();
     const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });

@@ -14,9 +14,9 @@ import {
 } from "@engine/world/core";
 import { getEntityAudioBus } from "./audio-bus";
 import { getCaptionDecoder } from "./caption";
-import { getImageDecoder } from "./image";
+import { getImageDecoder, hasRoomForPicture } from "./image";
 import { getSequenceDecoder } from "./sequence";
-import { assetOf, heldDecoder } from "./slots";
+import { assetOf, type DecoderSlot, dropDecoder, heldDecoder } from "./slots";
 import { type SurfaceSound, surfaceSoundDecoder } from "./surface-sound";
 import { ensureVideoDecoder } from "./video";
 
@@ -74,13 +74,20 @@ function isComing(world: EditorWorld, root: number, clip: number): boolean {
   return world.mode === "realtime" && startsIn > 0 && startsIn < LOAD_AHEAD_SECONDS * world.frameRate;
 }
 
-/**
- * Whether a clip has time to be opened later: a long film has thousands. What a scene begins with is never far, as it
- * may start over.
- */
+/** Whether the playhead is far from a clip. What a scene begins with is never far: it may start over. */
 function isFar(world: EditorWorld, root: number, clip: number): boolean {
-  if (world.mode !== "realtime" || isDue(world, root, clip) || isComing(world, root, clip)) return false;
-  return (world.components.Computed.start[clip] ?? 0) > playedFrames(world, root).start;
+  const { Computed } = world.components;
+  if (Computed.visibility[clip] === 1) return false;
+  const frame = Computed.localTime[root] ?? 0;
+  const start = Computed.start[clip] ?? 0;
+  const reach = LOAD_AHEAD_SECONDS * world.frameRate;
+  const isNear = frame >= start - reach && frame < (Computed.end[clip] ?? 0) + reach;
+  return !isNear && start > playedFrames(world, root).start;
+}
+
+/** Whether a film or sound can be opened later: a long timeline has thousands. */
+function canWait(world: EditorWorld, root: number, clip: number, source: number, slot: DecoderSlot): boolean {
+  return world.mode === "realtime" && !heldDecoder(world, source, slot) && isFar(world, root, clip);
 }
 
 /** Brings the media of an entity and all within it to the playhead. Runs in every frame and waits for nothing. */
@@ -99,7 +106,7 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
       if (!active) continue;
       if (kind === PaintKind.VIDEO) syncVideoFill(world, root, eid, fill);
       else if (kind === PaintKind.SEQUENCE) syncSequenceFill(world, root, eid, fill);
-      else if (kind === PaintKind.IMAGE) pendImage(world, fill);
+      else if (kind === PaintKind.IMAGE) syncImageFill(world, root, eid, fill);
       else if (kind === PaintKind.SURFACE) {
         if (isDue(world, root, eid)) pend(world, (SurfaceHost[fill] as Host | undefined)?.seek?.());
         else if (isComing(world, root, eid)) (SurfaceHost[fill] as Host | undefined)?.loadAhead?.();
@@ -140,7 +147,7 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
 }
 
 export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
-  if (!heldDecoder(world, fill, "VideoDecoder") && isFar(world, root, clip)) return;
+  if (canWait(world, root, clip, fill, "VideoDecoder")) return;
   const decoder = ensureVideoDecoder(world, fill);
   if (!decoder) return;
   const { Computed, Playback, Trim } = world.components;
@@ -216,7 +223,7 @@ export function syncEntityAudio(
   const { Muted, Computed, AudioPlayback } = world.components;
   if (hasComponent(world, clip, Muted)) return;
   const source = videoFill ?? clip;
-  if (!heldDecoder(world, source, "AudioDecoder") && isFar(world, root, clip)) return;
+  if (canWait(world, root, clip, source, "AudioDecoder")) return;
   const record = getAudioDecoder(world, source);
   if (!record) return;
   const { decoder, initPromise } = record;
@@ -305,6 +312,12 @@ export const shaderReadiness = createSlots<{
   collectEffectReadiness: (world: EditorWorld, layer: number) => Promise<unknown> | null;
 }>("shader readiness", { collectEffectReadiness: () => null });
 
+/** Photos take some 50 MB each: of many, those far from the playhead make room for others. */
+function syncImageFill(world: EditorWorld, root: number, clip: number, fill: number): void {
+  if (!hasRoomForPicture(world, fill) && isFar(world, root, clip)) dropDecoder(world, fill, "ImageDecoder");
+  else pendImage(world, fill);
+}
+
 function pendImage(world: EditorWorld, fill: number) {
   const image = getImageDecoder(world, fill);
   if (image && !image.decoder.ready && !image.decoder.failed) {
@@ -328,9 +341,10 @@ function* shownFills(world: EditorWorld, roots: readonly number[]): Generator<[n
 
 /** The names of pictures that can't be drawn yet, or not at all. */
 export function listPendingImageDecodes(world: EditorWorld, roots: readonly number[]): string[] {
-  const { Paint, AssetId } = world.components;
+  const { Paint, AssetId, Computed } = world.components;
   const pending: string[] = [];
-  for (const [, fill] of shownFills(world, roots)) {
+  for (const [eid, fill] of shownFills(world, roots)) {
+    if (Computed.visibility[eid] !== 1) continue;
     const decoder = Paint[fill] === PaintKind.IMAGE ? getImageDecoder(world, fill)?.decoder : null;
     if (!decoder || decoder.ready) continue;
     const name = world.assets.get(AssetId[fill]!)?.name ?? AssetId[fill] ?? "?";
