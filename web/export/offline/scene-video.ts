@@ -7,7 +7,14 @@ import {
   type TvRangeFrames,
 } from "@engine/media/encode";
 import { createLayerCanvas, drawUnlessPressed } from "@engine/page";
-import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
+import {
+  fillEdges,
+  hasGraphicsCard,
+  OfflineScene,
+  OfflineSound,
+  paintGround,
+  type SoundBlock,
+} from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
 import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
 import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
@@ -334,8 +341,8 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
           await letPageTurn();
           if (run.isCanceled()) return await cancel();
         }
-        scene.fillEdges();
-        if (film.needsGround) scene.paintGround("#000");
+        fillEdges(scene);
+        if (film.needsGround) paintGround(scene, "#000");
       }
       if (hasVideo && sink) await sink.add(scene.context, frame);
       else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);

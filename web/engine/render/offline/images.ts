@@ -2,6 +2,7 @@ import { createLayerCanvas, readCanvas } from "@engine/page";
 import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { formatCompactTimecode } from "@engine/world/time";
 import { coveredBox } from "./bounds";
+import { fillEdges, paintGround } from "./ground";
 import { OfflineScene } from "./scene";
 
 export interface ImageEncoderOptions {
@@ -102,7 +103,7 @@ export async function createImageEncoder(
     resize(ownScale ?? (resolution ? resolution / bounds.height : 1));
 
     const encode = async (frame: number): Promise<EncodedImage> => {
-      if (matte) scene.paintGround(matte);
+      if (matte) paintGround(scene, matte);
       const timecode = formatCompactTimecode(frame / rate, rate);
       const blob = await readCanvas(canvas, type ?? "image/png", quality);
       if (!type && !wantsBlob) return { base64: await dataTextOf(blob), timecode };
@@ -124,7 +125,7 @@ export async function createImageEncoder(
             if (canceled) return { type: "canceled" };
             await scene.step(secondsOf(frame));
             scene.draw(options.strictMedia ?? false);
-            scene.fillEdges();
+            fillEdges(scene);
             data.push(await encode(frame));
           }
           return { type: "success", data };

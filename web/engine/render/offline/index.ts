@@ -9,6 +9,7 @@ export {
   rescaleFrameTimestamps,
   type SubtreeCopy,
 } from "./copy";
+export { fillEdges, paintGround } from "./ground";
 export {
   createImageEncoder,
   type EncodedImage,

@@ -263,51 +263,6 @@ export class OfflineScene {
     this.drawOn(this.contexts[next]);
   }
 
-  /** Until the context is restored, pixels of the canvas are painted as they are given. */
-  private plainly(operation: GlobalCompositeOperation): void {
-    const { context } = this;
-    context.save();
-    context.resetTransform();
-    context.globalAlpha = 1;
-    context.filter = "none";
-    context.globalCompositeOperation = operation;
-  }
-
-  /**
-   * A canvas has whole pixels, and that of a film an even number of them. Where the scene ends within the last ones, they
-   * show its edge again instead of what is behind it.
-   */
-  fillEdges(): void {
-    const { canvas, context, root, world } = this;
-    const { Computed, Scene } = world.components;
-    if (!hasComponent(world, root, Scene)) return;
-    const { width, height } = canvas;
-    // Scales are rounded.
-    const wholePixels = (length: number) => Math.floor(length * world.resolution + 0.01);
-    const across = wholePixels(Computed.width[root]);
-    const down = wholePixels(Computed.height[root]);
-    this.plainly("source-over");
-    context.imageSmoothingEnabled = false;
-    if (across > 0 && across < width) {
-      context.clearRect(across, 0, width - across, height);
-      context.drawImage(canvas, across - 1, 0, 1, height, across, 0, width - across, height);
-    }
-    if (down > 0 && down < height) {
-      context.clearRect(0, down, width, height - down);
-      context.drawImage(canvas, 0, down - 1, width, 1, 0, down, width, height - down);
-    }
-    context.restore();
-  }
-
-  /** Paints a colour behind all that was drawn. */
-  paintGround(colour: string): void {
-    const { canvas, context } = this;
-    this.plainly("destination-over");
-    context.fillStyle = colour;
-    context.fillRect(0, 0, canvas.width, canvas.height);
-    context.restore();
-  }
-
   dispose(): void {
     if (this.disposed) return;
     this.disposed = true;
