@@ -24,9 +24,9 @@ import { createFormState } from "./form/state";
 import { type CreationActions, CreationActionsContext } from "./gallery/actions";
 import { CreationsGallery } from "./gallery/gallery";
 import { createGenerationService, REFERENCE_TYPES } from "./jobs/client";
-import { createHistory } from "./jobs/history";
+import { type CreationHistory, createHistory } from "./jobs/history";
 import type { GenerationJob } from "./jobs/record";
-import { createSubmission } from "./jobs/submission";
+import { createSubmission, type Submission } from "./jobs/submission";
 import { trackGenerations } from "./jobs/tracking";
 import { favouriteKey, favouriteSet, forgetFavourites, hideRun, toggleFavourite } from "./records";
 import { DeleteCreationDialog } from "./removal";
@@ -39,6 +39,37 @@ const SLOT_LABELS = {
   end: "end frame",
   style: "style reference",
 } as const;
+
+/** What keeps somebody from making anything. */
+function createReadiness(history: CreationHistory, submission: Submission) {
+  return {
+    get configured() {
+      return serviceTrouble() !== "not_configured";
+    },
+    get serverReady() {
+      return history.serverReady();
+    },
+    get recoveryAvailable() {
+      return history.recoveryAvailable() || history.serverReady();
+    },
+    /** The service couldn't be asked. */
+    get unavailable() {
+      return !history.serverReady() && history.historyMessage() !== null;
+    },
+    get loading() {
+      return history.loadingMore();
+    },
+    get submitting() {
+      return submission.submitting();
+    },
+    onRetry: () => void history.loadHistoryPage(),
+  };
+}
+
+const picturesOf = (jobs: readonly GenerationJob[]) =>
+  jobs
+    .filter((job) => job.mode === "image" && job.status === "completed")
+    .flatMap((job) => job.outputs.toSorted((a, b) => a.index - b.index).map((output) => ({ job, output })));
 
 /** Where a person makes pictures and films from words and references, and finds all that they have made. */
 export function CreationsPage(props: {
@@ -70,21 +101,14 @@ export function CreationsPage(props: {
   const [selection, setSelection] = createSignal<CreationSelection | null>(null);
   const [deleted, setDeleted] = createSignal<GenerationJob | null>(null);
 
-  const closeOverlays = () => {
+  /** Shows the form as it is at first, for what is made from a picture. */
+  function begin(mode: GenerationMode, modelId: string): void {
     setSelection(null);
     editing.close();
-  };
-  /** Every picture that the person has made. */
-  const strip = createMemo(() =>
-    editing.subject() === undefined
-      ? []
-      : history
-          .jobs()
-          .filter((job) => job.mode === "image" && job.status === "completed")
-          .flatMap((job) =>
-            job.outputs.toSorted((a, b) => a.index - b.index).map((output) => ({ job, output })),
-          ),
-  );
+    setDraft(applyModelToDraft(defaultGenerationDraft(mode), modelId));
+    props.onMode(mode);
+  }
+  const strip = createMemo(() => (editing.subject() === undefined ? [] : picturesOf(history.jobs())));
   async function forget(job: GenerationJob): Promise<void> {
     hideRun(ownerId, job);
     forgetFavourites(job);
@@ -116,16 +140,12 @@ export function CreationsPage(props: {
       editing.open(createReferenceFromOutput(job, output));
     },
     useAsReference(job, output) {
-      closeOverlays();
       form.setImages([createReferenceFromOutput(job, output)]);
-      setDraft(applyModelToDraft(defaultGenerationDraft("image"), "nano-banana-pro"));
-      props.onMode("image");
+      begin("image", "nano-banana-pro");
     },
     createVideo(job, output) {
-      closeOverlays();
       form.setStart(createReferenceFromOutput(job, output));
-      setDraft(applyModelToDraft(defaultGenerationDraft("video"), "kling-3-pro"));
-      props.onMode("video");
+      begin("video", "kling-3-pro");
     },
     recreate(job) {
       setSelection(null);
@@ -140,29 +160,7 @@ export function CreationsPage(props: {
       ? imageLimit(model(), !!form.attachments().style) - (form.attachments().images?.length ?? 0)
       : 1;
 
-  /** What keeps somebody from making anything. */
-  const readiness = {
-    get configured() {
-      return serviceTrouble() !== "not_configured";
-    },
-    get serverReady() {
-      return history.serverReady();
-    },
-    get recoveryAvailable() {
-      return history.recoveryAvailable() || history.serverReady();
-    },
-    /** The service couldn't be asked. */
-    get unavailable() {
-      return !history.serverReady() && history.historyMessage() !== null;
-    },
-    get loading() {
-      return history.loadingMore();
-    },
-    get submitting() {
-      return submission.submitting();
-    },
-    onRetry: () => void history.loadHistoryPage(),
-  };
+  const readiness = createReadiness(history, submission);
 
   return (
     <CreationActionsContext.Provider value={actions}>

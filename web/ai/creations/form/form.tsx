@@ -1,42 +1,21 @@
-import type { GenerationModel, GenerationRatio } from "@contracts/generation";
+import type { GenerationModel } from "@contracts/generation";
 import {
   imageModels,
   isDrawnByVelk,
-  MAX_VARIANTS,
   takesReferenceImages,
   takesStartFrame,
   videoModels,
 } from "@engine/cloud/studio";
 import { keysLabel } from "@engine/world/commands";
-import {
-  LabelledRow,
-  PanelSection,
-  type SegmentedItem,
-  SegmentedToggle,
-  StepperButtons,
-  SwitchRow,
-} from "@ui/controls";
+import { PanelSection, type SegmentedItem, SegmentedToggle } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, ChoiceSelect, Spinner, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { type JSX, Show } from "solid-js";
-import {
-  type Attachments,
-  durationsOf,
-  type GenerationDraft,
-  type GenerationMode,
-  imageLimit,
-} from "../drafts";
+import { type Attachments, type GenerationDraft, type GenerationMode, imageLimit } from "../drafts";
+import { OutputFields } from "./output";
 import { PromptField } from "./prompt-field";
 import { ReferenceFields, type ReferenceSlot } from "./references";
 import { MAX_PROMPT, withoutEmptyShots } from "./shots";
-
-const RATIO_ICONS: Readonly<Record<GenerationRatio, IconName>> = {
-  "1:1": "aspect-ratio-1-1",
-  "4:3": "aspect-ratio-4-3",
-  "3:4": "aspect-ratio-3-4",
-  "16:9": "aspect-ratio-16-9",
-  "9:16": "aspect-ratio-9-16",
-};
 
 const MODES: SegmentedItem<GenerationMode>[] = [
   { value: "image", label: "Image" },
@@ -102,8 +81,6 @@ export function GenerationForm(props: {
   const set = (change: Partial<GenerationDraft>) => props.onDraft({ ...props.draft, ...change });
   const images = () => (takesReferenceImages(props.model) ? (props.attachments.images ?? []) : []);
   const isVideo = () => props.draft.mode === "video";
-  const isShapedByFrame = () =>
-    isVideo() && takesStartFrame(props.model) && !props.model.framesKeepAspect && !!props.attachments.start;
   const canGenerate = () =>
     props.configured &&
     props.serverReady &&
@@ -174,81 +151,12 @@ export function GenerationForm(props: {
             onSubmit={generate}
           />
         </PanelSection>
-        <PanelSection title="Output">
-          <Show
-            when={!isShapedByFrame()}
-            fallback={<LabelledRow label="Aspect ratio">From start frame</LabelledRow>}
-          >
-            <LabelledRow label="Aspect ratio">
-              <SegmentedToggle
-                label="Aspect ratio"
-                items={() =>
-                  props.model.aspectRatios.map((ratio) => ({
-                    value: ratio,
-                    label: ratio,
-                    icon: RATIO_ICONS[ratio],
-                  }))
-                }
-                value={() => props.draft.aspectRatio}
-                onChange={(aspectRatio) => set({ aspectRatio })}
-              />
-            </LabelledRow>
-          </Show>
-          <Show
-            when={props.model.resolutions.length > 0}
-            fallback={
-              <Show when={!isVideo()}>
-                <LabelledRow label="Resolution">Model default</LabelledRow>
-              </Show>
-            }
-          >
-            <LabelledRow label="Resolution">
-              <ChoiceSelect
-                label="Resolution"
-                value={props.draft.resolution ?? props.model.defaultResolution}
-                choices={props.model.resolutions.map((value) => ({ value, label: value }))}
-                onChange={(resolution) => set({ resolution })}
-              />
-            </LabelledRow>
-          </Show>
-          <Show when={!isVideo()}>
-            <LabelledRow label="Variants">
-              <output
-                class="flex h-7 min-w-0 flex-1 items-center rounded-md bg-input px-2"
-                aria-live="polite"
-              >
-                {props.draft.count === 1 ? "1 variant" : `${props.draft.count} variants`}
-              </output>
-              <StepperButtons
-                decrementLabel="Fewer variants"
-                incrementLabel="More variants"
-                onDecrement={() => set({ count: Math.max(1, props.draft.count - 1) })}
-                onIncrement={() => set({ count: Math.min(MAX_VARIANTS, props.draft.count + 1) })}
-              />
-            </LabelledRow>
-          </Show>
-          <Show when={isVideo()}>
-            <LabelledRow label="Duration">
-              <ChoiceSelect
-                label="Duration"
-                value={props.draft.duration ?? props.model.defaultDuration}
-                choices={durationsOf(props.model, images().length > 0).map((value) => ({
-                  value,
-                  label: `${value}s`,
-                }))}
-                onChange={(duration) => set({ duration })}
-              />
-            </LabelledRow>
-            <Show when={props.model.audio && props.model.audio !== "none"}>
-              <SwitchRow
-                label="Generate audio"
-                checked={props.draft.generateAudio ?? true}
-                disabled={props.model.audio === "built-in"}
-                onChange={(generateAudio) => set({ generateAudio })}
-              />
-            </Show>
-          </Show>
-        </PanelSection>
+        <OutputFields
+          draft={props.draft}
+          model={props.model}
+          attachments={props.attachments}
+          onDraft={props.onDraft}
+        />
       </div>
       <footer class="flex shrink-0 flex-col gap-2 border-t py-3 pr-2 pl-3">
         <Tooltip openDelay={200}>

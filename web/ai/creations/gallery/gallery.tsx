@@ -42,8 +42,9 @@ import {
   promptLine,
 } from "./groups";
 import { GalleryHeader } from "./header";
-import { createGalleryLayout, rowTileSize } from "./layout";
-import { GalleryTile, tileRatio } from "./tile";
+import { createGalleryLayout } from "./layout";
+import { GalleryTile } from "./tile";
+import { createGalleryWall, GAP } from "./wall";
 import { createView, WindowedStack } from "./windowed";
 
 /** Who made a job, with its icon. */
@@ -147,11 +148,6 @@ function HistoryLoadSentinel(props: { loading: boolean; onLoadMore: () => void }
   );
 }
 
-const GAP = 8;
-const EDGE = 16;
-/** Of the heading, with the room around it. */
-const GROUP_HEIGHT = 60;
-
 const NO_FILTER: Omit<GalleryFilter, "favourites"> = {
   type: "all",
   timeframe: "all",
@@ -187,7 +183,7 @@ export function CreationsGallery(props: {
   const place: KeptInEntry<GalleryPlace> = keepInEntry(`creations ${props.ownerId}`, () => ({
     filter: filter(),
     onlyFavourites: onlyFavourites(),
-    ...(target ?? standing()),
+    ...(target ?? wall.standing()),
   }));
   const [filter, setFilter] = createSignal(place.kept?.filter ?? NO_FILTER);
   const [onlyFavourites, setOnlyFavourites] = createSignal(place.kept?.onlyFavourites ?? false);
@@ -206,72 +202,18 @@ export function CreationsGallery(props: {
     const seconds = estimates().get(model);
     return seconds === undefined ? undefined : formatEta(seconds);
   };
-  const items = createMemo(() => shown().flatMap((group) => group.tiles));
-  /** The items in turn, each column from top to bottom. */
-  const columns = createMemo(() => {
-    const count = layout.columns();
-    const dealt: GalleryItem[][] = Array.from({ length: count }, () => []);
-    for (const [index, item] of items().entries()) dealt[index % count]!.push(item);
-    return dealt;
-  });
   const view = createView();
-  /** Between the edges. */
-  const room = () => Math.max(0, view.width() - 2 * EDGE);
-  const tileSize = (item: GalleryItem): PixelSize => {
-    if (layout.layout() === "rows") return rowTileSize(layout.side(), tileRatio(item));
-    const width = Math.floor((room() - (layout.columns() - 1) * GAP) / layout.columns());
-    return { width, height: layout.layout() === "grid" ? width : Math.round(width / tileRatio(item)) };
-  };
-  /** Its tiles lie in lines, as many as there is room for. */
-  const groupHeight = ({ tiles }: GenerationGroup) => {
-    let [x, lineHeight, height] = [0, 0, GROUP_HEIGHT];
-    for (const item of tiles) {
-      const size = tileSize(item);
-      if (x > 0 && x + size.width > room()) {
-        height += lineHeight + GAP;
-        [x, lineHeight] = [0, 0];
-      }
-      x += size.width + GAP;
-      lineHeight = Math.max(lineHeight, size.height);
-    }
-    return height + lineHeight;
-  };
-  /** Stacks that stand side by side, with the creations in each part of them. */
-  const stacks = () =>
-    layout.layout() === "rows"
-      ? [shown().map((group) => ({ keys: group.tiles.map(({ key }) => key), height: groupHeight(group) }))]
-      : columns().map((column) =>
-          column.map((item) => ({ keys: [item.key], height: tileSize(item).height + GAP })),
-        );
-  const topOf = (wanted: string): number | undefined => {
-    for (const stack of stacks()) {
-      let top = 0;
-      for (const { keys, height } of stack) {
-        if (keys.includes(wanted)) return top;
-        top += height;
-      }
-    }
-  };
-  /** How far the person has scrolled, and by which creation that is known when others have come or gone. */
-  const standing = () => {
-    const top = view.scroller()?.scrollTop ?? 0;
-    let below = -top;
-    for (const { keys, height } of top > 0 ? stacks()[0]! : []) {
-      if (below >= 0) return { top, key: keys[0]!, below };
-      below += height;
-    }
-    return { top };
-  };
+  const wall = createGalleryWall(layout, view, shown);
   /** Where somebody who comes back was, until the list is long enough. */
   let target = place.kept?.top ? place.kept : null;
   createEffect(() => {
     if (!target) return;
-    const height = Math.max(...stacks().map((stack) => stack.reduce((sum, part) => sum + part.height, 0)));
     const isOver = !!props.historyMessage || (props.isKnown && !canLoadMore());
     if (view.width() === 0 || props.loadingMore) return;
-    if (height < target.top + view.height() && !isOver) return void (canLoadMore() && props.onLoadMore());
+    if (wall.height() < target.top + view.height() && !isOver)
+      return void (canLoadMore() && props.onLoadMore());
     const { top, key, below = 0 } = target;
-    const now = key === undefined ? undefined : topOf(key);
+    const now = key === undefined ? undefined : wall.topOf(key);
     target = null;
     view.scroller()!.scrollTop = now === undefined ? top : now - below;
   });
@@ -307,15 +249,17 @@ export function CreationsGallery(props: {
         <Switch
           fallback={
             <div class="flex shrink-0 items-start px-4 pb-2" style={{ gap: `${GAP}px` }}>
-              <Index each={view.width() > 0 ? columns() : []}>
+              <Index each={view.width() > 0 ? wall.columns() : []}>
                 {(column) => (
                   <WindowedStack
                     items={column()}
-                    heightOf={(item) => tileSize(item).height}
+                    heightOf={(item) => wall.tileSize(item).height}
                     gap={GAP}
                     view={view}
                   >
-                    {(item) => <GalleryTile item={item} size={tileSize(item)} named eta={etaOf(item.job)} />}
+                    {(item) => (
+                      <GalleryTile item={item} size={wall.tileSize(item)} named eta={etaOf(item.job)} />
+                    )}
                   </WindowedStack>
                 )}
               </Index>
@@ -340,8 +284,8 @@ export function CreationsGallery(props: {
             <Show when={isFiltered()}>{sentinel()}</Show>
           </Match>
           <Match when={layout.layout() === "rows"}>
-            <WindowedStack items={shown()} heightOf={groupHeight} gap={0} view={view}>
-              {(group) => <GenerationGroupCard group={group} sizeOf={tileSize} etaOf={etaOf} />}
+            <WindowedStack items={shown()} heightOf={wall.groupHeight} gap={0} view={view}>
+              {(group) => <GenerationGroupCard group={group} sizeOf={wall.tileSize} etaOf={etaOf} />}
             </WindowedStack>
           </Match>
         </Switch>

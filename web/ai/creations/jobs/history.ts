@@ -1,16 +1,14 @@
 import { mayReachService } from "@engine/cloud";
 import { watchForRefresh } from "@engine/page";
 import { toast } from "@ui/kit";
-import { createEffect, createSignal, onCleanup } from "solid-js";
+import { createSignal, onCleanup } from "solid-js";
 import { hiddenRunsKey, readHiddenRuns, withoutHiddenRuns } from "../records";
 import type { GenerationService } from "./client";
+import { endInterrupted } from "./interrupted";
 import { type CoveredWindow, mergeJobLists, reuseUnchangedJobs } from "./merge";
 import {
   type GenerationJob,
-  INTERRUPTED,
-  INTERRUPTED_AFTER_MS,
   isFinishedJob,
-  isStillPrepared,
   jobHistoryKey,
   newestFirst,
   parseJobList,
@@ -18,9 +16,6 @@ import {
 } from "./record";
 
 type Jobs = readonly GenerationJob[];
-
-/** Held by the page that prepares a job. */
-export const preparationLock = ({ id }: GenerationJob): string => `velk-production-preparing:${id}`;
 
 /** Works alone in all tabs of the person, where the browser can say so. */
 const alone = <T>(name: string, work: () => Promise<T> | T): Promise<T> =>
@@ -150,39 +145,7 @@ export function createHistory(ownerId: string, service: GenerationService) {
     }
   }
 
-  /** Gives up preparations that nobody can be working on any more. */
-  createEffect(() => {
-    const waiting = jobs().filter((job) => job.status === "preparing");
-    if (waiting.length === 0) return;
-    const oldest = Math.min(...waiting.map((job) => Date.parse(job.updatedAt)));
-    const timer = setTimeout(
-      () =>
-        void updateHistory((list) =>
-          list.map((job) =>
-            job.status === "preparing" && !isStillPrepared(job)
-              ? { ...job, status: "failed", error: INTERRUPTED, updatedAt: new Date().toISOString() }
-              : job,
-          ),
-        ),
-      Math.max(0, oldest + INTERRUPTED_AFTER_MS - Date.now()) + 25,
-    );
-    onCleanup(() => clearTimeout(timer));
-  });
-
-  /** Tells of preparations whose page was closed, in place of waiting until they must be over. */
-  async function findInterrupted(): Promise<void> {
-    if (!jobs().some((job) => job.status === "preparing")) return;
-    const { held = [] } = await navigator.locks.query();
-    const running = new Set(held.map((lock) => lock.name));
-    await updateHistory((list) =>
-      list.map((job) =>
-        job.status === "preparing" && !running.has(preparationLock(job))
-          ? { ...job, status: "failed", error: INTERRUPTED }
-          : job,
-      ),
-    );
-  }
-  if (navigator.locks) void findInterrupted();
+  endInterrupted(jobs, updateHistory);
 
   /** What other tabs have written. */
   const follow = (event: StorageEvent) => {

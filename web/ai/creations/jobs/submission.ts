@@ -13,8 +13,10 @@ import {
   sizeOf,
 } from "../drafts";
 import { type GenerationService, isRetryableGenerationError } from "./client";
-import { type CreationHistory, preparationLock } from "./history";
+import type { CreationHistory } from "./history";
+import { preparationLock } from "./interrupted";
 import { type GenerationJob, isFinishedJob, type JobReferences } from "./record";
+import { createUsedAttachments } from "./used-attachments";
 
 const MAX_ACTIVE = 100;
 const PREPARATION_MS = 10 * 60_000;
@@ -135,8 +137,7 @@ export function createSubmission(
   const [submitting, setSubmitting] = createSignal(false);
   /** Requests that are on their way, which nobody else may send meanwhile. */
   const inFlight = new Set<string>();
-  /** What each job was made with, as long as the page is open. */
-  const attachmentsByJob = new Map<string, Attachments>();
+  const usedAttachments = createUsedAttachments(history.jobs);
   const preparing = new Set<AbortController>();
   onCleanup(() => {
     for (const controller of preparing) controller.abort();
@@ -148,16 +149,7 @@ export function createSubmission(
     const url = await service.upload(reference.file, signal);
     const { file: _, ...rest } = reference;
     const uploaded = { ...rest, url, previewUrl: url };
-    for (const [id, { images, start, end, style }] of attachmentsByJob) {
-      const swap = <T extends GenerationReference | undefined>(one: T) =>
-        one?.id === uploaded.id ? (uploaded as T) : one;
-      attachmentsByJob.set(id, {
-        images: images?.map(swap),
-        start: swap(start),
-        end: swap(end),
-        style: swap(style),
-      });
-    }
+    usedAttachments.replace(uploaded);
     onUploaded(uploaded);
     return url;
   }
@@ -170,18 +162,6 @@ export function createSubmission(
       ...([upload(start), upload(end), upload(style)] as const),
     ]);
     return { images: uploaded[0], start: uploaded[1], end: uploaded[2], style: uploaded[3] };
-  }
-
-  /** Keeps pictures in memory for the newest jobs alone. */
-  function forgetOldAttachments(): void {
-    const order = history.jobs().map(({ id }) => id);
-    const hasFile = ({ images = [], start, end, style }: Attachments) =>
-      [...images, start, end, style].some((one) => one?.file);
-    const withFiles = order.filter((id) => hasFile(attachmentsByJob.get(id) ?? {}));
-    for (const [id, attachments] of attachmentsByJob) {
-      const isOld = hasFile(attachments) && withFiles.indexOf(id) > 3;
-      if (isOld || !order.includes(id)) attachmentsByJob.delete(id);
-    }
   }
 
   /** Takes over a service's answer to a request that was sent, maybe more than once. */
@@ -207,7 +187,7 @@ export function createSubmission(
     inFlight.add(job.id);
     try {
       let isRoom = true;
-      attachmentsByJob.set(job.id, used);
+      usedAttachments.set(job.id, used);
       const known = addressesOf(used);
       const first = known ? { ...job, ...readyToSend(job, known) } : job;
       // Written before the request leaves: whatever happens now, somebody can ask again with the same name.
@@ -246,7 +226,7 @@ export function createSubmission(
         controller.signal.throwIfAborted();
         isQueued = true;
       }
-      forgetOldAttachments();
+      usedAttachments.forgetOld();
       preparing.delete(controller);
       clearTimeout(limit);
       const { generationId } = await service.start(input, job.id);
@@ -269,7 +249,7 @@ export function createSubmission(
         : isLeft
           ? "Preparation stopped before the generation reached the queue."
           : (error as Error).message || "Generation failed to start.";
-      if (error instanceof Refused) attachmentsByJob.delete(job.id);
+      if (error instanceof Refused) usedAttachments.delete(job.id);
       else {
         await history.updateJob(job.id, isOurs, {
           status: "failed",
@@ -295,7 +275,7 @@ export function createSubmission(
     inFlight,
     accept,
     ensureReferenceUrl,
-    attachmentsOf: (job: GenerationJob) => attachmentsByJob.get(job.id),
+    attachmentsOf: (job: GenerationJob) => usedAttachments.get(job.id),
 
     /** Answers whether the service has the request, or will get it by itself. */
     async submitGeneration(draft: GenerationDraft, given: Attachments): Promise<boolean> {
