@@ -1,5 +1,6 @@
 import { serviceTrouble } from "@engine/cloud";
 import type { StockImage, StockSaveState } from "@library/stock";
+import { watchSize } from "@orvel/wall/size";
 import { cn } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
 import { StockDownloadMenu, StockSaveMenu } from "./menus";
@@ -55,9 +56,7 @@ export function StockImageGrid(
     const measure = () => setWidth(wall.clientWidth);
     measure();
     // In the next frame: new columns may bring a scroll bar, which changes the width again.
-    const observer = new ResizeObserver(() => requestAnimationFrame(measure));
-    observer.observe(wall);
-    onCleanup(() => observer.disconnect());
+    watchSize(wall, () => requestAnimationFrame(measure));
   });
   const columnWidth = createMemo(() => masonryColumnWidth(width()));
   return (

@@ -1,10 +1,11 @@
 import { ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
 import { useThemePreference } from "@ui/theme";
-import { createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { createSignal, type JSX, onMount, Show } from "solid-js";
 import { createOrvelApiClient, createOrvelFetch } from "../client";
 import { createMediaGeometry } from "../wall/geometry";
 import type { OrvelSurroundings, OrvelViewer } from "./context";
 import "./orvel.css";
+import { watchSize } from "../wall/size";
 import { OrvelPhoneTopBar } from "./phone-top-bar";
 import { OrvelApp } from "./root";
 import { createOrvelRoutes } from "./routes";
@@ -44,12 +45,10 @@ export function OrvelHost(
   const [viewport, setViewport] = createSignal({ width: innerWidth, height: innerHeight });
   let host!: HTMLDivElement;
   onMount(() => {
-    const observer = new ResizeObserver(() => {
+    watchSize(host, () => {
       const { clientWidth: width, clientHeight: height } = host;
       if (width > 0) setViewport({ width, height });
     });
-    observer.observe(host);
-    onCleanup(() => observer.disconnect());
   });
   return (
     <div

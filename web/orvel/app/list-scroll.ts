@@ -1,5 +1,6 @@
 import { batch, createSignal, onCleanup } from "solid-js";
 import { createScrollMotion } from "../media/prewarm";
+import { watchSize } from "../wall/size";
 import { useOrvel } from "./context";
 
 /** Where a list stands. By its pictures that is found again also where those above them have changed. */
@@ -74,14 +75,12 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
     motion,
     ref(list: HTMLElement): void {
       element = list;
-      const observer = new ResizeObserver(() => {
+      watchSize(list, () => {
         const { clientWidth: width, clientHeight: height } = list;
         // A hidden list keeps its layout.
         if (width > 0)
           setSize((now) => (now.width === width && now.height === height ? now : { width, height }));
       });
-      observer.observe(list);
-      onCleanup(() => observer.disconnect());
       list.addEventListener("scroll", () => (frame ||= requestAnimationFrame(read)), { passive: true });
     },
     /** Takes the offset as it is now, before something covers the list. */

@@ -3,9 +3,8 @@ import { createEffect, createMemo, createSignal, on, onCleanup, onMount } from "
 import type { MediaItem, OrvelClient } from "../client";
 import { createMediaCollection } from "../lists/collection";
 import { createGridFeedLoader } from "../lists/grid-feed";
-import { loadAhead } from "../media/ahead";
+import { createMediaAhead } from "../media/ahead";
 import { createMediaPageLoader } from "../media/page-loader";
-import { createImagePrewarmer, createPrefetchQueue } from "../media/prewarm";
 import type { MediaGeometry } from "../wall/geometry";
 import {
   type OrvelPage,
@@ -22,8 +21,6 @@ import type { OrvelRoutes } from "./routes";
 import { readSeenOrder } from "./seen-order";
 
 const KEPT_PREVIEWS = 20;
-/** Whoever looks through the wall passes over many pictures. */
-const POINTED_MS = 120;
 
 /** The search by an image that has led to a picture, and where it was open. */
 interface UploadReturn {
@@ -104,23 +101,7 @@ export function createOrvelModel(props: OrvelAppProps) {
     return item?.id === id ? collection.current(item) : undefined;
   });
 
-  const prewarmer = createImagePrewarmer();
-  const details = createPrefetchQueue((id, signal) => client.related(id, signal));
-  onCleanup(() => {
-    prewarmer.clear();
-    details.clear();
-  });
-  const warm = (item: MediaItem) => prewarmer.now(geometry.detailSource(item));
-  const warmAll = (items: readonly MediaItem[]) =>
-    prewarmer.ahead(items.map((item) => geometry.detailSource(item)));
-  loadAhead({
-    items: () => [place.url(), loader.state()],
-    itemOf: collection.get,
-    pictures: warmAll,
-    related: details.ahead,
-  });
-  let pointing: ReturnType<typeof setTimeout> | undefined;
-  onCleanup(() => clearTimeout(pointing));
+  const ahead = createMediaAhead(client, geometry, collection.get, () => [place.url(), loader.state()]);
 
   const root: OrvelRoot = {
     surroundings: props.surroundings,
@@ -176,11 +157,8 @@ export function createOrvelModel(props: OrvelAppProps) {
       page().restore(START);
     },
     tileActions: TILE_ACTIONS,
-    warm,
-    warmSoon(item) {
-      clearTimeout(pointing);
-      pointing = setTimeout(warm, POINTED_MS, item);
-    },
+    warm: ahead.warm,
+    warmSoon: ahead.warmSoon,
     scrollIn(own) {
       viewPage = own;
       onCleanup(() => {
@@ -220,10 +198,6 @@ export function createOrvelModel(props: OrvelAppProps) {
     detail,
     shown,
     previewOf: (id: string) => opened.get(id)?.preview,
-    /** Gets what is shown next ready, the first ones also with what is like them. */
-    warmAhead(items: readonly MediaItem[]): void {
-      warmAll(items);
-      details.ahead(items.slice(0, 6).map(({ id }) => id));
-    },
+    warmAhead: ahead.warmAll,
   };
 }

@@ -5,6 +5,7 @@ import { createEffect, createUniqueId, For, type JSX, on, onMount, Show } from "
 import type { BoardComposer } from "./composer";
 import { safeAddress } from "./pictures";
 import { NAME_TAKEN, type OrvelPerson } from "./record";
+import { RowText } from "./row-text";
 
 /** Whether people can be invited to boards. */
 export const BOARD_INVITES_ENABLED = true;
@@ -19,16 +20,94 @@ function Person(props: { person: OrvelPerson; children?: JSX.Element }) {
   return (
     <>
       <Avatar name={props.person.displayName} src={safeAddress(props.person.avatarUrl)} />
-      <span class="min-w-0 flex-1 leading-4">
-        <span class="block truncate font-medium text-foreground text-sm">{props.person.displayName}</span>
-        <span class="block truncate text-muted-foreground">{handleOf(props.person)}</span>
-      </span>
+      <RowText title={props.person.displayName} meta={handleOf(props.person)} />
       {props.children}
     </>
   );
 }
 
-const SEARCH_STATUS = { loading: "Searching…", error: "Could not search people. Try again.", idle: "" };
+const SEARCH_STATUS = {
+  ...{ loading: "Searching…", error: "Could not search people. Try again.", idle: "", ready: "" },
+};
+
+/** Looks for people who may add to the new board. */
+function Invitation(props: { composer: BoardComposer }) {
+  const { composer } = props;
+  const { state } = composer;
+  let field!: HTMLInputElement;
+  const { search } = composer;
+  const found = search.state;
+  const status = () => {
+    if (found().status !== "ready") return SEARCH_STATUS[found().status];
+    return found().people.length === 0 ? "Nobody found." : "";
+  };
+  const add = (person: OrvelPerson) => {
+    composer.add(person);
+    field.focus({ preventScroll: true });
+  };
+  return (
+    <section aria-label="Invite people" class="flex flex-col gap-1 pb-1">
+      <Input
+        ref={field}
+        type="search"
+        aria-label="Search people"
+        placeholder="Search people"
+        autocomplete="off"
+        class="h-8 text-sm"
+        value={found().text}
+        disabled={state.creating}
+        onInput={(event) => search.find(event.currentTarget.value)}
+        onKeyDown={(event) => {
+          if (event.key !== "Enter") return;
+          event.preventDefault();
+          const match = found().status === "ready" && found().people[0];
+          if (match) add(match);
+        }}
+      />
+      <ul class="empty:hidden">
+        <For each={state.collaborators}>
+          {(person) => (
+            <li class="flex h-10 items-center gap-2 px-1">
+              <Person person={person}>
+                <CloseButton
+                  aria-label={`Remove ${person.displayName}`}
+                  disabled={state.creating}
+                  onClick={() => {
+                    composer.remove(person.id);
+                    field.focus({ preventScroll: true });
+                  }}
+                />
+              </Person>
+            </li>
+          )}
+        </For>
+      </ul>
+      <p
+        role="status"
+        class={cn(
+          "px-1 text-muted-foreground empty:hidden",
+          found().status === "error" && "text-destructive-text",
+        )}
+      >
+        {status()}
+      </p>
+      <For each={found().people}>
+        {(person) => (
+          <button
+            type="button"
+            disabled={state.creating}
+            class="flex h-10 items-center gap-2 rounded-md px-1 text-left hover:bg-accent"
+            onClick={() => add(person)}
+          >
+            <Person person={person}>
+              <Icon name="plus-add" class="text-muted-foreground" />
+            </Person>
+          </button>
+        )}
+      </For>
+    </section>
+  );
+}
 
 /** Asks for a new board's name, who may see it and who may add to it, within another list. */
 export function BoardComposerForm(props: {
@@ -40,7 +119,6 @@ export function BoardComposerForm(props: {
   const errorId = createUniqueId();
   let name!: HTMLInputElement;
   let invite: HTMLButtonElement | undefined;
-  let search: HTMLInputElement | undefined;
   onMount(() => requestAnimationFrame(() => name.focus({ preventScroll: true })));
   createEffect(
     on(
@@ -55,18 +133,10 @@ export function BoardComposerForm(props: {
 
   const error = () => state.error ?? (composer.nameTaken() ? NAME_TAKEN : null);
   const isReady = () => state.name.trim() !== "" && !composer.nameTaken();
-  const status = () => {
-    if (state.status !== "ready") return SEARCH_STATUS[state.status];
-    return state.results.length === 0 ? "Nobody found." : "";
-  };
   const invited = () => {
     const { length } = state.collaborators;
     if (length === 0) return "People who can add to it";
     return `${length} ${length === 1 ? "person" : "people"} invited`;
-  };
-  const add = (person: OrvelPerson) => {
-    composer.add(person);
-    search?.focus({ preventScroll: true });
   };
 
   return (
@@ -135,66 +205,7 @@ export function BoardComposerForm(props: {
           <Icon name="chevron-down" class={cn("transition-transform", state.inviteOpen && "-scale-y-100")} />
         </button>
         <Show when={state.inviteOpen}>
-          <section aria-label="Invite people" class="flex flex-col gap-1 pb-1">
-            <Input
-              ref={search}
-              type="search"
-              aria-label="Search people"
-              placeholder="Search people"
-              autocomplete="off"
-              class="h-8 text-sm"
-              value={state.query}
-              disabled={state.creating}
-              onInput={(event) => composer.setQuery(event.currentTarget.value)}
-              onKeyDown={(event) => {
-                if (event.key !== "Enter") return;
-                event.preventDefault();
-                const match = composer.firstMatch();
-                if (match) add(match);
-              }}
-            />
-            <ul class="empty:hidden">
-              <For each={state.collaborators}>
-                {(person) => (
-                  <li class="flex h-10 items-center gap-2 px-1">
-                    <Person person={person}>
-                      <CloseButton
-                        aria-label={`Remove ${person.displayName}`}
-                        disabled={state.creating}
-                        onClick={() => {
-                          composer.remove(person.id);
-                          search?.focus({ preventScroll: true });
-                        }}
-                      />
-                    </Person>
-                  </li>
-                )}
-              </For>
-            </ul>
-            <p
-              role="status"
-              class={cn(
-                "px-1 text-muted-foreground empty:hidden",
-                state.status === "error" && "text-destructive-text",
-              )}
-            >
-              {status()}
-            </p>
-            <For each={state.results}>
-              {(person) => (
-                <button
-                  type="button"
-                  disabled={state.creating}
-                  class="flex h-10 items-center gap-2 rounded-md px-1 text-left hover:bg-accent"
-                  onClick={() => add(person)}
-                >
-                  <Person person={person}>
-                    <Icon name="plus-add" class="text-muted-foreground" />
-                  </Person>
-                </button>
-              )}
-            </For>
-          </section>
+          <Invitation composer={composer} />
         </Show>
       </Show>
       <Show when={error()}>

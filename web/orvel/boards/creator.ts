@@ -1,6 +1,6 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { type Accessor, batch, createSignal } from "solid-js";
-import { createLatestRun } from "../changes/latest";
+import { type Accessor, batch } from "solid-js";
+import { createTask } from "../changes/task";
 import { BoardCreateError, type MediaItem, type OrvelClient } from "../client";
 import { type BoardRecord, NAME_TAKEN } from "./record";
 import { readMembership } from "./save-mutation";
@@ -45,10 +45,8 @@ export function createBoardCreator(
   onCreated: (board: BoardRecord, item: MediaItem | undefined, wasOpen: boolean) => void,
   newId: () => string = () => crypto.randomUUID(),
 ) {
-  const [state, setState] = createSignal<CreatorState>();
-  const patch = (fields: Partial<CreatorState>) => setState((now) => now && { ...now, ...fields });
+  const { state, setState, patch, run } = createTask<CreatorState>(viewerId);
   const fail = (error: string, nameInvalid = false) => patch({ pending: false, error, nameInvalid });
-  const latest = createLatestRun(viewerId, () => setState(undefined));
 
   async function saveInto(board: BoardRecord, item: MediaItem, isRetry: boolean, signal: AbortSignal) {
     let boards = isRetry ? await readMembership(client, item.id, signal) : [];
@@ -92,7 +90,7 @@ export function createBoardCreator(
       const attempt =
         now.attempt ?? Object.freeze({ operationId: newId(), name, visibility: now.visibility });
       patch({ name: attempt.name, attempt, pending: true, error: "", nameInvalid: false });
-      await latest.run(
+      await run(
         async (signal) => {
           const isRetry = now.board !== undefined;
           const board = now.board ?? (await client.createBoard(attempt, signal));

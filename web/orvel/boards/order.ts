@@ -1,7 +1,7 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { type Accessor, batch, createSignal } from "solid-js";
+import { type Accessor, batch } from "solid-js";
 import { confirmChange, type Standing } from "../changes/confirm";
-import { createLatestRun } from "../changes/latest";
+import { createTask } from "../changes/task";
 import { type OrvelClient, statusOf } from "../client";
 import { type BoardRecord, isInbox, ownedBoards } from "./record";
 
@@ -57,21 +57,13 @@ export function createBoardOrderController(
   client: Pick<OrvelClient, "boards" | "orderBoards">,
   viewerId: Accessor<string | undefined>,
   isBlocked: Accessor<boolean>,
-  install: (boards: BoardRecord[], notice?: string) => void,
+  install: (boards: BoardRecord[]) => void,
 ) {
-  const [state, setState] = createSignal<OrderState>();
-  const [notice, setNotice] = createSignal("");
-  const latest = createLatestRun(viewerId, () =>
-    batch(() => {
-      setState(undefined);
-      setNotice("");
-    }),
-  );
+  const { state, setState, notice, setNotice, end, ...task } = createTask<OrderState>(viewerId);
   const finish = (boards: BoardRecord[], text = "") =>
     batch(() => {
-      setState(undefined);
-      install(boards, text);
-      setNotice(text);
+      install(boards);
+      end(text);
     });
 
   async function reorder({ boardIds, previousBoardIds, movableBoardIds }: OrderAttempt, signal: AbortSignal) {
@@ -102,7 +94,7 @@ export function createBoardOrderController(
       setNotice("");
       setState({ attempt, pending: true, error: "" });
     });
-    await latest.run(
+    await task.run(
       (signal) => work(attempt, signal),
       (error) => {
         const text = messageOf(error);

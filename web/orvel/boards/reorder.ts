@@ -31,6 +31,36 @@ interface Drag {
   scrollTop: number;
 }
 
+/** Moves the list on while the pointer is at one of its ends. */
+function scrollAtEdge(scroller: HTMLElement, y: number): void {
+  const { top, bottom } = scroller.getBoundingClientRect();
+  const depth = Math.max(0, y - (bottom - EDGE_PX)) - Math.max(0, top + EDGE_PX - y);
+  const step = Math.min(MOST_SCROLL_PX, (MOST_SCROLL_PX * Math.abs(depth)) / EDGE_PX);
+  if (depth !== 0) scroller.scrollTop += Math.sign(depth) * step;
+}
+
+/** Moves the dragged row with the pointer, and the others out of its way. */
+function placeRows(drag: Drag, scrollTop: number): void {
+  const offset = drag.y - drag.startY + scrollTop - drag.scrollTop;
+  const { id, slots, ids } = drag;
+  const own = slots.find((slot) => slot.id === id)!;
+  const centre = own.top + own.height / 2 + offset;
+  const landing = slots.filter((slot) => slot !== own && slot.top + slot.height / 2 < centre).length;
+  drag.target = ids.indexOf(slots[landing]!.id);
+  own.row.setAttribute("data-dragging", "");
+  own.row.style.transform = `translate3d(0, ${offset}px, 0) scale(1.01)`;
+  const moved = moveWithin(
+    slots.map((slot) => slot.id),
+    id,
+    landing,
+  );
+  for (const slot of slots) {
+    if (slot === own) continue;
+    slot.row.setAttribute("data-displaced", "");
+    slot.row.style.transform = `translateY(${slots[moved.indexOf(slot.id)]!.top - slot.top}px)`;
+  }
+}
+
 /** Puts the rows of a list in another order, by drag or with Alt and the arrow keys. */
 export function createBoardReorderGestures(
   movableIds: () => readonly string[],
@@ -73,36 +103,14 @@ export function createBoardReorderGestures(
     if (ended.active && !ended.settling) swallowClick(ended.id);
   }
 
-  /** Moves the dragged row with the pointer, and the others out of its way. */
   function draw(): void {
     if (!drag) return;
     drag.frame = 0;
     const scroller = scrollerOf();
     if (!scroller) return void end();
-    const { top, bottom } = scroller.getBoundingClientRect();
     const before = scroller.scrollTop;
-    const depth = Math.max(0, drag.y - (bottom - EDGE_PX)) - Math.max(0, top + EDGE_PX - drag.y);
-    const step = Math.min(MOST_SCROLL_PX, (MOST_SCROLL_PX * Math.abs(depth)) / EDGE_PX);
-    if (depth !== 0) scroller.scrollTop += Math.sign(depth) * step;
-
-    const offset = drag.y - drag.startY + scroller.scrollTop - drag.scrollTop;
-    const { id, slots, ids } = drag;
-    const own = slots.find((slot) => slot.id === id)!;
-    const centre = own.top + own.height / 2 + offset;
-    const landing = slots.filter((slot) => slot !== own && slot.top + slot.height / 2 < centre).length;
-    drag.target = ids.indexOf(slots[landing]!.id);
-    own.row.setAttribute("data-dragging", "");
-    own.row.style.transform = `translate3d(0, ${offset}px, 0) scale(1.01)`;
-    const moved = moveWithin(
-      slots.map((slot) => slot.id),
-      id,
-      landing,
-    );
-    for (const slot of slots) {
-      if (slot === own) continue;
-      slot.row.setAttribute("data-displaced", "");
-      slot.row.style.transform = `translateY(${slots[moved.indexOf(slot.id)]!.top - slot.top}px)`;
-    }
+    scrollAtEdge(scroller, drag.y);
+    placeRows(drag, scroller.scrollTop);
     if (scroller.scrollTop !== before) drag.frame = requestAnimationFrame(draw);
   }
 

@@ -1,12 +1,11 @@
-import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, Spinner } from "@ui/kit";
 import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
 import { useOrvel } from "../app/context";
 import { type MediaItem, mediaLabel } from "../client";
 import { type AnchoredPlacement, placeAnchored, wrapFocus } from "./anchored";
-import { BoardComposerForm } from "./composer-form";
-import { BoardMemberAvatars, BoardThumb, InboxPreviewThumb, NewBoardThumb } from "./pictures";
+import { BoardThumb, InboxPreviewThumb } from "./pictures";
 import { type BoardRecord, boardTitle, formatSaveCount, isInbox } from "./record";
+import { NewBoardRow, placeRowClass, SavePlace } from "./rows";
 import { createSavePicker, type SavePicker as Picker } from "./save-picker";
 import { useBoards } from "./state";
 
@@ -39,32 +38,28 @@ function BoardRow(props: { board: BoardRecord; picker: Picker }) {
       data-shared={props.board.viewerRole === "editor" || undefined}
       data-pending={isBusy() || undefined}
       class={cn(
-        "flex h-11 w-full items-center gap-2.5 pr-2 pl-3 text-left hover:bg-accent focus-visible:-outline-offset-2",
+        placeRowClass,
         "transition-opacity duration-leave",
         // A short look at the service is no reason to flicker.
         !picker.canToggle() && !isBusy() && "cursor-default opacity-62 delay-200",
       )}
       onClick={() => picker.canToggle() && void picker.toggle(props.board)}
     >
-      <Show
-        when={isInbox(props.board)}
-        fallback={<BoardThumb board={props.board} cover={boards.covers()[props.board.id]} />}
-      >
-        <InboxPreviewThumb preview={boards.preview()} />
-      </Show>
-      <span class="min-w-0 flex-1 leading-4">
-        <span class="block truncate font-medium text-sm">{boardTitle(props.board)}</span>
-        <span class="block truncate text-muted-foreground">
-          {isInbox(props.board) ? "Default" : formatSaveCount(props.board.count)}
-        </span>
-      </span>
-      <BoardMemberAvatars board={props.board} size="picker" />
-      <Show when={!isBusy()} fallback={<Spinner label="Saving" class="text-muted-foreground" />}>
-        <Icon
-          name={isIn() ? "confirm-check" : "plus-add"}
-          class={isIn() ? undefined : "text-muted-foreground"}
-        />
-      </Show>
+      <SavePlace
+        thumb={
+          <Show
+            when={isInbox(props.board)}
+            fallback={<BoardThumb board={props.board} cover={boards.covers()[props.board.id]} />}
+          >
+            <InboxPreviewThumb preview={boards.preview()} />
+          </Show>
+        }
+        title={boardTitle(props.board)}
+        meta={isInbox(props.board) ? "Default" : formatSaveCount(props.board.count)}
+        board={props.board}
+        chosen={isIn()}
+        busy={isBusy()}
+      />
     </button>
   );
 }
@@ -199,23 +194,12 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
         </p>
       </Show>
       <footer class="shrink-0 border-border border-t py-1">
-        <Show
-          when={composer()}
-          fallback={
-            <button
-              ref={newBoard}
-              type="button"
-              disabled={boards.saves.state().pending}
-              class="flex h-11 w-full items-center gap-2.5 pr-2 pl-3 text-left font-medium text-sm hover:bg-accent focus-visible:-outline-offset-2 disabled:opacity-50"
-              onClick={compose}
-            >
-              <NewBoardThumb />
-              New board
-            </button>
-          }
-        >
-          {(composer) => <BoardComposerForm composer={composer()} />}
-        </Show>
+        <NewBoardRow
+          composer={composer()}
+          disabled={boards.saves.state().pending}
+          ref={(row) => (newBoard = row)}
+          onPress={compose}
+        />
       </footer>
     </section>
   );

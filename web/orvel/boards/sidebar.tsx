@@ -17,6 +17,7 @@ import {
 } from "./pictures";
 import { type BoardRecord, canManageBoard, formatSaveCount, isInbox, ownedBoards } from "./record";
 import { type BoardReorderGestures, createBoardReorderGestures } from "./reorder";
+import { RowText } from "./row-text";
 
 /** A whole library, in the place of a board. */
 export interface LibrarySummary {
@@ -59,24 +60,14 @@ const rowClass =
 /** Makes room for the button that stands there while the row is under the hand. */
 const underOptions =
   "group-hover/board:invisible group-has-focus-visible/board:invisible group-has-aria-expanded/board:invisible";
-const Lines = (props: { title: string; meta: string | undefined }) => (
-  <span class="min-w-0 flex-1 leading-4">
-    <span class="block truncate font-medium text-sm">{props.title}</span>
-    <span class="block truncate text-muted-foreground">{props.meta}</span>
-  </span>
-);
 
-/** The boards of a profile, beside what is on the chosen one. */
-export function BoardSidebarList(
-  props: BoardChoice & {
-    order?: BoardOrderController | undefined;
-    orderingBlocked: boolean;
-    /** Whose boards these are. */
-    identity: JSX.Element;
-    /** Only for the person's own boards. */
-    chat?: BoardChat | undefined;
-  },
-) {
+interface OrderedChoice extends BoardChoice {
+  order?: BoardOrderController | undefined;
+  orderingBlocked: boolean;
+}
+
+/** The boards in their order, as many as are drawn by now, and which of them can be moved. */
+function createSidebarRows(props: OrderedChoice) {
   const [boards, setBoards] = createStore<BoardRecord[]>([]);
   const shown = createMemo(() => {
     const listed = props.boards.filter((board) => !isInbox(board));
@@ -114,6 +105,19 @@ export function BoardSidebarList(
     !props.orderingBlocked &&
     movable().length > 1 &&
     ownedBoards(props.boards, props.viewer).length <= ORVEL_BOARD_LIMITS.ordered;
+  return { rows, boards, showAll, shared, isShared, mine, movable, canReorder };
+}
+
+/** The boards of a profile, beside what is on the chosen one. */
+export function BoardSidebarList(
+  props: OrderedChoice & {
+    /** Whose boards these are. */
+    identity: JSX.Element;
+    /** Only for the person's own boards. */
+    chat?: BoardChat | undefined;
+  },
+) {
+  const { rows, boards, showAll, shared, isShared, mine, movable, canReorder } = createSidebarRows(props);
 
   const [announcement, announce] = createSignal("");
   let list!: HTMLDivElement;
@@ -153,7 +157,7 @@ export function BoardSidebarList(
           onClick={() => props.onSelect("all")}
         >
           <InboxPreviewThumb preview={library().preview} />
-          <Lines
+          <RowText
             title="All Saves"
             meta={library().total === undefined ? undefined : formatSaveCount(library().total!)}
           />
@@ -312,7 +316,7 @@ function BoardSidebarRow(props: {
         <span class={thumbClass}>
           <BoardCoverImage sources={coversOf(props.board, props.cover)} fallback={<Icon name="bookmark" />} />
         </span>
-        <Lines title={props.board.name} meta={formatSaveCount(props.board.count)} />
+        <RowText title={props.board.name} meta={formatSaveCount(props.board.count)} />
         <span class={cn("contents", props.onOptions && underOptions)}>
           <BoardMemberAvatars board={props.board} size="sidebar" />
         </span>

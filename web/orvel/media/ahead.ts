@@ -1,5 +1,7 @@
 import { createEffect, onCleanup } from "solid-js";
-import type { MediaItem } from "../client/record";
+import type { MediaItem, OrvelClient } from "../client";
+import type { MediaGeometry } from "../wall/geometry";
+import { createImagePrewarmer, createPrefetchQueue } from "./prewarm";
 import { connectionOf } from "./sources";
 
 /** Whoever scrolls on needs the line for what they see then. */
@@ -8,6 +10,10 @@ const LOOK_AGAIN_MS = 250;
 const LONGEST_WAIT_MS = 4000;
 const LISTS = 16;
 const LISTS_ON_SLOW_LINE = 3;
+/** Of the pictures around an open one, so many also with what is like them. */
+const LISTS_AROUND = 6;
+/** Whoever looks through the wall passes over many pictures. */
+const POINTED_MS = 120;
 
 /** The tiles of this screen and of the next one, from the top on, and whether all on this one show their pictures. */
 function tilesNow(): { ids: string[]; isAllSeen: boolean } {
@@ -22,7 +28,7 @@ function tilesNow(): { ids: string[]; isAllSeen: boolean } {
 }
 
 /** Loads what the person may open next, once they rest and see all pictures. */
-export function loadAhead({
+function loadAhead({
   items,
   itemOf,
   pictures,
@@ -67,4 +73,39 @@ export function loadAhead({
     clearTimeout(timer);
     document.removeEventListener("scroll", restart, { capture: true });
   });
+}
+
+/** Gets pictures ready before somebody opens them, with what is like them. */
+export function createMediaAhead(
+  client: Pick<OrvelClient, "related">,
+  geometry: MediaGeometry,
+  itemOf: (id: string) => MediaItem | undefined,
+  /** Changes whenever there is something new to see. */
+  items: () => unknown,
+) {
+  const prewarmer = createImagePrewarmer();
+  const related = createPrefetchQueue((id, signal) => client.related(id, signal));
+  let pointing: ReturnType<typeof setTimeout> | undefined;
+  onCleanup(() => {
+    clearTimeout(pointing);
+    prewarmer.clear();
+    related.clear();
+  });
+  const warm = (item: MediaItem) => prewarmer.now(geometry.detailSource(item));
+  const pictures = (items: readonly MediaItem[]) =>
+    prewarmer.ahead(items.map((item) => geometry.detailSource(item)));
+  loadAhead({ items, itemOf, pictures, related: related.ahead });
+  return {
+    warm,
+    /** Once somebody points at a picture for a moment. */
+    warmSoon(item: MediaItem): void {
+      clearTimeout(pointing);
+      pointing = setTimeout(warm, POINTED_MS, item);
+    },
+    /** What is around an open picture, the next ones first. */
+    warmAll(items: readonly MediaItem[]): void {
+      pictures(items);
+      related.ahead(items.slice(0, LISTS_AROUND).map(({ id }) => id));
+    },
+  };
 }

@@ -100,8 +100,7 @@ const SkeletonTile = (props: { position: TilePosition }) => (
   <div aria-hidden="true" class="absolute top-0 left-0 rounded-lg bg-input" style={place(props.position)} />
 );
 
-/** One picture large, its story beside it, and around them what is like it. */
-export function MediaDetailPage(props: {
+interface DetailProps {
   item: MediaItem;
   /** What its tile had shown already. */
   preview?: string | undefined;
@@ -119,7 +118,32 @@ export function MediaDetailPage(props: {
   onBack(): void;
   /** Something else opens. */
   onPickerClose(): void;
-}) {
+}
+
+/** What stands around the picture, and where. */
+function createSurroundings(
+  props: DetailProps,
+  related: ReturnType<typeof createRelatedMedia>,
+  measures: ReturnType<typeof createMeasures>,
+  hasSeenEnd: Accessor<boolean>,
+) {
+  const { item } = props;
+  const visible = createMemo(() => props.reconcile(related.items()));
+  const isSkeleton = () => related.pending() && !related.error() && visible().length === 0;
+  const entries = createMemo(() => {
+    if (isSkeleton()) return RECOMMENDATIONS;
+    return related.extending() && hasSeenEnd() ? [...visible(), ...TAIL] : visible();
+  });
+  const layout = createMemo(() => {
+    const { width, height } = props.viewport;
+    return props.geometry.viewer(item, entries(), width, height, measures.height(), measures.width());
+  });
+  const places = createMemo(() => new Map(layout().positions.map((position) => [position.key, position])));
+  return { visible, isSkeleton, entries, layout, places };
+}
+
+/** One picture large, its story beside it, and around them what is like it. */
+export function MediaDetailPage(props: DetailProps) {
   // A page belongs to one picture; another one gets a page of its own.
   const { item, client } = props;
   const related = createRelatedMedia(client, item, props.viewerId, props.expansions);
@@ -145,17 +169,12 @@ export function MediaDetailPage(props: {
   const poster = () => props.preview ?? props.geometry.feedSource(props.item);
   const isSettled = () => item.mediaType === "video" || picture.loaded() || picture.failed();
 
-  const visible = createMemo(() => props.reconcile(related.items()));
-  const isSkeleton = () => related.pending() && !related.error() && visible().length === 0;
-  const entries = createMemo(() => {
-    if (isSkeleton()) return RECOMMENDATIONS;
-    return related.extending() && hasSeenEnd() ? [...visible(), ...TAIL] : visible();
-  });
-  const layout = createMemo(() => {
-    const { width, height } = props.viewport;
-    return props.geometry.viewer(item, entries(), width, height, measures.height(), measures.width());
-  });
-  const places = createMemo(() => new Map(layout().positions.map((position) => [position.key, position])));
+  const { visible, isSkeleton, entries, layout, places } = createSurroundings(
+    props,
+    related,
+    measures,
+    hasSeenEnd,
+  );
 
   onMount(() => {
     region.focus({ preventScroll: true });

@@ -1,5 +1,5 @@
-import { type Accessor, batch, createSignal } from "solid-js";
-import { createLatestRun } from "../changes/latest";
+import { type Accessor, batch } from "solid-js";
+import { createTask } from "../changes/task";
 import { type OrvelClient, statusOf } from "../client";
 import type { ProfileRecord } from "./record";
 
@@ -50,19 +50,10 @@ export function createFollowController(
   onSettled: (record: ProfileRecord) => void,
   onUnavailable: (id: string) => void,
 ) {
-  const [state, setState] = createSignal<FollowState>();
-  const [notice, setNotice] = createSignal("");
-  const patch = (fields: Partial<FollowState>) => setState((now) => now && { ...now, ...fields });
-  const latest = createLatestRun(viewerId, () =>
-    batch(() => {
-      setState(undefined);
-      setNotice("");
-    }),
-  );
+  const { state, setState, patch, notice, setNotice, end, ...task } = createTask<FollowState>(viewerId);
   const settle = (record: ProfileRecord) =>
     batch(() => {
-      setState(undefined);
-      setNotice("");
+      end();
       onSettled(record);
     });
 
@@ -71,7 +62,7 @@ export function createFollowController(
     if (!now || now.pending || (isChange && !now.retryAllowed) || viewerId() !== now.intent.viewer) return;
     const { id, following } = now.intent;
     patch({ pending: true, optimistic: isChange, error: "", retryAllowed: false });
-    await latest.run(
+    await task.run(
       async (signal) => {
         const fresh = await client.profile(id, signal);
         signal.throwIfAborted();
@@ -138,8 +129,7 @@ export function createFollowController(
       if (!now || now.pending || !now.dismissAllowed) return;
       const { name } = now.intent;
       const text = `Follow change for ${name} dismissed. Refresh their profile to check the current status.`;
-      setState(undefined);
-      setNotice(now.attempted ? text : "");
+      end(now.attempted ? text : "");
     },
     locked: () => state() !== undefined,
   };

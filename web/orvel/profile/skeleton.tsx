@@ -1,5 +1,6 @@
-import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
+import { createSignal, For, onMount, Show } from "solid-js";
 import type { MediaGeometry } from "../wall/geometry";
+import { watchSize } from "../wall/size";
 import { SearchResultsSkeleton } from "../wall/skeleton";
 
 const ROW_WIDTHS = [104, 88, 120, 72, 96];
@@ -71,9 +72,7 @@ export function ProfilePageSkeleton(props: {
   const width = () => measured() || Math.max(LEAST_WIDTH, props.width - BESIDE);
   let content!: HTMLDivElement;
   onMount(() => {
-    const observer = new ResizeObserver(() => setMeasured(content.clientWidth));
-    observer.observe(content);
-    onCleanup(() => observer.disconnect());
+    watchSize(content, () => setMeasured(content.clientWidth));
   });
   const Pictures = () => (
     <div ref={content} class="min-w-0 flex-1 overflow-hidden pt-4">

@@ -1,9 +1,10 @@
-import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js";
 import type { ListScroll } from "../app/list-scroll";
 import type { MediaSlot } from "../lists/page-cache";
 import { followList } from "../wall/follow";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
+import { watchSize } from "../wall/size";
 import { followTiles } from "../wall/tiles";
 import type { PictureList } from "../wall/wall";
 
@@ -111,9 +112,7 @@ export function LibraryTimeline(props: {
   );
 
   const measure = (label: HTMLElement) => {
-    const observer = new ResizeObserver(() => label.offsetHeight > 0 && setLabelHeight(label.offsetHeight));
-    observer.observe(label);
-    onCleanup(() => observer.disconnect());
+    watchSize(label, () => label.offsetHeight > 0 && setLabelHeight(label.offsetHeight));
   };
   const byKey = createMemo(() => new Map(shown().map((one) => [`${one.group.y} ${one.group.key}`, one])));
   return (

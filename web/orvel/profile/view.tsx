@@ -1,5 +1,5 @@
 import { Button, EmptyState, Notice } from "@ui/kit";
-import { createMemo, createSignal, type JSX, Match, on, onCleanup, Show, Switch } from "solid-js";
+import { createMemo, createSignal, type JSX, Match, on, Show, Switch } from "solid-js";
 import { useOrvel } from "../app/context";
 import { createViewScroll, type ListScroll, START } from "../app/list-scroll";
 import { OrvelTile } from "../app/tile";
@@ -11,6 +11,7 @@ import { BoardSidebarList } from "../boards/sidebar";
 import { useBoards } from "../boards/state";
 import { ChatDockActions, OrganiseChatDock, useChatTab } from "../organise/dock";
 import { PHONE_WIDTH } from "../wall/masonry";
+import { watchSize } from "../wall/size";
 import { ListError, type PictureList } from "../wall/wall";
 import { ProfileHeader } from "./header";
 import { LostPage } from "./lost-page";
@@ -51,13 +52,67 @@ export function ProfileView() {
   );
 }
 
+/** What there is to choose from, beside the pictures and above them on a phone. */
+function createBoardChoice(isOwn: () => boolean) {
+  const { viewer } = useOrvel();
+  const { loader, chosen, choose, summary } = useProfile();
+  const boards = useBoards();
+  const { options } = useBoardSettings();
+  return {
+    get boards() {
+      return loader.state().data?.boards ?? [];
+    },
+    get own() {
+      return isOwn();
+    },
+    get viewer() {
+      return viewer().id;
+    },
+    get covers() {
+      return boards.covers();
+    },
+    get active() {
+      return loader.route()?.tab === "uploads" ? "" : chosen();
+    },
+    get allSaves() {
+      return summary();
+    },
+    onSelect: choose,
+    onOptions: options.show,
+    get activeOptions() {
+      return options.state()?.board.id;
+    },
+    get onCreate() {
+      return isOwn() ? () => boards.creator.show() : undefined;
+    },
+  };
+}
+
+function NothingSaved(props: { own: boolean }) {
+  const { openView } = useOrvel();
+  return (
+    <EmptyState
+      page
+      icon="bookmark"
+      class="pt-28"
+      title={props.own ? "Nothing saved yet" : "Nothing to see yet"}
+      action={
+        <Show when={props.own}>
+          <Button onClick={() => openView(null)}>Find something</Button>
+        </Show>
+      }
+    >
+      {props.own
+        ? "Press the plus sign on a picture to keep it on a board."
+        : "What they save to public boards and upload stands here."}
+    </EmptyState>
+  );
+}
+
 function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Element }) {
-  const root = useOrvel();
-  const { viewer } = root;
   const profile = useProfile();
   const { loader, library, panel, order, chosen } = profile;
   const boards = useBoards();
-  const { options } = useBoardSettings();
   const isUploads = createMemo(() => loader.route()?.tab === "uploads");
 
   const list = createViewScroll();
@@ -65,9 +120,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
   /** What stands above the pictures. */
   const [above, setAbove] = createSignal(0);
   const measure = (head: HTMLElement) => {
-    const observer = new ResizeObserver(() => setAbove(head.offsetHeight));
-    observer.observe(head);
-    onCleanup(() => observer.disconnect());
+    watchSize(head, () => setAbove(head.offsetHeight));
   };
 
   const Wall = (wall: { list: PictureList; empty: JSX.Element }) => (
@@ -81,34 +134,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
     />
   );
 
-  const choice = {
-    get boards() {
-      return loader.state().data?.boards ?? [];
-    },
-    get own() {
-      return props.own;
-    },
-    get viewer() {
-      return viewer().id;
-    },
-    get covers() {
-      return boards.covers();
-    },
-    get active() {
-      return isUploads() ? "" : chosen();
-    },
-    get allSaves() {
-      return profile.summary();
-    },
-    onSelect: profile.choose,
-    onOptions: options.show,
-    get activeOptions() {
-      return options.state()?.board.id;
-    },
-    get onCreate() {
-      return props.own ? () => boards.creator.show() : undefined;
-    },
-  };
+  const choice = createBoardChoice(() => props.own);
   const [isChatting, setChatting] = useChatTab();
   const chat = {
     get active() {
@@ -186,26 +212,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
             <Uploads list={list} above={above()} isPhone={props.isPhone} />
           </Match>
           <Match when={chosen() === "all"}>
-            <Wall
-              list={library}
-              empty={
-                <EmptyState
-                  page
-                  icon="bookmark"
-                  class="pt-28"
-                  title={props.own ? "Nothing saved yet" : "Nothing to see yet"}
-                  action={
-                    <Show when={props.own}>
-                      <Button onClick={() => root.openView(null)}>Find something</Button>
-                    </Show>
-                  }
-                >
-                  {props.own
-                    ? "Press the plus sign on a picture to keep it on a board."
-                    : "What they save to public boards and upload stands here."}
-                </EmptyState>
-              }
-            />
+            <Wall list={library} empty={<NothingSaved own={props.own} />} />
           </Match>
           <Match when={chosen()} keyed>
             <Wall

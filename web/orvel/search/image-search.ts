@@ -7,11 +7,10 @@ import {
   type ImageSearchStorage,
   imageSearchStorage,
   isPreview,
-  MOST_ENTRIES,
   MOST_KEPT_ITEMS,
-  readImageSearchHistory,
   readTerms,
 } from "./image-history";
+import { createUsedImages } from "./used-images";
 
 export const IMAGE_SEARCH_TYPES = [
   "image/avif",
@@ -38,6 +37,36 @@ const imagesOf = (items: readonly MediaItem[], exceptId?: string) =>
     .filter(({ id, mediaType }) => (mediaType ?? "image") === "image" && id !== exceptId)
     .slice(0, MOST_KEPT_ITEMS);
 
+/** Why a file can't be searched by. */
+function problemOf({ type, size }: File): string | undefined {
+  if (!IMAGE_SEARCH_TYPES.some((known) => known === type)) {
+    return "Use a JPG, PNG, WebP, AVIF, or GIF image.";
+  }
+  if (size === 0 || size > IMAGE_SEARCH_MAX_BYTES) return "Choose an image between 1 byte and 10 MB.";
+  return undefined;
+}
+
+/** What is remembered of a search by somebody's own picture, before it has found anything. */
+function entryOf(image: File, previewUrl: string): ImageSearchEntry {
+  const createdAt = Date.now();
+  return {
+    ...{ createdAt, id: `${createdAt}-${crypto.randomUUID().slice(0, 8)}`, previewUrl },
+    ...{ name: image.name.slice(0, 160) || "Image search", query: "" },
+    ...{ items: [], resultCount: 0, terms: [] },
+  };
+}
+/** The same for a picture of the wall. */
+function entryLike(item: MediaItem, previewUrl: string): ImageSearchEntry {
+  const createdAt = Date.now();
+  const words = [item.creator, ...(item.tags?.slice(0, 5) ?? [])].join(" ");
+  return {
+    ...{ createdAt, id: `${item.id}:${createdAt}`, previewUrl, items: [], resultCount: 0 },
+    name: item.creator || "Image search",
+    query: normalizeSearchQuery(words).slice(0, 140).trim() || "similar images",
+    terms: readTerms(item.tags?.slice(0, 12)),
+  };
+}
+
 /** Searching by a picture: one's own, or one of the wall. While one of the wall is looked for, an upload goes on. */
 export function createImageSearch(
   client: Pick<OrvelClient, "uploadSearch" | "similar" | "related">,
@@ -49,15 +78,7 @@ export function createImageSearch(
   /** A search by a picture of the wall takes the upload's place until somebody closes it. */
   const [similar, setSimilar] = createSignal<Shown | null>(null);
   const shown = () => similar() ?? uploaded();
-  const [stored, setStored] = createSignal<readonly ImageSearchEntry[]>([]);
-  /** The last picture of the wall stays first among the used ones. */
-  const [pinned, setPinned] = createSignal<ImageSearchEntry | null>(null);
-  const history = createMemo(() => {
-    const first = pinned();
-    const rest = stored().filter(({ id }) => id !== first?.id);
-    return (first ? [first, ...rest] : rest).slice(0, MOST_ENTRIES);
-  });
-  const [storageError, setStorageError] = createSignal("");
+  const used = createUsedImages(ownerId, storage);
   /** Counts the uploads that have found something. */
   const [searched, setSearched] = createSignal(0);
   /** Kept until it has been searched by. */
@@ -68,39 +89,16 @@ export function createImageSearch(
       setOpen(false);
       setUploaded(NOTHING);
       setSimilar(null);
-      setPinned(null);
       setFile(null);
-      load();
+      used.reset();
     }),
   );
 
-  function load(): void {
-    setStorageError("");
-    try {
-      setStored(readImageSearchHistory(storage.read(untrack(ownerId))));
-    } catch {
-      setStored([]);
-      setStorageError("Used images could not be read on this device.");
-    }
-  }
-  function save(): void {
-    setStorageError("");
-    try {
-      storage.write(untrack(ownerId), untrack(history));
-    } catch {
-      setStorageError("Used images could not be saved on this device.");
-    }
-  }
-  function pin(entry: ImageSearchEntry): void {
-    setPinned(entry);
-    save();
-  }
   const fail = (error: string) => setUploaded((before) => ({ ...before, pending: false, error }));
   function endSimilar(): void {
     finding.stop();
     setSimilar(null);
   }
-  load();
 
   async function upload(image: File, mode?: SimilarMode): Promise<void> {
     setFile(image);
@@ -122,17 +120,7 @@ export function createImageSearch(
       TIMEOUT_MS,
     );
     if (!previewUrl) return;
-    const createdAt = Date.now();
-    const entry: ImageSearchEntry = {
-      ...{ createdAt, id: `${createdAt}-${crypto.randomUUID().slice(0, 8)}`, previewUrl },
-      ...{
-        name: image.name.slice(0, 160) || "Image search",
-        items: [],
-        query: "",
-        resultCount: 0,
-        terms: [],
-      },
-    };
+    const entry = entryOf(image, previewUrl);
     endSimilar();
     setUploaded({ entry, pending: true, error: "" });
     setOpen(true);
@@ -145,8 +133,7 @@ export function createImageSearch(
         const items = imagesOf(answer.items);
         const found = { ...entry, items, query, resultCount: items.length, terms: readTerms(answer.terms) };
         setUploaded({ ...NOTHING, entry: found });
-        setStored((before) => [found, ...before].slice(0, MOST_ENTRIES));
-        save();
+        used.add(found);
         setFile(null);
         setSearched((count) => count + 1);
       },
@@ -164,13 +151,13 @@ export function createImageSearch(
     error: () => shown().error,
     session: () => shown().entry,
     items: createMemo(() => shown().entry?.items ?? []),
-    history,
-    storageError,
+    history: used.entries,
+    storageError: used.error,
     searched,
     /** Whether a search that has failed can be tried again with the same file. */
     canRetry: () => !!file() && !shown().pending,
     show(): void {
-      load();
+      used.load();
       setSimilar(null);
       setUploaded((before) => ({ ...before, error: "" }));
       setOpen(true);
@@ -185,14 +172,9 @@ export function createImageSearch(
       uploading.stop();
       endSimilar();
       setFile(null);
-      const refuse = (error: string) => void fail(error);
-      if (!(IMAGE_SEARCH_TYPES as readonly string[]).includes(image.type)) {
-        return refuse("Use a JPG, PNG, WebP, AVIF, or GIF image.");
-      }
-      if (image.size === 0 || image.size > IMAGE_SEARCH_MAX_BYTES) {
-        return refuse("Choose an image between 1 byte and 10 MB.");
-      }
-      await upload(image, mode);
+      const problem = problemOf(image);
+      if (problem) fail(problem);
+      else await upload(image, mode);
     },
     retry(mode?: SimilarMode): void {
       const image = untrack(file);
@@ -201,22 +183,15 @@ export function createImageSearch(
     /** Looks for pictures like one of the wall. */
     async similar(item: MediaItem, previewUrl: string, mode?: SimilarMode): Promise<void> {
       if (item.mediaType === "video") return;
-      const createdAt = Date.now();
-      const words = [item.creator, ...(item.tags?.slice(0, 5) ?? [])].join(" ");
-      const seed: ImageSearchEntry = {
-        ...{ createdAt, id: `${item.id}:${createdAt}`, previewUrl, items: [], resultCount: 0 },
-        name: item.creator || "Image search",
-        query: normalizeSearchQuery(words).slice(0, 140).trim() || "similar images",
-        terms: readTerms(item.tags?.slice(0, 12)),
-      };
+      const seed = entryLike(item, previewUrl);
       setSimilar({ entry: seed, pending: true, error: "" });
       setOpen(true);
-      pin(seed);
+      used.pin(seed);
       const end = (found: readonly MediaItem[]) => {
         const items = imagesOf(found, item.id);
         const entry = { ...seed, items, resultCount: items.length };
         setSimilar((now) => (now?.entry?.id === seed.id ? { ...NOTHING, entry } : now));
-        pin(entry);
+        used.pin(entry);
       };
       await finding.run(
         async (signal) => {
@@ -233,7 +208,7 @@ export function createImageSearch(
     },
     /** Shows again what was found; false when it is no longer known. */
     replay(id: string): boolean {
-      const entry = untrack(history).find((one) => one.id === id);
+      const entry = untrack(used.entries).find((one) => one.id === id);
       if (!entry) return false;
       uploading.stop();
       endSimilar();
@@ -242,11 +217,7 @@ export function createImageSearch(
       setOpen(true);
       return true;
     },
-    remove(id: string): void {
-      setStored((before) => before.filter((entry) => entry.id !== id));
-      setPinned((now) => (now?.id === id ? null : now));
-      save();
-    },
+    remove: used.remove,
   };
 }
 export type ImageSearch = ReturnType<typeof createImageSearch>;

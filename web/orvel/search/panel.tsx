@@ -123,15 +123,103 @@ export function SearchMediaCard(props: {
   );
 }
 
-/** What can be searched for: what fits the typed words, or what the person has looked for and at. */
-export function SearchSuggestionsPanel(props: {
+interface PanelProps {
   listId: string;
   onCommit(text: string): void;
   onColor(color: string): void;
   onClose(): void;
-}) {
+}
+
+/** What fits the typed words. */
+function Matches(props: PanelProps & { people: readonly SearchPerson[] }) {
+  const { suggestions } = useSearch();
+  const { primary, index } = suggestions;
+  return (
+    <div class="grid grid-cols-2 gap-6">
+      <section>
+        <h2 class={headingClass}>Users</h2>
+        <For
+          each={props.people}
+          fallback={
+            <Show when={!suggestions.pending()}>
+              <p class="flex h-8 items-center text-muted-foreground text-sm">No people match</p>
+            </Show>
+          }
+        >
+          {(person) => <PersonCard person={person} isSmall onOpen={props.onClose} />}
+        </For>
+      </section>
+      <section>
+        <h2 class={headingClass}>Ideas</h2>
+        <div id={props.listId} role="listbox" aria-label="Search ideas">
+          <For each={primary()}>
+            {(suggestion, at) => (
+              <button
+                type="button"
+                id={`${props.listId}-${at()}`}
+                role="option"
+                tabIndex={-1}
+                aria-selected={index() === at()}
+                class={cn(entryClass, "w-[calc(100%+16px)]")}
+                onMouseDown={keepFocus}
+                onClick={() => props.onCommit(suggestion.value)}
+              >
+                <SearchSuggestionIcon suggestion={suggestion} />
+                <span class="truncate">{suggestion.label}</span>
+                <Show when={suggestion.kind === "source"}>
+                  <span class="ml-auto pr-1 text-muted-foreground text-xs">Source</span>
+                </Show>
+              </button>
+            )}
+          </For>
+        </div>
+      </section>
+    </div>
+  );
+}
+
+function RecentSearches(props: PanelProps & { searches: readonly string[] }) {
+  const { recents } = useSearch();
+  return (
+    <section>
+      <h2 class={headingClass}>
+        Recent searches
+        <Button variant="link" onMouseDown={keepFocus} onClick={() => recents.forget()}>
+          Clear
+        </Button>
+      </h2>
+      <For each={props.searches}>
+        {(text) => (
+          <div class={cn(entryClass, "group pr-0")}>
+            <button
+              type="button"
+              class="flex h-full min-w-0 flex-1 items-center gap-1 text-left"
+              onMouseDown={keepFocus}
+              onClick={() => props.onCommit(text)}
+            >
+              <Icon name="clock" class="text-muted-foreground" />
+              <span class="truncate">{text}</span>
+            </button>
+            <button
+              type="button"
+              aria-label={`Remove “${text}” from recent searches`}
+              class="grid size-8 place-items-center text-muted-foreground opacity-0 hover:text-foreground focus-visible:opacity-100 group-hover:opacity-100 [@media(hover:none)]:opacity-100"
+              onMouseDown={keepFocus}
+              onClick={() => recents.forget(text)}
+            >
+              <Icon name="close-remove-small" />
+            </button>
+          </div>
+        )}
+      </For>
+    </section>
+  );
+}
+
+/** What can be searched for: what fits the typed words, or what the person has looked for and at. */
+export function SearchSuggestionsPanel(props: PanelProps) {
   const { suggestions, recents } = useSearch();
-  const { query, primary, index, draft } = suggestions;
+  const { query, draft } = suggestions;
   const people = createMemo(() => recents.people(query()).slice(0, query() ? 4 : SHOWN_PEOPLE));
   const media = createMemo(() => recents.media());
   const searches = () => (query() ? [] : recents.searches().slice(0, SHOWN_SEARCHES));
@@ -173,80 +261,10 @@ export function SearchSuggestionsPanel(props: {
           </>
         }
       >
-        <div class="grid grid-cols-2 gap-6">
-          <section>
-            <h2 class={headingClass}>Users</h2>
-            <For
-              each={people()}
-              fallback={
-                <Show when={!suggestions.pending()}>
-                  <p class="flex h-8 items-center text-muted-foreground text-sm">No people match</p>
-                </Show>
-              }
-            >
-              {(person) => <PersonCard person={person} isSmall onOpen={props.onClose} />}
-            </For>
-          </section>
-          <section>
-            <h2 class={headingClass}>Ideas</h2>
-            <div id={props.listId} role="listbox" aria-label="Search ideas">
-              <For each={primary()}>
-                {(suggestion, at) => (
-                  <button
-                    type="button"
-                    id={`${props.listId}-${at()}`}
-                    role="option"
-                    tabIndex={-1}
-                    aria-selected={index() === at()}
-                    class={cn(entryClass, "w-[calc(100%+16px)]")}
-                    onMouseDown={keepFocus}
-                    onClick={() => props.onCommit(suggestion.value)}
-                  >
-                    <SearchSuggestionIcon suggestion={suggestion} />
-                    <span class="truncate">{suggestion.label}</span>
-                    <Show when={suggestion.kind === "source"}>
-                      <span class="ml-auto pr-1 text-muted-foreground text-xs">Source</span>
-                    </Show>
-                  </button>
-                )}
-              </For>
-            </div>
-          </section>
-        </div>
+        <Matches {...props} people={people()} />
       </Show>
       <Show when={searches().length > 0}>
-        <section>
-          <h2 class={headingClass}>
-            Recent searches
-            <Button variant="link" onMouseDown={keepFocus} onClick={() => recents.forget()}>
-              Clear
-            </Button>
-          </h2>
-          <For each={searches()}>
-            {(text) => (
-              <div class={cn(entryClass, "group pr-0")}>
-                <button
-                  type="button"
-                  class="flex h-full min-w-0 flex-1 items-center gap-1 text-left"
-                  onMouseDown={keepFocus}
-                  onClick={() => props.onCommit(text)}
-                >
-                  <Icon name="clock" class="text-muted-foreground" />
-                  <span class="truncate">{text}</span>
-                </button>
-                <button
-                  type="button"
-                  aria-label={`Remove “${text}” from recent searches`}
-                  class="grid size-8 place-items-center text-muted-foreground opacity-0 hover:text-foreground focus-visible:opacity-100 group-hover:opacity-100 [@media(hover:none)]:opacity-100"
-                  onMouseDown={keepFocus}
-                  onClick={() => recents.forget(text)}
-                >
-                  <Icon name="close-remove-small" />
-                </button>
-              </div>
-            )}
-          </For>
-        </section>
+        <RecentSearches {...props} searches={searches()} />
       </Show>
       <Show when={colors().length > 0}>
         <section>

@@ -1,10 +1,9 @@
-import { Icon } from "@ui/icons";
 import { cn, Input } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
 import type { BoardComposer } from "../boards/composer";
-import { BoardComposerForm } from "../boards/composer-form";
-import { BoardMemberAvatars, BoardThumb, InboxPreviewThumb, NewBoardThumb } from "../boards/pictures";
+import { BoardThumb, InboxPreviewThumb } from "../boards/pictures";
 import { type BoardRecord, boardTitle, formatSaveCount } from "../boards/record";
+import { NewBoardRow, placeRowClass, SavePlace } from "../boards/rows";
 import type { MediaItem } from "../client";
 
 /** In pixels. */
@@ -171,20 +170,15 @@ export function BoardChooserList(props: {
                   data-saved={isChosen() || undefined}
                   data-shared={option.board?.viewerRole === "editor" || undefined}
                   disabled={props.busy}
-                  class="flex h-11 w-full items-center gap-2.5 pr-2 pl-3 text-left hover:bg-accent focus-visible:-outline-offset-2 disabled:opacity-50"
+                  class={cn(placeRowClass, "disabled:opacity-50")}
                   onClick={() => props.onSelect(option.value)}
                 >
-                  <OptionThumb option={option} preview={props.preview} />
-                  <span class="min-w-0 flex-1 leading-4">
-                    <span class="block truncate font-medium text-sm">{option.name}</span>
-                    <span class="block truncate text-muted-foreground">{option.meta}</span>
-                  </span>
-                  <Show when={option.board}>
-                    {(board) => <BoardMemberAvatars board={board()} size="picker" />}
-                  </Show>
-                  <Icon
-                    name={isChosen() ? "confirm-check" : "plus-add"}
-                    class={cn(!isChosen() && "text-muted-foreground")}
+                  <SavePlace
+                    thumb={<OptionThumb option={option} preview={props.preview} />}
+                    title={option.name}
+                    meta={option.meta}
+                    board={option.board}
+                    chosen={isChosen()}
                   />
                 </button>
               );
@@ -192,22 +186,11 @@ export function BoardChooserList(props: {
           </For>
         </div>
         <footer class="shrink-0 overflow-y-auto border-border border-t py-1">
-          <Show
-            when={props.composer}
-            fallback={
-              <button
-                ref={props.newBoardRef}
-                type="button"
-                class="flex h-11 w-full items-center gap-2.5 pr-2 pl-3 text-left font-medium text-sm hover:bg-accent focus-visible:-outline-offset-2"
-                onClick={() => props.onNewBoard()}
-              >
-                <NewBoardThumb />
-                New board
-              </button>
-            }
-          >
-            {(composer) => <BoardComposerForm composer={composer()} />}
-          </Show>
+          <NewBoardRow
+            composer={props.composer}
+            ref={(row) => props.newBoardRef?.(row)}
+            onPress={props.onNewBoard}
+          />
         </footer>
       </div>
     </>

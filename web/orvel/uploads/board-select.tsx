@@ -3,6 +3,7 @@ import { cn } from "@ui/kit";
 import { createEffect, createMemo, createSignal, on, onCleanup, Show } from "solid-js";
 import { type BoardComposer, createBoardComposer } from "../boards/composer";
 import type { BoardRecord } from "../boards/record";
+import { RowText } from "../boards/row-text";
 import type { MediaItem, OrvelClient } from "../client";
 import {
   BOARD_CHOOSER_GEOMETRY,
@@ -146,10 +147,7 @@ export function UploadBoardSelect(props: {
         onClick={() => (isOpen() ? close() : open())}
       >
         <OptionThumb option={chosen()} preview={props.preview} />
-        <span class="min-w-0 flex-1 leading-4">
-          <span class="block truncate font-medium text-sm">{chosen().name}</span>
-          <span class="block truncate text-muted-foreground text-xs">{chosen().meta}</span>
-        </span>
+        <RowText title={chosen().name} meta={chosen().meta} />
         <Icon
           name="chevron-down"
           class={cn("text-muted-foreground transition-transform", isOpen() && "-scale-y-100")}

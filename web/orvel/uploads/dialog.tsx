@@ -16,6 +16,7 @@ import { UploadBoardSelect } from "./board-select";
 import { TextField } from "./field";
 import type { UploadSheet } from "./sheet";
 import { ReferenceSource } from "./source";
+import { footerHint, submitLabel } from "./words";
 
 /** Asks where a reference comes from, what it is called and on which board it belongs. */
 export function UploadDialog(props: { controller: UploadSheet; trigger?: HTMLElement | undefined }) {
@@ -108,8 +109,8 @@ function SaveOptions(props: { sheet: UploadSheet }) {
           onNotice={sheet.setBoardNotice}
           onBusy={sheet.setCreatingBoard}
         />
-        <Show when={sheet.boardHint()}>
-          <p class="text-muted-foreground text-xs">{sheet.boardHint()}</p>
+        <Show when={state.mode === "library"}>
+          <p class="text-muted-foreground text-xs">Orvel keeps copies. Your own files stay as they are.</p>
         </Show>
       </div>
       <Show when={sheet.showPerAssetDetails()}>
@@ -137,7 +138,7 @@ function Footer(props: { sheet: UploadSheet }) {
     <footer class="flex flex-wrap items-center justify-end gap-2 border-border border-t px-4 py-3 text-xs">
       <div class="min-w-0 flex-1 basis-28">
         <Show when={!state.error && !state.boardNotice && !sheet.uploading()}>
-          <p class="text-muted-foreground">{sheet.footerHint()}</p>
+          <p class="text-muted-foreground">{footerHint(sheet)}</p>
         </Show>
         <Show when={state.boardNotice}>
           <p role="status" class="text-muted-foreground">
@@ -162,7 +163,7 @@ function Footer(props: { sheet: UploadSheet }) {
         <Show when={sheet.uploading()}>
           <Spinner class="-ml-2" />
         </Show>
-        {sheet.submitLabel()}
+        {submitLabel(sheet)}
       </Button>
     </footer>
   );

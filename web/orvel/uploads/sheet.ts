@@ -2,7 +2,7 @@ import { batch, createSignal, onCleanup } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { BoardRecord } from "../boards/record";
 import type { MediaItem, OrvelClient } from "../client";
-import { type UploadCounts, type UploadEntry, uploadCounts } from "./entry";
+import { type UploadEntry, uploadCounts } from "./entry";
 import { createUploadQueue, UPLOAD_BATCH_LIMITS, type UploadQueue, type UploadQueueOptions } from "./queue";
 import type { UploadDetails } from "./send";
 import type { UploadTransport } from "./transport";
@@ -46,23 +46,6 @@ const initialState = (mode: SourceMode): UploadSheetState => ({
   ...{ boards: [], boardsLoading: true, allSavesPreview: [], boardNotice: null },
   ...{ creatingBoard: false, pickingLibrary: false, dragging: false, error: null },
 });
-
-const filesOf = (count: number) => `${count} ${count === 1 ? "file" : "files"}`;
-
-function fileSubmitLabel(counts: UploadCounts, isUploading: boolean): string {
-  const { actionable, retryable, selected, allFinished } = counts;
-  if (isUploading) return "Uploading";
-  if (allFinished) return "Done";
-  if (actionable > 0 && retryable === actionable)
-    return retryable === 1 ? "Retry" : `Retry ${filesOf(retryable)}`;
-  return selected > 1 && actionable > 0 ? `Upload ${filesOf(actionable)}` : "Upload";
-}
-
-function summaryOf({ selected, completed, failed }: UploadCounts, isUploading: boolean): string | null {
-  if (selected < 2 || (!isUploading && completed + failed === 0)) return null;
-  const done = `${completed} of ${selected} uploaded`;
-  return failed > 0 ? `${done}, ${failed} failed` : done;
-}
 
 /** What stands behind the dialog in which somebody adds files, links and what they have in their media library. */
 export function createUploadSheet(options: UploadSheetOptions) {
@@ -207,6 +190,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
     isOpen,
     state,
     queue,
+    entries,
     limitToast,
     counts,
     uploading,
@@ -216,22 +200,8 @@ export function createUploadSheet(options: UploadSheetOptions) {
     canSubmit: () =>
       isOpen() &&
       (isLink() ? state.sourceUrl.trim() !== "" : counts().allFinished || counts().actionable > 0),
-    submitLabel: () =>
-      isLink() ? (uploading() ? "Saving" : "Save") : fileSubmitLabel(counts(), uploading()),
-    selectedFileTitle: () => "Drop images or videos",
-    selectedFileDetail: () => "or browse files",
     showPerAssetDetails: () => isLink() || entries().length <= 1,
-    footerHint(): string | null {
-      if (isLink()) return state.sourceUrl.trim() ? "Ready to save this link." : null;
-      const { length } = entries();
-      return length > 0 ? `${length} ${length === 1 ? "reference" : "references"} selected` : null;
-    },
     detailsDisabled: () => locked() || (!isLink() && selectionLocked()),
-    batchSummary: () => (isLink() ? null : summaryOf(counts(), uploading())),
-    boardHint: () =>
-      state.mode === "library" ? "Orvel keeps copies. Your own files stay as they are." : null,
-    libraryDetail: () =>
-      `${filesOf(entries().length)} selected | Up to ${UPLOAD_BATCH_LIMITS.batchMaxFiles} files`,
     libraryAvailable: () => !!options.library,
     open,
     close,

@@ -4,6 +4,7 @@ import { For, type JSX, Show } from "solid-js";
 import { TextField } from "./field";
 import { UploadFileRow } from "./file-row";
 import type { SourceMode, UploadSheet } from "./sheet";
+import { batchSummary, libraryDetail } from "./words";
 
 const modeClass =
   "flex h-8 flex-1 items-center justify-center gap-1 whitespace-nowrap rounded-md px-2 text-muted-foreground text-sm hover:text-foreground data-active:bg-background data-active:font-medium data-active:text-foreground disabled:pointer-events-none max-[480px]:text-xs";
@@ -13,9 +14,8 @@ const bigClass =
 /** Where a reference comes from: files, a link or the media library; and how far the chosen files have come. */
 export function ReferenceSource(props: { sheet: UploadSheet }) {
   const { sheet } = props;
-  const { state } = sheet;
+  const { state, entries } = sheet;
   let library: HTMLButtonElement | undefined;
-  const entries = () => sheet.queue()?.entries() ?? [];
   const isSelectionLocked = () => sheet.locked() || sheet.selectionLocked();
   async function openLibrary(): Promise<void> {
     if (await sheet.openLibrary()) requestAnimationFrame(() => library?.focus({ preventScroll: true }));
@@ -79,7 +79,7 @@ export function ReferenceSource(props: { sheet: UploadSheet }) {
         >
           <Icon name="app-library" />
           <span class="font-medium">Choose from Media Library</span>
-          <span class="text-muted-foreground text-xs">{sheet.libraryDetail()}</span>
+          <span class="text-muted-foreground text-xs">{libraryDetail(sheet)}</span>
         </button>
       </Show>
       <Show when={state.mode === "file" && entries().length === 0}>
@@ -93,8 +93,8 @@ export function ReferenceSource(props: { sheet: UploadSheet }) {
           )}
         >
           <Icon name="upload" />
-          <span class="font-medium">{sheet.selectedFileTitle()}</span>
-          <span class="text-muted-foreground text-xs">{sheet.selectedFileDetail()}</span>
+          <span class="font-medium">Drop images or videos</span>
+          <span class="text-muted-foreground text-xs">or browse files</span>
           <input
             type="file"
             multiple
@@ -127,7 +127,7 @@ export function ReferenceSource(props: { sheet: UploadSheet }) {
         </ul>
       </Show>
       <p aria-live="polite" class="text-muted-foreground text-xs empty:hidden">
-        {sheet.batchSummary()}
+        {batchSummary(sheet)}
       </p>
     </section>
   );

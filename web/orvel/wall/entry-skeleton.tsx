@@ -1,6 +1,7 @@
-import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
+import { createMemo, createSignal, For, onMount, Show } from "solid-js";
 import { ProfileSidebarSkeleton } from "../profile/skeleton";
 import { layoutMasonryColumns, masonryMetrics, PHONE_WIDTH } from "./masonry";
+import { watchSize } from "./size";
 import { SkeletonTile, skeletonTiles } from "./skeleton";
 
 const TILES = skeletonTiles("entry-skeleton");
@@ -14,9 +15,7 @@ export function OrvelEntrySkeleton() {
   const hasSidebar = () => profile !== null && width() > PHONE_WIDTH;
   let root!: HTMLDivElement;
   onMount(() => {
-    const observer = new ResizeObserver(() => setWidth(root.clientWidth));
-    observer.observe(root);
-    onCleanup(() => observer.disconnect());
+    watchSize(root, () => setWidth(root.clientWidth));
   });
   const layout = createMemo(() =>
     layoutMasonryColumns({

@@ -1,5 +1,5 @@
-import { type Accessor, batch, createSignal } from "solid-js";
-import { createLatestRun } from "../../changes/latest";
+import { type Accessor, batch } from "solid-js";
+import { createTask } from "../../changes/task";
 import { type OrvelClient, statusOf } from "../../client";
 import { type BoardRecord, canEditBoard } from "../record";
 
@@ -31,19 +31,10 @@ export function createBoardDeleter(
   /** False for a board that had gone already. */
   onDeleted: (id: string, isDeleted: boolean) => void,
 ) {
-  const [state, setState] = createSignal<DeletionState>();
-  const [notice, setNotice] = createSignal("");
-  const patch = (fields: Partial<DeletionState>) => setState((now) => now && { ...now, ...fields });
-  const latest = createLatestRun(viewerId, () =>
+  const { state, setState, patch, notice, setNotice, end, run } = createTask<DeletionState>(viewerId);
+  const settle = (id: string, isDeleted: boolean) =>
     batch(() => {
-      setState(undefined);
-      setNotice("");
-    }),
-  );
-  const end = (id: string, isDeleted: boolean) =>
-    batch(() => {
-      setState(undefined);
-      setNotice(isDeleted ? "" : "This board is unavailable. Deletion could not be confirmed.");
+      end(isDeleted ? "" : "This board is unavailable. Deletion could not be confirmed.");
       onDeleted(id, isDeleted);
     });
 
@@ -68,14 +59,14 @@ export function createBoardDeleter(
       const { board, check } = now;
       let isSent = false;
       patch({ pending: true, error: "" });
-      await latest.run(
+      await run(
         async (signal) => {
           const found = await client.boardSettings(board.id, signal).catch((error) => {
             if ([403, 404].includes(statusOf(error))) return null;
             throw error;
           });
           signal.throwIfAborted();
-          if (found === null || !canEditBoard(found, viewerId())) return end(board.id, false);
+          if (found === null || !canEditBoard(found, viewerId())) return settle(board.id, false);
           if (check || VERSION.some((name) => found[name] !== board[name])) {
             const error = "This board is still available. Review it before confirming deletion.";
             return void patch({ board: found, pending: false, check: false, error });
@@ -83,7 +74,7 @@ export function createBoardDeleter(
           isSent = true;
           await client.deleteBoard(board.id, signal);
           signal.throwIfAborted();
-          end(board.id, true);
+          settle(board.id, true);
         },
         (error) =>
           patch({

@@ -1,8 +1,8 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import type { BoardVisibility } from "@contracts/orvel-boards";
-import { type Accessor, batch, createSignal } from "solid-js";
+import { type Accessor, batch } from "solid-js";
 import { confirmChange, type Standing } from "../../changes/confirm";
-import { createLatestRun } from "../../changes/latest";
+import { createTask } from "../../changes/task";
 import { BoardUpdateError, type OrvelClient, statusOf } from "../../client";
 import { type BoardRecord, canEditBoard, NAME_TAKEN } from "../record";
 
@@ -55,21 +55,8 @@ export function createBoardEditor(
   onChanged: (board: BoardRecord) => void,
   onUnavailable: (id: string) => void,
 ) {
-  const [state, setState] = createSignal<EditorState>();
-  const [notice, setNotice] = createSignal("");
-  const patch = (fields: Partial<EditorState>) => setState((now) => now && { ...now, ...fields });
+  const { state, setState, patch, notice, setNotice, end, ...task } = createTask<EditorState>(viewerId);
   const drop = ({ attempt: _, privacyAttempt: __, ...rest }: EditorState): EditorState => rest;
-  const latest = createLatestRun(viewerId, () =>
-    batch(() => {
-      setState(undefined);
-      setNotice("");
-    }),
-  );
-  const end = (text: string) =>
-    batch(() => {
-      setState(undefined);
-      setNotice(text);
-    });
 
   async function read(id: string, signal: AbortSignal): Promise<BoardRecord> {
     const board = await client.boardSettings(id, signal).catch((error) => {
@@ -93,7 +80,7 @@ export function createBoardEditor(
     return !!now && !!name && (name !== now.board.name || now.visibility !== now.board.visibility);
   };
   const run = (work: (signal: AbortSignal) => Promise<void>) =>
-    latest.run(work, (error) => patch({ pending: false, error: boardEditErrorMessage(error) }));
+    task.run(work, (error) => patch({ pending: false, error: boardEditErrorMessage(error) }));
 
   async function save(isPrivacyOnly: boolean): Promise<void> {
     const now = state();

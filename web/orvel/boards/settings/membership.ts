@@ -1,9 +1,9 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { type Accessor, batch, createSignal, onCleanup } from "solid-js";
-import { createLatestRun, READ_MS } from "../../changes/latest";
+import { type Accessor, batch, onCleanup } from "solid-js";
+import { createTask } from "../../changes/task";
 import { type OrvelClient, statusOf } from "../../client";
-import { normalizePeopleQuery } from "../composer";
-import type { BoardRecord } from "../record";
+import { createPeopleSearch } from "../people-search";
+import type { BoardRecord, OrvelPerson } from "../record";
 import type { BoardMember, BoardRoster } from "./roster";
 
 export interface MembershipState {
@@ -17,15 +17,7 @@ export interface MembershipState {
   check: boolean;
   error: string;
 }
-interface SearchState {
-  query: string;
-  pending: boolean;
-  error: string;
-  profiles: BoardMember[];
-}
 
-const SEARCH_PAUSE_MS = 250;
-const SEARCHED = /^[\p{L}\p{N} ._'’-]{2,64}$/u;
 /** After these the people are surely as they were. */
 const REFUSALS = [400, 401, 403, 404, 409, 429];
 const ERRORS: Record<number, string> = {
@@ -36,7 +28,6 @@ const ERRORS: Record<number, string> = {
   429: "Too many requests. Wait a moment, then retry.",
 };
 const ON_BOARD = "This person is on the board.";
-const NO_SEARCH: SearchState = { query: "", pending: false, error: "", profiles: [] };
 
 /** Adds people to a board, removes them, and leaves it. */
 export function createBoardMembership(
@@ -47,32 +38,17 @@ export function createBoardMembership(
   onUnavailable: (id: string) => void,
   onMemberRemoved: (boardId: string, memberId: string) => void,
 ) {
-  const [state, setState] = createSignal<MembershipState>();
-  const [search, setSearch] = createSignal(NO_SEARCH);
-  const [notice, setNotice] = createSignal("");
-  const patch = (fields: Partial<MembershipState>) => setState((now) => now && { ...now, ...fields });
-  let pause: ReturnType<typeof setTimeout> | undefined;
-  const searching = createLatestRun(viewerId);
-  const latest = createLatestRun(viewerId, () =>
-    batch(() => {
-      resetSearch();
-      setState(undefined);
-      setNotice("");
-    }),
+  const search = createPeopleSearch(client, (id) => !!state()?.roster.members.some((one) => one.id === id));
+  const { state, setState, patch, notice, setNotice, ...task } = createTask<MembershipState>(viewerId, () =>
+    search.clear(),
   );
-  function resetSearch(): void {
-    clearTimeout(pause);
-    searching.stop();
-    setSearch(NO_SEARCH);
-  }
-  onCleanup(() => clearTimeout(pause));
+  onCleanup(search.stop);
   const locked = () => !!state()?.pending || !!state()?.check;
   const end = (text = "") =>
     batch(() => {
       // Whoever removes somebody to make room goes on looking for the next one.
-      if (state()?.kind !== "remove") resetSearch();
-      setState(undefined);
-      setNotice(text);
+      if (state()?.kind !== "remove") search.clear();
+      task.end(text);
     });
 
   async function change(now: MembershipState, member: BoardMember, signal: AbortSignal, onSent: () => void) {
@@ -123,7 +99,7 @@ export function createBoardMembership(
 
   return {
     state,
-    search,
+    search: search.state,
     notice,
     locked,
     show(
@@ -141,7 +117,7 @@ export function createBoardMembership(
           ? ({ id: viewer, displayName: "You", role: "editor" } as const)
           : roster.members.find(({ id }) => id === memberId);
       if (kind === "remove" && (!member || member.role === "owner")) return;
-      if (!keepSearch) resetSearch();
+      if (!keepSearch) search.clear();
       setNotice("");
       setState({
         ...{ board: { ...board }, roster, kind, open: true, pending: false, check: false, error: "" },
@@ -150,42 +126,23 @@ export function createBoardMembership(
     },
     /** Looks for people to add. */
     query(text: string): void {
-      resetSearch();
-      const typed = text.slice(0, 65);
-      setSearch({ ...NO_SEARCH, query: typed });
       const now = state();
-      const query = normalizePeopleQuery(typed);
       const canSearch = now?.open && now.kind === "add" && !locked() && now.roster.viewerRole === "owner";
-      if (!canSearch || !SEARCHED.test(query)) return;
-      setSearch({ ...NO_SEARCH, query: typed, pending: true });
-      pause = setTimeout(() => {
-        void searching.run(
-          async (signal) => {
-            const { profiles } = await client.searchProfiles(query, signal);
-            if (signal.aborted) return;
-            const known = new Set(now.roster.members.map(({ id }) => id));
-            const others = profiles.filter(({ id }) => !known.has(id));
-            const role = "editor" as const;
-            setSearch({ ...NO_SEARCH, query: typed, profiles: others.map((found) => ({ ...found, role })) });
-          },
-          () => setSearch({ ...NO_SEARCH, query: typed, error: "Could not search people. Try again." }),
-          READ_MS,
-        );
-      }, SEARCH_PAUSE_MS);
+      if (canSearch) search.find(text);
     },
-    async submit(profile?: BoardMember): Promise<void> {
+    async submit(profile?: OrvelPerson): Promise<void> {
       const now = state();
       const viewer = viewerId();
       if (!now || now.pending || isBlocked() || !viewer) return;
       const isChoice =
-        now.kind === "add" && !now.check && search().profiles.some(({ id }) => id === profile?.id);
+        now.kind === "add" && !now.check && search.state().people.some(({ id }) => id === profile?.id);
       if (profile && !isChoice) return;
-      const member = profile ?? now.member;
+      const member = profile ? { ...profile, role: "editor" as const } : now.member;
       if (!member || (member.id === viewer) !== (now.kind === "leave")) return;
       let isSent = false;
-      if (now.kind === "leave") resetSearch();
+      if (now.kind === "leave") search.clear();
       patch({ member, pending: true, error: "" });
-      await latest.run(
+      await task.run(
         (signal) =>
           change(now, member, signal, () => {
             isSent = true;
@@ -204,7 +161,7 @@ export function createBoardMembership(
       );
     },
     close(): void {
-      if (state()?.kind !== "remove") resetSearch();
+      if (state()?.kind !== "remove") search.clear();
       if (locked()) patch({ open: false });
       else setState(undefined);
     },

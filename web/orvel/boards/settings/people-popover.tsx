@@ -7,6 +7,7 @@ import { openProfile, profileHref } from "../../profile/address";
 import { BOARD_INVITES_ENABLED, handleOf } from "../composer-form";
 import { safeAddress } from "../pictures";
 import type { OrvelPerson } from "../record";
+import { RowText } from "../row-text";
 import { BoardSettingsHead, BoardSettingsPopover } from "./frame";
 import { createPeopleSteps, type PeopleSteps } from "./people";
 import type { BoardMember, RosterState } from "./roster";
@@ -22,14 +23,6 @@ const MemberAvatar = (props: { person: OrvelPerson }) => (
     src={safeAddress(props.person.avatarUrl)}
     class="size-7 text-2xs"
   />
-);
-const Names = (props: { person: OrvelPerson; second: string | null }) => (
-  <span class="min-w-0 flex-1 leading-4">
-    <span class="block truncate font-medium text-sm">{memberLabel(props.person)}</span>
-    <Show when={props.second}>
-      <span class="block truncate text-muted-foreground">{props.second}</span>
-    </Show>
-  </span>
 );
 
 /** Somebody on the board. Its owner can remove the others. */
@@ -53,9 +46,9 @@ function Member(props: { member: BoardMember; steps: PeopleSteps }) {
           }}
         >
           <MemberAvatar person={props.member} />
-          <Names
-            person={props.member}
-            second={props.member.username ? memberDisplayName(props.member) : null}
+          <RowText
+            title={memberLabel(props.member)}
+            meta={props.member.username ? memberDisplayName(props.member) : null}
           />
         </a>
         <Show
@@ -113,11 +106,10 @@ function Invitation(props: { steps: PeopleSteps; isFull: boolean }) {
   const { membership } = useBoardSettings();
   const search = membership.search;
   const found = () => {
-    const { pending, error, query, profiles } = search();
-    if (pending) return "Searching";
-    if (error) return "Could not search profiles.";
-    const isNobody = query.trim().length >= 2 && profiles.length === 0 && !adding()?.pending;
-    return isNobody ? "No matching profiles." : "";
+    const { status, people } = search();
+    if (status === "loading") return "Searching";
+    if (status === "error") return "Could not search profiles.";
+    return status === "ready" && people.length === 0 && !adding()?.pending ? "No matching profiles." : "";
   };
   return (
     <div class="border-border border-t p-2">
@@ -142,7 +134,7 @@ function Invitation(props: { steps: PeopleSteps; isFull: boolean }) {
             placeholder="Name or @handle"
             autocomplete="off"
             class="h-8 text-sm"
-            value={search().query}
+            value={search().text}
             disabled={adding()?.pending}
             onInput={(event) => {
               if (change()?.kind === "remove" && !membership.locked()) membership.close();
@@ -152,7 +144,7 @@ function Invitation(props: { steps: PeopleSteps; isFull: boolean }) {
           <p role="status" class="px-1 text-muted-foreground empty:hidden">
             {found()}
           </p>
-          <For each={search().profiles}>
+          <For each={search().people}>
             {(person) => (
               <button
                 type="button"
@@ -161,9 +153,9 @@ function Invitation(props: { steps: PeopleSteps; isFull: boolean }) {
                 onClick={() => void membership.submit(person)}
               >
                 <MemberAvatar person={person} />
-                <Names
-                  person={person}
-                  second={person.username ? memberDisplayName(person) : handleOf(person)}
+                <RowText
+                  title={memberLabel(person)}
+                  meta={person.username ? memberDisplayName(person) : handleOf(person)}
                 />
                 <Show
                   when={adding()?.pending && adding()?.member?.id === person.id}

@@ -1,5 +1,6 @@
-import { type Accessor, batch, createSignal } from "solid-js";
-import { createLatestRun, READ_MS, TimeoutError } from "../../changes/latest";
+import type { Accessor } from "solid-js";
+import { READ_MS, TimeoutError } from "../../changes/latest";
+import { createTask } from "../../changes/task";
 import { type OrvelClient, statusOf } from "../../client";
 import { type BoardRecord, canManageBoard, type OrvelPerson } from "../record";
 
@@ -35,22 +36,15 @@ export function createBoardRosterLoader(
   onRoster: (roster: BoardRoster) => void,
   onUnavailable: (id: string) => void,
 ) {
-  const [state, setState] = createSignal<RosterState>();
-  const [notice, setNotice] = createSignal("");
-  const latest = createLatestRun(viewerId, () =>
-    batch(() => {
-      setState(undefined);
-      setNotice("");
-    }),
-  );
-  const fail = (error: string) => setState((now) => now && { ...now, pending: false, error });
+  const { state, setState, patch, notice, setNotice, run, stop } = createTask<RosterState>(viewerId);
+  const fail = (error: string) => patch({ pending: false, error });
 
   async function load(): Promise<void> {
     const now = state();
     if (!now || now.pending || !viewerId()) return;
     const { board } = now;
     setState({ board, pending: true, error: "" });
-    await latest.run(
+    await run(
       async (signal) => {
         const roster = await client.boardMembers(board.id, signal);
         if (signal.aborted) return;
@@ -58,7 +52,7 @@ export function createBoardRosterLoader(
         onRoster(roster);
       },
       (error) => {
-        if (error instanceof TimeoutError) return void fail("People took too long to load. Try again.");
+        if (error instanceof TimeoutError) return fail("People took too long to load. Try again.");
         const status = statusOf(error);
         const text = ERRORS[status] ?? "Could not load people. Try again.";
         fail(text);
@@ -71,7 +65,7 @@ export function createBoardRosterLoader(
     );
   }
   function close(): void {
-    latest.stop();
+    stop();
     setState(undefined);
   }
   return {

@@ -163,7 +163,7 @@ it("looks once for whom somebody types, and adds nobody twice", async () => {
   for (const typed of ["@a", "@ann ", "@ann  lee"]) membership.query(typed);
   await vi.advanceTimersByTimeAsync(300);
   expect(searchProfiles.mock.calls.map(([query]: unknown[]) => query)).toEqual(["ann lee"]);
-  const [found, ...rest] = membership.search().profiles;
+  const [found, ...rest] = membership.search().people;
   expect([found!.id, rest]).toEqual([CY, []]);
   await membership.submit(found);
   expect(membership.state()).toMatchObject({

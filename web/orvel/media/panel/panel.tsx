@@ -15,7 +15,6 @@ import { SaverStack } from "./savers";
 import { createShareLink } from "./share";
 import { Colors, Source, Uploader, Words } from "./story";
 
-const SHOWN_MS = 2800;
 const ITS_PEOPLE = "Only people on its boards see it.";
 /** Why the picture couldn't be taken off the board. */
 function RemovalRow(props: { removal: BoardRemoval }) {
@@ -73,8 +72,6 @@ export function MediaInfoPanel(props: {
     setOpened((now) => (isOpen ? what : now === what ? null : now));
     if (isOpen) boards.closePicker();
   };
-  const [hasShared, setShared] = createSignal(false);
-  const [isToastShown, setToastShown] = createSignal(false);
   // A picture of one's own goes with its boards, onto everybody's wall and off it.
   const life = new AbortController();
   onCleanup(() => life.abort());
@@ -92,21 +89,7 @@ export function MediaInfoPanel(props: {
     ),
   );
   const link = createShareLink(client, id);
-  const shareMessage = () =>
-    hasShared() && props.item.isPrivate ? `${link.message()} ${ITS_PEOPLE}` : link.message();
   let likeButton: HTMLButtonElement | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  onCleanup(() => clearTimeout(timer));
-
-  async function share(): Promise<void> {
-    setShared(false);
-    setToastShown(false);
-    if (!(await link.share())) return;
-    setShared(true);
-    setToastShown(true);
-    clearTimeout(timer);
-    timer = setTimeout(() => setToastShown(false), SHOWN_MS);
-  }
 
   const isPicking = () => boards.picked()?.item.id === id;
   const isElsewhere = () =>
@@ -136,8 +119,8 @@ export function MediaInfoPanel(props: {
           isOpen={opened() === "menu"}
           onOpen={(isOpen) => open("menu", isOpen)}
           isSharing={link.pending()}
-          hasShared={hasShared()}
-          onShare={() => void share()}
+          hasShared={link.copied()}
+          onShare={() => void link.share()}
         />
       </fieldset>
       <Show when={props.item.isPrivate}>
@@ -184,18 +167,18 @@ export function MediaInfoPanel(props: {
         </div>
         <LikeErrorRow entry={entry} likeButton={() => likeButton} />
         <RemovalRow removal={removal} />
-        <Show when={link.message() && !hasShared()}>
+        <Show when={link.message() && !link.copied()}>
           <p role="status" class="text-xs">
             {link.message()}
           </p>
         </Show>
       </footer>
-      <Show when={isToastShown()}>
+      <Show when={link.told()}>
         <NoticeToast
           kind="success"
-          message={shareMessage()}
+          message={props.item.isPrivate ? `${link.message()} ${ITS_PEOPLE}` : link.message()}
           thumbnail={<img src={geometry.layerSource(props.item)} alt="" />}
-          onDismiss={() => setToastShown(false)}
+          onDismiss={link.dismiss}
         />
       </Show>
     </aside>
