@@ -10,7 +10,7 @@ import {
   putRemoteMappings,
   updateSyncState,
 } from "@engine/store";
-import { createEditorWorld, type EditorWorld } from "@engine/world/core";
+import { createEditorWorld, createEntity, type EditorWorld, setComponent } from "@engine/world/core";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { endLiveState, setLiveRoomInStep, setTeamReadOnly } from "../live/state";
@@ -76,6 +76,26 @@ it("sends a file that waits for the connection also after somebody else had the 
   setLiveRoomInStep(true);
   await saveNow();
   await vi.waitFor(() => expect(asked).toContain("POST /v1/upload-presign"));
+});
+
+it("forgets that there was no connection as soon as there is one, also with nothing to save", async () => {
+  let { project: head } = project();
+  let isOffline = false;
+  fakeService({
+    "GET /v1/studio/project": () =>
+      isOffline ? Promise.reject(new TypeError("Failed to fetch")) : { project: head },
+    "POST /v1/studio/save": ({ query }) => {
+      head = { ...head, version: head.version + 1, doc_sha256: query.get("sha256") };
+      return { project: head };
+    },
+  });
+  setComponent(world, createEntity(world), world.components.Geometry, 0);
+  keepSaved();
+  for (const told of ["saved", "offline", "saved"]) {
+    isOffline = told === "offline";
+    await saveNow();
+    expect(syncStatus().kind).toBe(told);
+  }
 });
 
 it("sends a file whose save failed also when somebody else saves from then on", async () => {
