@@ -73,14 +73,14 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
   }
 
   /** The picture that goes along, or null where the template keeps the one that it has. */
-  async function coverToSend(): Promise<Blob | null> {
+  async function coverToSend(projectId: string): Promise<Blob | null> {
     const scene = draft.coverScene();
     if (cover()) return cover();
     const drawn = scene !== null && engine ? await renderTemplateCoverJpeg(engine.world, scene) : null;
     if (drawn && drawn.size <= MAX_COVER_BYTES) return drawn;
     if (before()?.cover) return null;
     // It may have become another one since the dialog opened.
-    return (await getProjectThumbnail(publishTarget()!)) ?? draft.thumbnail();
+    return (await getProjectThumbnail(projectId)) ?? draft.thumbnail();
   }
 
   const listing = (): TemplateListing => ({
@@ -120,7 +120,7 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
           },
         });
         try {
-          const picture = await coverToSend();
+          const picture = await coverToSend(projectId);
           if (picture) await saveCover(template.slug, picture);
         } catch {
           toast.warning("Template published", {
