@@ -26,6 +26,8 @@ const NEAR_FRAMES = 15;
 const LOOP_PREROLL_FRAMES = 60;
 /** What begins within this time has its models and pictures loaded: on a slow machine they take seconds. */
 const LOAD_AHEAD_SECONDS = 20;
+/** Of many photos, a film waits for those that begin within this time. */
+const WAIT_AHEAD_SECONDS = 2;
 /** Frames of sound that are scheduled ahead. */
 const AUDIO_AHEAD_FRAMES = 15;
 
@@ -314,7 +316,12 @@ export const shaderReadiness = createSlots<{
 
 /** Photos take some 50 MB each: of many, those far from the playhead make room for others. */
 function syncImageFill(world: EditorWorld, root: number, clip: number, fill: number): void {
-  if (!hasRoomForPicture(world, fill) && isFar(world, root, clip)) dropDecoder(world, fill, "ImageDecoder");
+  const { start, localTime } = world.components.Computed;
+  const startsIn = (start[clip] ?? 0) - (localTime[root] ?? 0);
+  if (hasRoomForPicture(world, fill)) pendImage(world, fill);
+  else if (isFar(world, root, clip)) dropDecoder(world, fill, "ImageDecoder");
+  // A film goes on while the next ones are decoded.
+  else if (startsIn > WAIT_AHEAD_SECONDS * world.frameRate) getImageDecoder(world, fill);
   else pendImage(world, fill);
 }
 
