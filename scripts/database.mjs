@@ -25,8 +25,13 @@ export async function fillOnce(folder, fill) {
   return folder;
 }
 
+/** @type {Promise<string> | undefined} */
+let prepared;
+
 /** Gives the folder of an empty database for the installed library; whoever wants to use one copies it. */
-export async function prepareDatabase() {
+export const prepareDatabase = () => (prepared ??= prepare());
+
+async function prepare() {
   const library = `${projectFolder}node_modules/@electric-sql/pglite/`;
   const { version } = JSON.parse(readFileSync(`${library}package.json`, "utf8"));
   return fillOnce(`${projectFolder}dist/database/${version}`, async (making) => {

@@ -156,8 +156,6 @@ async function runTests(kind) {
 try {
   await preparePackages();
   await prepareTestPrograms();
-  // Made once, or each suite of the service would make its own beside all that runs.
-  await prepareDatabase();
   rmSync(results, { recursive: true, force: true });
   mkdirSync(results, { recursive: true });
   const isBuilt = inTurn(() =>
@@ -168,18 +166,26 @@ try {
       ),
     ),
   );
-  /** @param {string} name @param {string} program @param {string[]} args */
+  /**
+   * Roads take longest, and wait for nothing but the application: until it is built, the rest can wait, too.
+   * @param {string} name @param {string} program @param {string[]} args
+   */
   const checkWith = (name, program, ...args) =>
-    inTurn(() => check(name, () => run(program, args, { quiet: true })));
+    inTurn(async () => {
+      await isBuilt;
+      return check(name, () => run(program, args, { quiet: true }));
+    });
   const isBundled = checkWith("the page tests are bundled", process.execPath, "scripts/page-tests.mjs");
   const checks = [
     checkWith("types", packageProgram("tsc"), "--noEmit"),
     checkWith("style", packageProgram("biome"), "check", "--reporter=summary"),
     checkWith("rooms", process.execPath, "scripts/rooms.mjs"),
   ];
-  const inNode = inTurn(() =>
-    runTests({ name: "unit", projects: ["unit", "together", "service"], atOnce: atOnce.node }),
-  );
+  const inNode = inTurn(async () => {
+    // Made once, or each suite of the service would make its own beside all that runs.
+    await prepareDatabase();
+    await runTests({ name: "unit", projects: ["unit", "together", "service"], atOnce: atOnce.node });
+  });
   const inPages = inTurn(async () => {
     await Promise.all([inNode, isBuilt]);
     if (await isBundled)
