@@ -1,8 +1,8 @@
 import {
-  changeShareLink,
   readSharedDocument,
   readSharedProject,
   readShareLink,
+  setShareLink,
   signSharedMedia,
 } from "@contracts/shares";
 import { returnAddress } from "../auth/links";
@@ -45,7 +45,7 @@ const readLink = route(readShareLink, async (call) => {
   return describeLink(call, call.query.id);
 });
 
-const changeLink = route(changeShareLink, async (call) => {
+const changeLink = route(setShareLink, async (call) => {
   const { db, person, body } = call;
   const { id, on } = body;
   const turn = ((await findShare(db, id))?.turn ?? 0) + 1;

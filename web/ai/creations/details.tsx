@@ -26,7 +26,7 @@ export interface CreationSelection {
 }
 
 /** Each reference with its name. */
-function referenceFigures({ images = [], style, start, end }: JobReferences) {
+function detailsReferenceList({ images = [], style, start, end }: JobReferences) {
   const named = images.map((url, index) => ({
     url,
     label: images.length > 1 ? `Reference ${index + 1}` : "Reference",
@@ -102,7 +102,7 @@ export function CreationDetailsDialog(props: {
           {(selection) => (
             <CreationDetails
               {...selection}
-              references={referenceFigures(props.referencesOf(selection.job) ?? {})}
+              references={detailsReferenceList(props.referencesOf(selection.job) ?? {})}
               onClose={props.onClose}
             />
           )}

@@ -119,7 +119,7 @@ export function recordLibrarySave(owner: string, outputUrl: string, save: Librar
 const folderKey = (owner: string) => `velk:production:library-folder:v1:${owner}`;
 
 /** The folder that was chosen last. */
-export function readLibraryFolder(owner: string): string | null {
+export function readLastFolder(owner: string): string | null {
   try {
     const id = localStorage.getItem(folderKey(owner));
     return id && id.length <= 256 ? id : null;
@@ -128,5 +128,5 @@ export function readLibraryFolder(owner: string): string | null {
   }
 }
 
-export const writeLibraryFolder = (owner: string, id: string | null): void =>
+export const rememberLastFolder = (owner: string, id: string | null): void =>
   writeText(folderKey(owner), id ?? "");

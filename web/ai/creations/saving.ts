@@ -10,7 +10,7 @@ import {
   ProductionLibraryError,
   productionLibrary,
 } from "./library";
-import { readLibraryFolder, readLibrarySaves, recordLibrarySave, writeLibraryFolder } from "./records";
+import { readLastFolder, readLibrarySaves, recordLibrarySave, rememberLastFolder } from "./records";
 
 const sentence = (error: unknown, fallback: string) =>
   error instanceof ProductionLibraryError ? error.message : fallback;
@@ -28,7 +28,7 @@ export function createLibrarySaving(ownerId: string) {
   const [request, setRequest] = createSignal<CreationSelection | null>(null);
   const [folders, setFolders] = createSignal<readonly LibraryFolder[] | null>(null);
   const [foldersError, setFoldersError] = createSignal<string | null>(null);
-  const [folderId, setFolderId] = createSignal(readLibraryFolder(ownerId));
+  const [folderId, setFolderId] = createSignal(readLastFolder(ownerId));
   const [creating, setCreating] = createSignal(false);
   const recorded = createMemo(() => {
     lastSave();
@@ -106,7 +106,7 @@ export function createLibrarySaving(ownerId: string) {
         const { url, key } = await productionLibrary.save(job, output, folder);
         recordLibrarySave(ownerId, output.url, { url, key, savedAt: new Date().toISOString() });
         setLastSave(Date.now());
-        writeLibraryFolder(ownerId, folder);
+        rememberLastFolder(ownerId, folder);
         toast.success(folder ? `Saved to ${label}` : "Saved to your Media Library");
       } catch (error) {
         toast.error(sentence(error, "Couldn’t save to your library. Try again."));

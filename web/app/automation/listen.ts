@@ -1,5 +1,5 @@
 import { analyzeMedia, requireAnalysis, uploadWhileMade } from "@engine/cloud/studio";
-import { openMediaAnalysisCopy } from "@engine/media/analysis";
+import { openMediaAnalysisStream } from "@engine/media/analysis";
 import type { AssetRecord } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 
@@ -23,7 +23,7 @@ function uploadIdOf(world: EditorWorld, asset: AssetRecord, { start, end }: Ques
 export async function listenTo(world: EditorWorld, asset: AssetRecord, question: Question): Promise<object> {
   await requireAnalysis();
   const { prompt, start, end, stripVideo = true } = question;
-  const { type, run } = openMediaAnalysisCopy(asset, { start, end, stripVideo });
+  const { type, run } = openMediaAnalysisStream(asset, { start, end, stripVideo });
   const media = await uploadWhileMade(uploadIdOf(world, asset, question, type), type, run);
   return { result: await analyzeMedia(media, prompt), start, end };
 }

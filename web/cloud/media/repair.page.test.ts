@@ -1,7 +1,7 @@
 import "@engine/run/parts";
-import { sweepPrograms } from "@cloud/upkeep/programs";
+import { sweepOrphanScripts } from "@cloud/upkeep/programs";
 import { fakeService, signInHere } from "@engine/cloud/testing";
-import { programsInUse, saveScriptAsset } from "@engine/media/import";
+import { saveScriptAsset, scriptsInUse } from "@engine/media/import";
 import { storeAssetFile, writeFile } from "@engine/media/import/files";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import {
@@ -96,10 +96,10 @@ it("loads damaged and lost media again from the account", async () => {
 
 it("removes programs that nothing needs, once they are a minute old", async () => {
   const [used, former] = [await saveScriptAsset(world, "used"), await saveScriptAsset(world, "former")];
-  programsInUse(world).delete(former.id);
-  sweepPrograms(world, Date.parse(former.createdAt) + 59_000);
+  scriptsInUse(world).delete(former.id);
+  sweepOrphanScripts(world, Date.parse(former.createdAt) + 59_000);
   expect(world.assets.size).toBe(2);
-  sweepPrograms(world, Date.parse(former.createdAt) + 61_000);
+  sweepOrphanScripts(world, Date.parse(former.createdAt) + 61_000);
   expect([...world.assets.keys()]).toEqual([used.id]);
   await world.store.queue.drain();
   expect([...(await listMediaOfProject(world.projectId)).keys()]).toEqual([used.id]);

@@ -15,7 +15,7 @@ export class ShareError extends Error {
 }
 
 /** Asks for something that whoever has a link may see, signed in or not. */
-async function askShared<E extends Endpoint & { isOpen: true }>(
+async function shareApiFetch<E extends Endpoint & { isOpen: true }>(
   endpoint: E,
   { signal, ...question }: Question<E> & { signal?: AbortSignal },
 ): Promise<Response> {
@@ -45,7 +45,7 @@ export interface SharedProject {
 }
 
 export async function fetchSharedProject(token: string): Promise<SharedProject> {
-  const response = await askShared(readSharedProject, { path: { token } });
+  const response = await shareApiFetch(readSharedProject, { path: { token } });
   const answer = await response.json().catch(() => null);
   if (typeof answer?.project?.name !== "string") throw new ShareError("failed", "Malformed answer");
   return { project: answer.project, sharedBy: answer.shared_by ?? null };
@@ -53,7 +53,7 @@ export async function fetchSharedProject(token: string): Promise<SharedProject> 
 
 /** The project's newest saved version, packed as it is stored. */
 export async function fetchSharedDocument(token: string): Promise<{ bytes: Uint8Array; version: number }> {
-  const response = await askShared(readSharedDocument, { path: { token } });
+  const response = await shareApiFetch(readSharedDocument, { path: { token } });
   const bytes = new Uint8Array(await response.arrayBuffer());
   return { bytes, version: Number(response.headers.get("X-Velk-Doc-Version")) || 0 };
 }
@@ -69,12 +69,14 @@ export async function signSharedMediaUrls(
   const signed = new Map<string, string>();
   for (let at = 0; at < keys.length; at += KEYS_SIGNED_AT_ONCE) {
     const body = { keys: keys.slice(at, at + KEYS_SIGNED_AT_ONCE) };
-    const response = await askShared(signSharedMedia, { path: { token }, body, signal }).catch((error) => {
-      if (error instanceof ShareError && error.kind !== "offline") {
-        throw new ShareError("failed", error.message || "Signing failed");
-      }
-      throw error;
-    });
+    const response = await shareApiFetch(signSharedMedia, { path: { token }, body, signal }).catch(
+      (error) => {
+        if (error instanceof ShareError && error.kind !== "offline") {
+          throw new ShareError("failed", error.message || "Signing failed");
+        }
+        throw error;
+      },
+    );
     const { urls } = (await response.json()) as Partial<AnswerTo<typeof signSharedMedia>>;
     for (const [key, url] of Object.entries(urls ?? {})) signed.set(key, url);
   }

@@ -1,5 +1,5 @@
 import { syncStatus } from "@cloud/sync";
-import { changeShareLink, readShareLink, type ShareLink } from "@contracts/shares";
+import { readShareLink, type ShareLink, setShareLink } from "@contracts/shares";
 import { currentUser } from "@engine/cloud";
 import { ask } from "@engine/cloud/studio";
 import { getSyncState, SCRATCH_PROJECT_ID } from "@engine/store";
@@ -78,7 +78,7 @@ export function ShareDialog(props: { projectId: string }) {
   async function turn(on: boolean): Promise<ShareLink | null | undefined> {
     setBusy(true);
     try {
-      const answer = await ask(changeShareLink, { body: { id: props.projectId, on } });
+      const answer = await ask(setShareLink, { body: { id: props.projectId, on } });
       take(answer.link);
       return answer.link;
     } catch (error) {

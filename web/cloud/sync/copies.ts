@@ -181,7 +181,7 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
 }
 
 /** Whose change holds where both made one: the later one. */
-async function choosePreferredSide(copies: ProjectCopies, head: CloudProject): Promise<MergeSide> {
+async function preferredMergeSide(copies: ProjectCopies, head: CloudProject): Promise<MergeSide> {
   const editedAt = await copies.readEditTime();
   if (editedAt === undefined) return "theirs";
   const savedAt = Date.parse(head.updated_at);
@@ -236,7 +236,7 @@ export async function combineWithCloudHead(
   const common = older && hasAll && local.own ? withoutOwnChanges(local.document, local.own, older) : older;
   // Two copies that never were one have nothing in common but what both hold.
   const base = common ?? emptyVersionOf(theirs.document);
-  const options = { prefer: await choosePreferredSide(copies, head) };
+  const options = { prefer: await preferredMergeSide(copies, head) };
   const merge = (document: ProjectDocument) => mergeProjectDocuments(base, document, local.document, options);
   let { document, news } = await merge(theirs.document);
   if (common && news.returned.length > 0) {

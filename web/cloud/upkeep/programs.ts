@@ -1,4 +1,4 @@
-import { programsInUse } from "@engine/media/import";
+import { scriptsInUse } from "@engine/media/import";
 import { markAssetsChanged } from "@engine/media/source";
 import { type EditorWorld, onComponent, queryEntities } from "@engine/world/core";
 import { onCleanup } from "solid-js";
@@ -6,8 +6,8 @@ import { onCleanup } from "solid-js";
 const PAUSE_MS = 60_000;
 
 /** Removes the programs of templates that nothing in the open project needs, an undo included. */
-export function sweepPrograms(world: EditorWorld, now = Date.now()): void {
-  const inUse = programsInUse(world);
+export function sweepOrphanScripts(world: EditorWorld, now = Date.now()): void {
+  const inUse = scriptsInUse(world);
   const orphans = [...world.assets.values()].filter(
     ({ id, type, createdAt }) =>
       type === "SCRIPT" && !inUse.has(id) && now - Date.parse(createdAt) >= PAUSE_MS,
@@ -26,9 +26,9 @@ export function sweepPrograms(world: EditorWorld, now = Date.now()): void {
  */
 export function keepProgramsSwept(world: EditorWorld): void {
   const { MountScript } = world.components;
-  const note = (eid: number) => void programsInUse(world).add(MountScript.scriptAssetId[eid] ?? "");
+  const note = (eid: number) => void scriptsInUse(world).add(MountScript.scriptAssetId[eid] ?? "");
   queryEntities(world, [MountScript]).forEach(note);
   onCleanup(onComponent(world, "set", MountScript, note));
-  const timer = setInterval(() => sweepPrograms(world), PAUSE_MS);
+  const timer = setInterval(() => sweepOrphanScripts(world), PAUSE_MS);
   onCleanup(() => clearInterval(timer));
 }

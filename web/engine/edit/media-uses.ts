@@ -9,7 +9,7 @@ import {
   sceneOf,
 } from "@engine/world/core";
 
-const KIND_LABELS = {
+const MEDIA_USE_KIND_LABELS = {
   image: "Image",
   video: "Video",
   sequence: "Sequence",
@@ -18,7 +18,7 @@ const KIND_LABELS = {
   template: "Template",
   layer: "Layer",
 };
-type UseKind = keyof typeof KIND_LABELS;
+type UseKind = keyof typeof MEDIA_USE_KIND_LABELS;
 
 /** A layer that shows or plays a media file. */
 export interface MediaUse {
@@ -54,7 +54,7 @@ export async function scanMediaInUse(world: EditorWorld): Promise<Map<string, Me
       layer,
       scene,
       sceneName: scene === null ? "Canvas" : Name[scene] || "Scene",
-      layerName: Name[layer] || KIND_LABELS[kind],
+      layerName: Name[layer] || MEDIA_USE_KIND_LABELS[kind],
       kind,
       deleted: hasComponent(world, carrier, Deleted) || hasComponent(world, layer, Deleted),
     });
@@ -108,12 +108,15 @@ export const mediaUsesOf = async (world: EditorWorld, assetId: string): Promise<
 export const sceneLayerLabel = (use: Pick<MediaUse, "sceneName" | "layerName">): string =>
   `${use.sceneName} | ${use.layerName}`;
 
-/** Just the scene for a layer that is called like its file. */
-export function mediaUseLabel(use: MediaUse, fileName: string): string {
-  const layerName = use.layerName.replace(/ \d+$/, "");
-  const isFileNamed = layerName === fileName || layerName === fileName.replace(/\.[^.]*$/, "");
-  return isFileNamed ? use.sceneName : sceneLayerLabel(use);
+/** Whether a layer still has the name that it got with its file. Copies have a number behind it. */
+function isFileNamedLayer(layerName: string, fileName: string): boolean {
+  const name = layerName.replace(/ \d+$/, "");
+  return name === fileName || name === fileName.replace(/\.[^.]*$/, "");
 }
+
+/** Just the scene for a layer that is called like its file. */
+export const mediaUseLabel = (use: MediaUse, fileName: string): string =>
+  isFileNamedLayer(use.layerName, fileName) ? use.sceneName : sceneLayerLabel(use);
 
 /** The project's media that a layer shows or plays, in itself or as a fill. */
 export function layerAssetId(world: EditorWorld, layer: number): string | null {

@@ -28,7 +28,7 @@ export interface LibraryFileRow {
 }
 
 export type MediaKind = "IMAGE" | "VIDEO" | "AUDIO";
-export interface ProjectMediaListing {
+export interface ProjectMediaIndex {
   folders: LibraryFolderRow[];
   entries: { row: LibraryFileRow; folderId: string | null; kind: MediaKind }[];
   unavailable: { name: string; kind: MediaKind; reason: string }[];
@@ -105,10 +105,10 @@ export function listProjectMedia({
   document: Pick<ProjectDocument, "folders" | "assets">;
   fallbackCreatedAt: string;
   signedUrls?: ReadonlyMap<string, string>;
-}): ProjectMediaListing {
+}): ProjectMediaIndex {
   const folders = listProjectMediaFolders(document);
   const folderIds = new Set(folders.map(({ id }) => id));
-  const listing: ProjectMediaListing = { folders, entries: [], unavailable: [] };
+  const listing: ProjectMediaIndex = { folders, entries: [], unavailable: [] };
   const seen = new Set<string>();
   for (const entry of Array.isArray(document.assets) ? document.assets : []) {
     const record = entry?.record as (typeof entry.record & { meta?: MediaMeta }) | undefined;

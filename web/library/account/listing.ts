@@ -1,5 +1,6 @@
 import type { AnswerTo, Question } from "@contracts/endpoint";
 import { listLibrary } from "@contracts/library";
+import { limitSignal } from "@engine/basics";
 import { currentUser, onAuthEvent } from "@engine/cloud";
 import { ask, onLibraryChange } from "@engine/cloud/studio";
 import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
@@ -40,7 +41,7 @@ let known: KnownLibrary | null = null;
 let savedAt = 0;
 
 const askPiece = (query: Question<typeof listLibrary>["query"], signal: AbortSignal) =>
-  ask(listLibrary, { query, signal: AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]) });
+  ask(listLibrary, { query, signal: limitSignal(signal, TIMEOUT_MS) });
 
 /** The first piece of an answer tells of the whole library, too. */
 const askFirst = (query: Question<typeof listLibrary>["query"], signal: AbortSignal) =>

@@ -1,4 +1,5 @@
-import type { ProjectMediaListing } from "@engine/store";
+import { limitSignal } from "@engine/basics";
+import type { ProjectMediaIndex } from "@engine/store";
 import { keepAnswers } from "../answers";
 
 /** A project of the account as it was saved at some time. */
@@ -17,16 +18,16 @@ export function createProjectIndexCache({
   limit = DEFAULT_LIMIT,
   timeoutMs = DEFAULT_TIMEOUT_MS,
 }: {
-  fetch: (project: SavedProject, signal: AbortSignal) => Promise<ProjectMediaListing>;
+  fetch: (project: SavedProject, signal: AbortSignal) => Promise<ProjectMediaIndex>;
   limit?: number;
   timeoutMs?: number;
 }) {
   let ending = new AbortController();
-  const known = keepAnswers<SavedProject, ProjectMediaListing>({
+  const known = keepAnswers<SavedProject, ProjectMediaIndex>({
     keyOf: ({ id, version }) => `${id}@${version}`,
     async load(project) {
       const { signal } = ending;
-      const media = await fetch(project, AbortSignal.any([signal, AbortSignal.timeout(timeoutMs)]));
+      const media = await fetch(project, limitSignal(signal, timeoutMs));
       signal.throwIfAborted();
       return media;
     },
@@ -40,7 +41,7 @@ export function createProjectIndexCache({
     put: known.put,
     prefetch,
     /** `signal` ends only this caller's wait. */
-    async load(project: SavedProject, signal?: AbortSignal): Promise<ProjectMediaListing> {
+    async load(project: SavedProject, signal?: AbortSignal): Promise<ProjectMediaIndex> {
       signal?.throwIfAborted();
       const loading = known.get(project);
       if (!signal) return loading;

@@ -1,9 +1,9 @@
 import { onAuthEvent } from "@engine/cloud";
 import { decodeDocumentBody, fetchVersionBody } from "@engine/cloud/studio";
-import { listProjectMedia, type ProjectMediaListing } from "@engine/store";
+import { listProjectMedia, type ProjectMediaIndex } from "@engine/store";
 import { createProjectIndexCache, type SavedProject } from "./project-index-cache";
 
-async function readSavedMedia(project: SavedProject, signal: AbortSignal): Promise<ProjectMediaListing> {
+async function readSavedMedia(project: SavedProject, signal: AbortSignal): Promise<ProjectMediaIndex> {
   const body = await fetchVersionBody(project.id, project.version, signal);
   const document = JSON.parse(await decodeDocumentBody(body));
   return listProjectMedia({ projectId: project.id, document, fallbackCreatedAt: project.updated_at });

@@ -1,3 +1,4 @@
+import { limitSignal } from "@engine/basics";
 import { currentUser, onAuthEvent } from "@engine/cloud";
 import {
   LIBRARY_POSTER_BOX,
@@ -104,7 +105,7 @@ async function makeOnce<Made extends Poster | Waveform>(
   if (Date.now() - (failures.get(key) ?? 0) < REST_MS) throw new Error("Preview unavailable.");
   const either = AbortSignal.any([signal, ending.signal]);
   const loading = loader.load(key, either, async () => {
-    const limit = AbortSignal.any([either, AbortSignal.timeout(TIMEOUT_MS)]);
+    const limit = limitSignal(either, TIMEOUT_MS);
     const url = (await signMediaUrls([row.path], { ownerId, signal: limit })).get(row.path);
     if (!url) throw new Error("Preview unavailable.");
     return make(url, limit);

@@ -10,12 +10,12 @@ import {
   reuseUnchangedLibraryEntries,
 } from "../assets/entries";
 import { createMediaPages, MediaPages, type SavedEntry } from "./media-pages";
-import { createSavedMedia, type SavedProject } from "./saved-media";
+import { createSavedMedia, type ProjectSummary } from "./saved-media";
 
 /** What a person has saved in the account, to look through: by folder, by project, by kind and by name. */
 export function MediaLibraryTab(props: {
   /** Those that the account has. */
-  projects: readonly SavedProject[];
+  projects: readonly ProjectSummary[];
   projectsOffline: boolean;
   onOpen: (projectId: string) => void;
 }) {

@@ -1,3 +1,4 @@
+import { limitSignal } from "@engine/basics";
 import type { LibraryFileRow } from "@engine/store";
 import { Icon } from "@ui/icons";
 import { Button, Spinner } from "@ui/kit";
@@ -43,10 +44,7 @@ export function createMediaPages(entries: Accessor<readonly SavedEntry[]>) {
       turning = new AbortController();
       const { signal } = turning;
       setRequested(number);
-      await probeImageSizes(
-        at(number),
-        AbortSignal.any([signal, AbortSignal.timeout(SHAPES_WITHIN_MS)]),
-      ).catch(() => {});
+      await probeImageSizes(at(number), limitSignal(signal, SHAPES_WITHIN_MS)).catch(() => {});
       if (signal.aborted) return;
       setPage(number);
       setRequested(null);

@@ -4,17 +4,17 @@ import {
   flattenFolderTree,
   indexRowsByPath,
   type LibraryFileRow,
-  type ProjectMediaListing,
+  type ProjectMediaIndex,
 } from "@engine/store";
 import { type Accessor, createMemo, createResource, createSignal, onCleanup } from "solid-js";
 import { libraryListingStore, projectIndexCache } from "../account";
 
-export type SavedProject = Pick<CloudProject, "id" | "name" | "updated_at" | "version">;
+export type ProjectSummary = Pick<CloudProject, "id" | "name" | "updated_at" | "version">;
 
 /** What is known of the media of the chosen project. */
 interface ShownProject {
   id: string;
-  media: ProjectMediaListing | null;
+  media: ProjectMediaIndex | null;
   /** The newest version couldn't be had. */
   isOld?: boolean;
 }
@@ -23,7 +23,7 @@ const FOLDER = "folder:";
 const INDENT = "\u00a0\u00a0";
 
 /** What a person has saved at the chosen place: in the account, in one of its folders or in a project. */
-export function createSavedMedia(projects: Accessor<readonly SavedProject[]>) {
+export function createSavedMedia(projects: Accessor<readonly ProjectSummary[]>) {
   const { listing, error, loading, refresh, mount } = libraryListingStore;
   onCleanup(mount());
   const [scope, setScope] = createSignal("all");

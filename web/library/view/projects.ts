@@ -1,6 +1,6 @@
 import { currentUser, onAuthEvent } from "@engine/cloud";
 import { type CloudProject, listCloudProjects, StudioApiError, withinPatience } from "@engine/cloud/studio";
-import { listProjectMedia, type ProjectMediaListing } from "@engine/store";
+import { listProjectMedia, type ProjectMediaIndex } from "@engine/store";
 import { userFacingErrorMessage } from "@ui/kit";
 import { batch, createSignal, onCleanup } from "solid-js";
 import { projectIndexCache, readStoredProjectList, storeProjectList } from "../account";
@@ -19,7 +19,7 @@ const COUNTED = 30;
 function createFileCounts() {
   const [counts, setCounts] = createSignal<ReadonlyMap<string, number>>(new Map());
   const keyOf = ({ id, version }: CloudProject) => `${id}@${version}`;
-  const note = (project: CloudProject, media: ProjectMediaListing) =>
+  const note = (project: CloudProject, media: ProjectMediaIndex) =>
     void setCounts((before) => new Map(before).set(keyOf(project), media.entries.length));
   return {
     note,
@@ -39,7 +39,7 @@ export function createProjectSources(openProjectId: string | null) {
   const [projects, setProjects] = createSignal<readonly CloudProject[]>([]);
   const [areLoading, setAreLoading] = createSignal(true);
   const [listError, setListError] = createSignal<string | null>(null);
-  const [shown, setShown] = createSignal<{ id: string; version: number; media: ProjectMediaListing } | null>(
+  const [shown, setShown] = createSignal<{ id: string; version: number; media: ProjectMediaIndex } | null>(
     null,
   );
   const [isOpening, setIsOpening] = createSignal(false);
@@ -101,7 +101,7 @@ export function createProjectSources(openProjectId: string | null) {
     opening.abort();
     const { signal } = (opening = new AbortController());
     setOpenError(null);
-    const show = (media: ProjectMediaListing) =>
+    const show = (media: ProjectMediaIndex) =>
       void setShown({ id: project.id, version: project.version, media });
     const known = projectIndexCache.peek(project);
     if (known) {

@@ -1,3 +1,4 @@
+import { limitSignal } from "@engine/basics";
 import { batch, createSignal } from "solid-js";
 import type { OrvelClient } from "../client";
 import { REQUEST_LIMIT_MS } from "./similar";
@@ -57,7 +58,7 @@ export function createSpaceFeed(
     retryTimer = undefined;
     setLoading(true);
     try {
-      const signal = AbortSignal.any([own.abort.signal, AbortSignal.timeout(REQUEST_LIMIT_MS)]);
+      const signal = limitSignal(own.abort.signal, REQUEST_LIMIT_MS);
       const answer = await client.feed({ seed, cursor, limit: PAGE }, signal);
       if (own === feed) take(answer);
     } catch {

@@ -1,3 +1,4 @@
+import { limitSignal } from "@engine/basics";
 import type { MediaItem, OrvelClient } from "../client";
 import { createRelatedCache } from "../media/related";
 
@@ -15,7 +16,7 @@ export function createSimilarLists(client: Pick<OrvelClient, "related">, identit
   let hovered: { id: string; timer: ReturnType<typeof setTimeout> } | null = null;
 
   async function ask(id: string, key: string): Promise<MediaItem[]> {
-    const signal = AbortSignal.any([abort.signal, AbortSignal.timeout(REQUEST_LIMIT_MS)]);
+    const signal = limitSignal(abort.signal, REQUEST_LIMIT_MS);
     const list = (await client.related(id, signal, LIMIT)).filter((item) => item.id !== id);
     if (list.length > 0) kept.set(key, list);
     return list;

@@ -141,7 +141,7 @@ export const { read: readSlotCrops, write: writeSlotCrops } = slotList(SLOT_CROP
 export const { read: readSlotLooks, write: writeSlotLooks } = slotList(SLOT_LOOKS_KEY, normalizeSlotEdits);
 export const { read: readSlotTints, write: writeSlotTints } = slotList(SLOT_TINTS_KEY, normalizeSlotTint);
 export const { read: readSlotTrims, write: writeSlotTrims } = slotList(SLOT_TRIMS_KEY, normalizeSlotTrim);
-export const { read: readHiddenImageSlots, write: writeHiddenImageSlots } = slotList(
+export const { read: readHiddenImageSlots, write: withHiddenImageSlots } = slotList(
   HIDDEN_IMAGE_SLOTS_KEY,
   (value) => (value === true ? true : null),
   false,
@@ -166,7 +166,7 @@ export function emptyHiddenSlots<T extends { images: readonly string[]; params: 
   const hidden = readHiddenImageSlots(filled.params, filled.images.length);
   if (!hidden.some(Boolean)) return filled;
   const images = filled.images.map((image, slot) => (hidden[slot] ? "" : image));
-  return { ...filled, images, params: writeHiddenImageSlots(filled.params, []) };
+  return { ...filled, images, params: withHiddenImageSlots(filled.params, []) };
 }
 
 /** For each shown picture the colour beyond its edges; null where no slot has one. */

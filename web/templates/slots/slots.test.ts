@@ -1,7 +1,7 @@
 import type { SlotTrim } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import * as edits from "./edits";
-import { visibleImageSlotIndices, writeHiddenImageSlots, writeSlotTrims } from "./edits";
+import { visibleImageSlotIndices, withHiddenImageSlots, writeSlotTrims } from "./edits";
 import { addImages, followLabels, newSlot, removeTemplateImages } from "./slots";
 import { trimmedSourceTime, velkVideoSourceTime } from "./timing";
 
@@ -37,8 +37,8 @@ test.each([
     [{ turns: -1, saturation: 3, gap: "#ABCDEF" }],
     [{ turns: 3, saturation: 2, gap: "#abcdef" }],
   ],
-  ["hidden slots", edits.HIDDEN_IMAGE_SLOTS_KEY, writeHiddenImageSlots, [false, true, false], [false, true]],
-  ["no hidden slots", edits.HIDDEN_IMAGE_SLOTS_KEY, writeHiddenImageSlots, [false, false], undefined],
+  ["hidden slots", edits.HIDDEN_IMAGE_SLOTS_KEY, withHiddenImageSlots, [false, true, false], [false, true]],
+  ["no hidden slots", edits.HIDDEN_IMAGE_SLOTS_KEY, withHiddenImageSlots, [false, false], undefined],
   ["a trim that ends before it begins", edits.SLOT_TRIMS_KEY, writeSlotTrims, [{ in: 2, out: 1 }], undefined],
   [
     "trims whose stretches overlap",
@@ -60,7 +60,7 @@ test.each([
 });
 
 test("shown pictures keep the settings of their slots", () => {
-  const params = writeHiddenImageSlots({}, [false, true, true]);
+  const params = withHiddenImageSlots({}, [false, true, true]);
   expect(visibleImageSlotIndices(params, 3)).toEqual([0, 3, 4]);
   const trimmed = writeSlotTrims(params, [null, { in: 1, out: 2 }, null, { in: 5, out: 7 }]);
   expect([0, 1].map((slot) => velkVideoSourceTime(trimmed, slot, 3, 3))).toEqual([3, 6]);
@@ -91,11 +91,11 @@ test("pictures of named slots go with their names, and come back", () => {
     ["front", "back", "spine", "page 1"],
     ["front", "back", "page 1", "page 2"],
   ];
-  const filled = writeHiddenImageSlots({}, [false, false, false, true]);
+  const filled = withHiddenImageSlots({}, [false, false, false, true]);
   const folded = followLabels({ images: ["F", "B", "S", "1"], params: filled }, book, booklet);
   expect(folded).toEqual({
     images: ["F", "B", "1", "", "S"],
-    params: writeHiddenImageSlots({}, [false, false, true]),
+    params: withHiddenImageSlots({}, [false, false, true]),
   });
   expect(followLabels(folded, booklet, book)).toEqual({ images: ["F", "B", "S", "1"], params: filled });
   const phone = { images: ["inner", "cover"], params: {} };
@@ -121,6 +121,6 @@ test("a picture that goes leaves its name to the next one, and the others keep t
 });
 
 test("a hidden picture of a named slot leaves its place to no other", () => {
-  const phone = { images: ["inner", "cover"], params: writeHiddenImageSlots({ device: "x" }, [true]) };
+  const phone = { images: ["inner", "cover"], params: withHiddenImageSlots({ device: "x" }, [true]) };
   expect(edits.emptyHiddenSlots(phone)).toEqual({ images: ["", "cover"], params: { device: "x" } });
 });

@@ -8,7 +8,7 @@ import {
   readSlotTrims,
   type SlotLook,
   type SlotTint,
-  writeHiddenImageSlots,
+  withHiddenImageSlots,
   writeSlotCrops,
   writeSlotLooks,
   writeSlotTints,
@@ -42,7 +42,7 @@ export const newSlot = (image: string): SlotState => ({
 
 /** Where each setting of a slot is stored. */
 const LISTS = {
-  hidden: { read: readHiddenImageSlots, write: writeHiddenImageSlots },
+  hidden: { read: readHiddenImageSlots, write: withHiddenImageSlots },
   crop: { read: readSlotCrops, write: writeSlotCrops },
   trim: { read: readSlotTrims, write: writeSlotTrims },
   tint: { read: readSlotTints, write: writeSlotTints },

@@ -21,7 +21,7 @@ export const readShareLink = endpoint("GET /v1/studio/share", {
 });
 
 /** Makes a link, or ends the present one for good. */
-export const changeShareLink = endpoint("POST /v1/studio/share", {
+export const setShareLink = endpoint("POST /v1/studio/share", {
   body: z.object({ id: projectId, on: z.boolean() }),
   answer,
 });

@@ -22,7 +22,7 @@ export interface GenerationGroup {
 
 export const jobTool = ({ model }: GenerationJob) => findGenerationModel(model)?.tool;
 
-function groupKeyOf(job: GenerationJob): string {
+function creationGroupKey(job: GenerationJob): string {
   if (job.requestAvailable === false || jobTool(job)) return `job:${job.id}`;
   const { mode, model, aspectRatio, resolution, duration, generateAudio, referenceCount } = job;
   const settings = [aspectRatio, resolution ?? null, duration ?? null, generateAudio ?? null, referenceCount];
@@ -52,7 +52,7 @@ export function groupJobs(
   const before = new Map(previous.map((group) => [group.key, group]));
   const byKey = new Map<string, GenerationJob[]>();
   for (const job of jobs) {
-    const key = groupKeyOf(job);
+    const key = creationGroupKey(job);
     const members = byKey.get(key);
     if (members) members.push(job);
     else byKey.set(key, [job]);

@@ -37,7 +37,7 @@ import { doubleClickLayer } from "./double-click";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type HeldView, holdView } from "./held-view";
 import { setLift } from "./lift";
-import { draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
+import { draggedSelection, invertible, placeAnchor, snapshotOf } from "./placement";
 import {
   type DropPlace,
   dropPlaceAt,
@@ -99,7 +99,7 @@ function captureSelection(current: Move): void {
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
   current.outline = selectionSnapQuad(world);
-  const dragged = draggedLayers(world);
+  const dragged = draggedSelection(world);
   current.settleGroups = holdGroups(world, dragged, current.writer.set);
   const { ItemIndex } = world.components;
   const { minX, minY, maxX, maxY } = world.components.WorldBounds;
@@ -192,7 +192,7 @@ function snapTravel(world: EditorWorld, outline: Quad, travel: Point): Point {
 /** Puts copies where the dragged layers are, and goes on with those. */
 function duplicate(current: Move): void {
   const { world } = current;
-  noteOriginals(draggedLayers(world));
+  noteOriginals(draggedSelection(world));
   gestureServices.duplicateInPlace(world);
   for (const eid of selectedLayers(world)) refreshTransforms(world, eid);
   captureSelection(current);

@@ -17,7 +17,7 @@ export function invertible(matrix: Affine): Affine {
  * The selected layers that a drag acts on: what moves with a selected ancestor moves once. A scene that is shown alone
  * can't be seen to move.
  */
-export const draggedLayers = (world: EditorWorld): number[] =>
+export const draggedSelection = (world: EditorWorld): number[] =>
   outermost(
     world,
     selectedLayers(world).filter((eid) => !isFocusedScene(world, eid)),

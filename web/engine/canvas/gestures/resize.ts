@@ -44,7 +44,7 @@ import {
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type Handle, handleDirection, handleOf, showResizeCursor } from "./handles";
 import { type HeldView, holdView } from "./held-view";
-import { chain, draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
+import { chain, draggedSelection, invertible, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
 import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 import { holdsShift } from "./selection";
@@ -122,7 +122,7 @@ function beginChange(current: Resize): void {
   current.press = current.view.now(current.press);
   current.view = holdView(world);
   current.box = measureSelectionBox(world);
-  current.layers = draggedLayers(world);
+  current.layers = draggedSelection(world);
   current.settleGroups = holdGroups(world, current.layers, current.writer.set);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);

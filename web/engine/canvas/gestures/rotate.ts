@@ -13,7 +13,7 @@ import {
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { showRotateCursor } from "./handles";
 import { type HeldView, holdView } from "./held-view";
-import { chain, changedMatrix, draggedLayers, placeAnchor, snapshotOf } from "./placement";
+import { chain, changedMatrix, draggedSelection, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
 import { holdsShift } from "./selection";
 import { beginGestureStep, isBeyondSlop } from "./transaction";
@@ -38,7 +38,7 @@ function start(world: EditorWorld): void {
   finish();
   if (!beginGestureStep(world, "Rotate")) return;
   const writer = createDragWriter(world);
-  const layers = draggedLayers(world);
+  const layers = draggedSelection(world);
   const settleGroups = holdGroups(world, layers, writer.set);
   rotate = {
     world,

@@ -14,7 +14,7 @@ export interface AnalysisCopy {
 }
 
 /** A small copy of a film or sound, or of a part of it; of a sound, or with `stripVideo`, what is heard alone. */
-export function openMediaAnalysisCopy(
+export function openMediaAnalysisStream(
   asset: AssetRecord,
   { start, end, stripVideo = false }: MediaWindow & { stripVideo?: boolean | undefined },
 ): AnalysisCopy {

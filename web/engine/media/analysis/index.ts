@@ -1,6 +1,6 @@
 export { alignAudioClips } from "./align";
 export type { Alignment } from "./align-envelopes";
-export { openMediaAnalysisCopy } from "./analysis-copy";
+export { openMediaAnalysisStream } from "./analysis-copy";
 export { renderVideoFilmstrip } from "./filmstrip";
 export { type FrameChoice, type FrameSheet, renderFilmFrames, renderFrameSheets } from "./frame-sheets";
 export type { MediaWindow } from "./grid";

@@ -7,12 +7,12 @@ import { saveAssetRecord } from "./records";
 const MIME_TYPE = "text/javascript";
 
 /** Programs that something in the open project needs or needed: an undo may ask for them again. */
-export const programsInUse = perWorld(() => new Set<string>());
+export const scriptsInUse = perWorld(() => new Set<string>());
 
 /** Keeps a program's text as a file of the project; the same text is kept once. */
 export async function saveScriptAsset(world: EditorWorld, text: string): Promise<AssetRecord> {
   const asset = await storeScript(world, text);
-  programsInUse(world).add(asset.id);
+  scriptsInUse(world).add(asset.id);
   return asset;
 }
 

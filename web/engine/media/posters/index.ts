@@ -1,3 +1,4 @@
+import { limitSignal } from "@engine/basics";
 import { readSvgSize } from "@engine/media/import/svg";
 import { finishPoster, type Poster } from "./encode";
 import { createLimitedFetch } from "./limited-fetch";
@@ -114,7 +115,7 @@ export async function makePoster(
   signal: AbortSignal,
   box?: number,
 ): Promise<Poster> {
-  const limit = AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]);
+  const limit = limitSignal(signal, TIMEOUT_MS);
   limit.throwIfAborted();
   if (mimeType.startsWith("image/svg")) return drawPoster(source, limit, box);
   return makeOnThread({ source, kind: mimeType.startsWith("video/") ? "video" : "image", box }, limit);

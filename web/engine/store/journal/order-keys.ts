@@ -10,7 +10,7 @@ const MIDDLE = DIGITS[BASE / 2]!;
 export const compareOrderKeys = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 
 /** Digits between two keys; null stands for the beginning and the end. Neither key begins with them. */
-function digitsBetween(lower: string | null, upper: string | null): string {
+function orderKeyDigitsBetween(lower: string | null, upper: string | null): string {
   if (lower !== null && upper !== null && lower >= upper) {
     throw new Error("Entity order bounds are not increasing");
   }
@@ -51,6 +51,6 @@ export function orderKeysBetween(
   ids: readonly string[],
 ): string[] {
   if (ids.length === 0) return [];
-  const start = digitsBetween(lower, upper) + ids[0];
+  const start = orderKeyDigitsBetween(lower, upper) + ids[0];
   return countingKeys(ids.length).map((key) => start + key);
 }

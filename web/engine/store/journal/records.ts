@@ -22,7 +22,7 @@ const requireId = ({ eid, velkEntityId }: EntityRow): string => {
 };
 
 /** The longest run of siblings that stand in the same order as before: they need no new keys. */
-function findUnmoved(ids: readonly string[], keyOf: (id: string) => string | undefined): Set<string> {
+function selectKeptOrderKeys(ids: readonly string[], keyOf: (id: string) => string | undefined): Set<string> {
   const tops: string[] = [];
   const before = new Map<string, string | undefined>();
   for (const id of ids) {
@@ -56,7 +56,7 @@ function orderKeysOf(siblings: readonly string[], parentId: string | null, base?
   if (known.every((key, at) => key !== undefined && (at === 0 || known[at - 1]! < key))) {
     return known as string[];
   }
-  const unmoved = findUnmoved(siblings, keyBefore);
+  const unmoved = selectKeptOrderKeys(siblings, keyBefore);
   const keys: string[] = [];
   for (let start = 0; start < siblings.length; ) {
     let end = start;

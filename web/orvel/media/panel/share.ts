@@ -1,3 +1,4 @@
+import { limitSignal } from "@engine/basics";
 import { createSignal, onCleanup } from "solid-js";
 import { CHANGE_MS } from "../../changes/latest";
 import type { OrvelClient } from "../../client";
@@ -43,10 +44,7 @@ export function createShareLink(client: Pick<OrvelClient, "share">, mediaId: str
       setPending(true);
       let failure = "Could not create a link. Try again.";
       try {
-        const address = await client.share(
-          mediaId,
-          AbortSignal.any([life.signal, AbortSignal.timeout(CHANGE_MS)]),
-        );
+        const address = await client.share(mediaId, limitSignal(life.signal, CHANGE_MS));
         if (!isShareable(address)) throw new Error("Invalid share link");
         failure = "Could not copy the link. Try again.";
         await copy(address);

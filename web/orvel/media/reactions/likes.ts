@@ -1,3 +1,4 @@
+import { limitSignal } from "@engine/basics";
 import { type Accessor, batch, createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS, READ_MS } from "../../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../../client";
@@ -23,7 +24,7 @@ const NOT_TAKEN = "Could not update like. Your confirmed state is shown. Try aga
 
 type LikeClient = Pick<OrvelClient, "reaction" | "react">;
 const readLikes = (client: LikeClient, id: string, signal: AbortSignal): Promise<Likes> =>
-  client.reaction(id, AbortSignal.any([signal, AbortSignal.timeout(READ_MS)]));
+  client.reaction(id, limitSignal(signal, READ_MS));
 
 /** Likes a picture, or takes that back; answers what the service says then, whatever became of the request. */
 export async function sendLike(
@@ -34,7 +35,7 @@ export async function sendLike(
   feedEvent?: unknown,
 ): Promise<Likes> {
   try {
-    const inTime = AbortSignal.any([signal, AbortSignal.timeout(CHANGE_MS)]);
+    const inTime = limitSignal(signal, CHANGE_MS);
     const { count, liked } = await client.react(id, like, inTime, feedEvent);
     return { count, liked };
   } catch {

@@ -1,4 +1,5 @@
 import { normalizeReferenceLink, ORVEL_MEDIA_LIMITS } from "@contracts/orvel";
+import { limitSignal } from "@engine/basics";
 import { type Accessor, createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS, READ_MS } from "../../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../../client";
@@ -69,7 +70,7 @@ export function createMediaOwnerEditor(
     tell("");
     setState({ ...now, pending: kind, error: "" });
     try {
-      await act(now, AbortSignal.any([life.signal, AbortSignal.timeout(CHANGE_MS)]));
+      await act(now, limitSignal(life.signal, CHANGE_MS));
       if (life.signal.aborted) return;
       setState(null);
       tell(`Media ${kind === "save" ? "updated" : "deleted"}. ${now.label}`);
@@ -91,7 +92,7 @@ export function createMediaOwnerEditor(
       return { title: media.title, description: media.description, sourceUrl: media.sourceUrl };
     } catch (reason) {
       if (isRefusal(reason)) throw reason;
-      const found = await client.image(id, AbortSignal.any([life.signal, AbortSignal.timeout(READ_MS)]));
+      const found = await client.image(id, limitSignal(life.signal, READ_MS));
       if (FIELDS.some((name) => (found[name] ?? "") !== wanted[name])) throw reason;
       return wanted;
     }
@@ -102,7 +103,7 @@ export function createMediaOwnerEditor(
     } catch (reason) {
       // One that has gone already may have gone by a request whose answer was lost.
       if (isRefusal(reason) && statusOf(reason) !== 404) throw reason;
-      const look = client.image(id, AbortSignal.any([life.signal, AbortSignal.timeout(READ_MS)]));
+      const look = client.image(id, limitSignal(life.signal, READ_MS));
       const isGone = await look.then(
         () => false,
         (error) => statusOf(error) === 404,

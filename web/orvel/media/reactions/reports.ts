@@ -1,4 +1,5 @@
 import type { REPORT_REASONS } from "@contracts/orvel-media";
+import { limitSignal } from "@engine/basics";
 import { createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS } from "../../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../../client";
@@ -117,7 +118,7 @@ export function createMediaReporter(client: Pick<OrvelClient, "report">, lock: M
     const free = lock.take("report", id);
     if (!free) throw new Error("Another report is on its way");
     try {
-      const signal = AbortSignal.any([life.signal, AbortSignal.timeout(CHANGE_MS)]);
+      const signal = limitSignal(life.signal, CHANGE_MS);
       return (await client.report(id, body, signal)).duplicate;
     } finally {
       free();
