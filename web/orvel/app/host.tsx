@@ -5,6 +5,7 @@ import { createOrvelApiClient, createOrvelFetch } from "../client";
 import { createMediaGeometry } from "../wall/geometry";
 import type { OrvelSurroundings, OrvelViewer } from "./context";
 import "./orvel.css";
+import { metricsOfWindow } from "../wall/masonry";
 import { watchSize } from "../wall/size";
 import { OrvelPhoneTopBar } from "./phone-top-bar";
 import { OrvelApp } from "./root";
@@ -40,9 +41,9 @@ export function OrvelHost(
     }),
     identity: () => props.viewer.id,
   });
-  const geometry = createMediaGeometry();
   const theme = useThemePreference();
   const [viewport, setViewport] = createSignal({ width: innerWidth, height: innerHeight });
+  const geometry = createMediaGeometry(() => metricsOfWindow(viewport().width));
   let host!: HTMLDivElement;
   onMount(() => {
     watchSize(host, () => {

@@ -29,7 +29,7 @@ export function ProfileView() {
       when={state().data}
       fallback={
         <Show when={state().error} fallback={<PendingProfile />}>
-          <main aria-label="Profile" class="grid h-[calc(100%-var(--app-header-height))] place-items-center">
+          <main aria-label="Profile" class="h-[calc(100%-var(--app-header-height))]">
             <LostPage
               title="Profile unavailable"
               text={state().error}

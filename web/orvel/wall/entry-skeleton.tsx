@@ -1,6 +1,6 @@
 import { createMemo, createSignal, For, onMount, Show } from "solid-js";
 import { ProfileSidebarSkeleton } from "../profile/skeleton";
-import { layoutMasonryColumns, masonryMetrics, PHONE_WIDTH } from "./masonry";
+import { layoutMasonryColumns, masonryMetrics, metricsOfWindow, PHONE_WIDTH } from "./masonry";
 import { watchSize } from "./size";
 import { SkeletonTile, skeletonTiles } from "./skeleton";
 
@@ -19,7 +19,7 @@ export function OrvelEntrySkeleton() {
   });
   const layout = createMemo(() =>
     layoutMasonryColumns({
-      ...masonryMetrics(width() - (hasSidebar() ? SIDEBAR : 0)),
+      ...masonryMetrics(width() - (hasSidebar() ? SIDEBAR : 0), metricsOfWindow(width())),
       items: TILES,
       getAspectRatio: ({ aspectRatio }) => aspectRatio,
       getKey: ({ id }) => id,

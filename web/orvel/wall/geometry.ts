@@ -29,15 +29,18 @@ export interface ViewerLayout extends ViewerPageLayout {
   isBeside: boolean;
 }
 
-/** Where every tile stands, and which picture it loads. One serves the whole application. */
-export function createMediaGeometry() {
+/**
+ * Where every tile stands, and which picture it loads. One serves the whole application. `usual` holds for the walls that
+ * ask for nothing else: a wall beside something is narrower than its window.
+ */
+export function createMediaGeometry(usual: () => MetricsOptions = () => ({})) {
   const layouts = new WeakMap<
     readonly Placed[],
     { width: number; gap: number; padding: number; layout: MasonryLayout }
   >();
 
   function layOut(items: readonly Placed[], width: number, options: MetricsOptions) {
-    const { columnCount, columnWidth, gap, padding } = masonryMetrics(width, options);
+    const { columnCount, columnWidth, gap, padding } = masonryMetrics(width, { ...usual(), ...options });
     const known = layouts.get(items);
     if (known && known.width === width && known.gap === gap && known.padding === padding) return known;
     const layout = layoutMasonryColumns({

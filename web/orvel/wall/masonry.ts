@@ -39,6 +39,10 @@ export function masonryMetrics(width: number, { mobile, inset }: MetricsOptions 
   return { columnCount, gap, padding, columnWidth };
 }
 
+/** For a wall that may have less than the window's width. */
+export const metricsOfWindow = (width: number): MetricsOptions =>
+  width <= PHONE_WIDTH ? {} : { mobile: false, inset: 32 };
+
 /** Every tile goes into the column that is shortest by now. */
 export function layoutMasonryColumns<Item>({
   columnCount,

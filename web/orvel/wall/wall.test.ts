@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import type { MediaItem } from "../client";
 import { createMediaGeometry } from "./geometry";
-import { layoutMasonryColumns, masonryColumnCount, masonryMetrics } from "./masonry";
+import { layoutMasonryColumns, masonryColumnCount, masonryMetrics, metricsOfWindow } from "./masonry";
 import { viewerMediaBox } from "./viewer-layout";
 
 const shapes = (count: number) =>
@@ -22,6 +22,8 @@ it("lays the wall out by the width of its window", () => {
     columnWidth: 235,
   });
   expect(masonryMetrics(400, { mobile: false }).gap).toBe(20);
+  // Beside a sidebar.
+  expect(masonryMetrics(788, metricsOfWindow(1052))).toMatchObject({ gap: 20, padding: 32 });
 });
 
 it("puts each tile into the shortest column, the first of equal ones", () => {

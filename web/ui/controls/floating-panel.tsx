@@ -75,6 +75,7 @@ function OpenPanel(props: FloatingPanelProps) {
   let panel!: HTMLDivElement;
   let handle: HTMLElement | undefined;
   const pointer = usePointerFollower();
+  let isDragged = false;
   const titleId = createUniqueId();
   const giveFocusBack = rememberFocus();
 
@@ -103,7 +104,12 @@ function OpenPanel(props: FloatingPanelProps) {
     const box = panel.getBoundingClientRect();
     const grab = { x: press.clientX - box.left, y: press.clientY - box.top };
     press.preventDefault();
-    pointer.follow(press, { onMove: ({ clientX, clientY }) => moveTo(clientX - grab.x, clientY - grab.y) });
+    pointer.follow(press, {
+      onMove({ clientX, clientY }) {
+        isDragged = true;
+        moveTo(clientX - grab.x, clientY - grab.y);
+      },
+    });
   };
 
   const setHandle = (element: HTMLElement) => {
@@ -123,7 +129,9 @@ function OpenPanel(props: FloatingPanelProps) {
       if (header) setHandle(header);
     }
     const keepInside = () => moveTo(place().left, place().top);
-    window.addEventListener("resize", keepInside);
+    /** The inspector goes with the window's edge, and the panel with it unless somebody has put it elsewhere. */
+    const followWindow = () => (isDragged || !anchor()?.isConnected ? keepInside() : placeBesideAnchor());
+    window.addEventListener("resize", followWindow);
     // So that Escape closes it. Words that are being written go on.
     const focused = document.activeElement;
     if (!focused || focused === document.body || focused instanceof HTMLButtonElement) {
@@ -133,7 +141,7 @@ function OpenPanel(props: FloatingPanelProps) {
     sizes?.observe(panel);
     onCleanup(() => {
       unregister();
-      window.removeEventListener("resize", keepInside);
+      window.removeEventListener("resize", followWindow);
       sizes?.disconnect();
       queueMicrotask(giveFocusBack);
       handle?.removeEventListener("pointerdown", onHandlePress);

@@ -7,7 +7,11 @@ import { menuLook } from "./menu-look";
 import { part } from "./part";
 import { keepReadable } from "./top-layer";
 
-export const Select = part(Kobalte.Root, "select", "min-w-0");
+/** A list that is wider than its trigger begins at the same edge. */
+const Root = ((props: object) => (
+  <Kobalte.Root placement="bottom-start" {...(props as ComponentProps<typeof Kobalte.Root>)} />
+)) as typeof Kobalte.Root;
+export const Select = part(Root, "select", "min-w-0");
 export const SelectValue = part(Kobalte.Value, "select-value", "min-w-0 flex-1 truncate text-left");
 export const SelectSection = part(Kobalte.Section, "select-section", menuLook.heading);
 

@@ -15,6 +15,6 @@ export const SliderFill = part(Kobalte.Fill, "slider-fill", "absolute h-full rou
 export const SliderThumb = part(
   Kobalte.Thumb,
   "slider-thumb",
-  "-top-1 block size-3 rounded-full bg-white shadow-lift",
+  "-top-1 block size-3 rounded-full bg-white shadow-lift light:ring light:ring-border-input",
 );
 export const SliderInput = Kobalte.Input;
