@@ -1,6 +1,7 @@
 export * from "./digest";
 export * from "./formats";
 export * from "./join-texts";
+export * from "./limit-signal";
 export * from "./numbers";
 export * from "./pause";
 export * from "./project-caches";
