@@ -2,9 +2,8 @@ import { isDesktopApp, watchForRefresh } from "@engine/page";
 import {
   apiStockSource,
   createStockPageCache,
-  forgetStockBrowseState,
-  readStockBrowseState,
-  rememberStockBrowseState,
+  forgetStockState,
+  rememberStockState,
   runWhenIdle,
   type StockBoard,
   type StockCollectionEntry,
@@ -17,6 +16,7 @@ import {
   stockPrefetchAllowed,
   stockShuffleSeed,
   stockViewerKey,
+  takeRememberedStockState,
   thumbsSigned,
 } from "@library/stock";
 import { type KeptInEntry, keepInEntry, useAuth } from "@ui/controls";
@@ -150,7 +150,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   /** Where the person was at this entry of the history. */
   const last = place.kept?.viewer === untrack(userId) ? place.kept : undefined;
   if (last) setStockShuffleSeed(last.seed);
-  const memory = readStockBrowseState(untrack(viewer), Date.now());
+  const memory = takeRememberedStockState(untrack(viewer), Date.now());
   const remembered = memory && (!last || isSameView(last.view, memory)) ? memory : null;
 
   const cache = createStockPageCache({
@@ -229,7 +229,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   onCleanup(() => {
     cache.dispose();
     const shown = isRemembering && pictures.toRemember();
-    if (shown) rememberStockBrowseState(viewer(), { ...pickView(view), ...shown, savedIds: [...savedIds()] });
+    if (shown) rememberStockState(viewer(), { ...pickView(view), ...shown, savedIds: [...savedIds()] });
   });
 
   // What the person keeps
@@ -269,7 +269,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     },
 
     noteSave(id: string, state: StockSaveState) {
-      forgetStockBrowseState();
+      forgetStockState();
       pictures.expire();
       lists.noteSaved(id, state.saved);
       if (view.tab !== "saved") return;

@@ -5,7 +5,7 @@ import {
   type StockFilter,
   type StockImage,
   type StockPageCache,
-  sameStockImages,
+  sameStockList,
 } from "@library/stock";
 import { createEndlessList, type ListPage } from "@orvel/lists/endless-list";
 import { type Accessor, batch, createEffect, createMemo, createSignal, onCleanup, untrack } from "solid-js";
@@ -128,7 +128,7 @@ export function createStockPictures(options: {
       // What hasn't changed keeps its tile.
       const shown = (image: StockImage): StockTile => {
         const [old, now] = [untrack(() => list.item(image.id)), tileOf(image)];
-        return old && sameStockImages([old], [now]) ? old : now;
+        return old && sameStockList([old], [now]) ? old : now;
       };
       return { items: found.images.map(shown), nextCursor: found.hasMore ? String(at + 1) : null };
     },
@@ -142,7 +142,7 @@ export function createStockPictures(options: {
 
   const updates = createUpdateCheck(async (signal) => {
     const found = await readAgain(filter(), page + 1, signal);
-    const isSame = sameStockImages(found.map(tileOf), list.items());
+    const isSame = sameStockList(found.map(tileOf), list.items());
     if (isSame) fetchedAt = Date.now();
     return isSame;
   });

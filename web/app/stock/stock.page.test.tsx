@@ -2,7 +2,7 @@ import "@ui/theme/theme.css";
 import type { StockBoard, StockRow } from "@contracts/stock";
 import { currentUser } from "@engine/cloud";
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import { forgetStockBrowseState } from "@library/stock";
+import { forgetStockState } from "@library/stock";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
 import { show } from "@ui/kit/testing";
@@ -170,7 +170,7 @@ it("leaves people where they have scrolled while the way back to their place was
   await expect.poll(() => tiles().elements().length).toBe(120);
   toEnd();
   shown.dispose();
-  forgetStockBrowseState();
+  forgetStockState();
   service.pages = 1;
   shown = open();
   await expect.element(page.getByText("Couldn’t load more images.")).toBeInTheDocument();

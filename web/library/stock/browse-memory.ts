@@ -33,17 +33,17 @@ export function setStockViewer(key: string | null): void {
   viewer = key;
 }
 
-export const forgetStockBrowseState = (): void => {
+export const forgetStockState = (): void => {
   remembered = null;
 };
 
-export function rememberStockBrowseState(key: string | null, state: StockBrowseState): void {
+export function rememberStockState(key: string | null, state: StockBrowseState): void {
   if (!key || key !== viewer) return;
   const isSmall = state.page < MOST_PAGES && state.images.length <= MOST_IMAGES && state.fetchedAt > 0;
   remembered = isSmall ? structuredClone(state) : null;
 }
 
-export function readStockBrowseState(key: string | null, now: number): StockBrowseState | null {
+export function takeRememberedStockState(key: string | null, now: number): StockBrowseState | null {
   if (!key || key !== viewer || !remembered) return null;
   const age = now - remembered.fetchedAt;
   if (age < 0 || age > MEMORY_MS) remembered = null;
@@ -54,5 +54,5 @@ export function readStockBrowseState(key: string | null, now: number): StockBrow
 const describe = (images: readonly StockImage[]) =>
   JSON.stringify(images.map((image) => ({ ...image, thumbUrl: image.thumbUrl.split("?")[0] })));
 
-export const sameStockImages = (a: readonly StockImage[], b: readonly StockImage[]): boolean =>
+export const sameStockList = (a: readonly StockImage[], b: readonly StockImage[]): boolean =>
   a.length === b.length && describe(a) === describe(b);

@@ -9,7 +9,7 @@ const SIMILAR_MS = 10 * 60_000;
 const MOST_SIMILAR = 120;
 
 /** Filters with the same key show the same pictures. */
-const stockFilterKey = ({ category, collectionId, query, color, orientation }: StockFilter): string =>
+const stockBrowseKey = ({ category, collectionId, query, color, orientation }: StockFilter): string =>
   JSON.stringify([
     category ?? null,
     collectionId ?? null,
@@ -37,7 +37,7 @@ export function createStockPageCache(
 ) {
   const pages = keepAnswers(
     {
-      keyOf: stockFilterKey,
+      keyOf: stockBrowseKey,
       load: page,
       accept: ({ images }) => keep(images),
       lifeMs: PAGE_MS,

@@ -6,11 +6,11 @@ import {
   createStockPageCache,
   downloadProgress,
   fetchStockImageBlob,
-  readStockBrowseState,
-  rememberStockBrowseState,
+  rememberStockState,
   runWhenIdle,
   type StockImagePage,
   setStockViewer,
+  takeRememberedStockState,
   thumbSigningDown,
   thumbsSigned,
 } from ".";
@@ -224,18 +224,18 @@ it("remembers what one person saw for ten minutes", () => {
     fetchedAt: 1000,
   };
   setStockViewer("ada");
-  rememberStockBrowseState("ada", state);
-  expect(readStockBrowseState("ada", 601_000)?.scrollTop).toBe(300);
-  rememberStockBrowseState("bob", { ...state, scrollTop: 1 });
-  expect(readStockBrowseState("ada", 1000)?.scrollTop).toBe(300);
-  expect(readStockBrowseState("ada", 601_001)).toBeNull();
-  rememberStockBrowseState("ada", state);
-  rememberStockBrowseState("ada", { ...state, page: 6 });
-  expect(readStockBrowseState("ada", 1000)).toBeNull();
-  rememberStockBrowseState("ada", state);
+  rememberStockState("ada", state);
+  expect(takeRememberedStockState("ada", 601_000)?.scrollTop).toBe(300);
+  rememberStockState("bob", { ...state, scrollTop: 1 });
+  expect(takeRememberedStockState("ada", 1000)?.scrollTop).toBe(300);
+  expect(takeRememberedStockState("ada", 601_001)).toBeNull();
+  rememberStockState("ada", state);
+  rememberStockState("ada", { ...state, page: 6 });
+  expect(takeRememberedStockState("ada", 1000)).toBeNull();
+  rememberStockState("ada", state);
   setStockViewer("bob");
   setStockViewer("ada");
-  expect(readStockBrowseState("ada", 1000)).toBeNull();
+  expect(takeRememberedStockState("ada", 1000)).toBeNull();
 });
 
 it("says why a picture can't be had, and asks elsewhere only when that may help", async () => {

@@ -43,7 +43,7 @@ export function createSavePicker(item: MediaItem) {
           asked.then((told) => {
             if (signal.aborted) return;
             setList(reconcile(told, { key: "id" }));
-            boards.install(told);
+            boards.installList(told);
           }),
         ]);
         if (!signal.aborted) setStatus("ready");

@@ -94,7 +94,7 @@ export const useBoards = sharedInOrvel((root) => {
       tabs.tell();
     },
     /** Takes what the service has told of all the person's boards. */
-    install(boards: readonly BoardRecord[]): void {
+    installList(boards: readonly BoardRecord[]): void {
       batch(() => {
         setList(boards);
         for (const listener of listeners) listener.listed?.(boards);

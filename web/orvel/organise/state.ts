@@ -16,7 +16,7 @@ export const useOrganiser = sharedInOrvel((root) => {
     if (gone.includes(profile.chosen())) profile.choose("all");
     boards.changed();
     // Whoever shows them reads them again by itself if this fails.
-    boards.read().then(boards.install, () => {});
+    boards.read().then(boards.installList, () => {});
   });
   onCleanup(installOrganiseBridge(root.client, organiser));
   // The assistant reads the library again after whatever the person does, here and in other tabs.

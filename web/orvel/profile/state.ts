@@ -64,7 +64,7 @@ export const useProfile = sharedInOrvel((root) => {
     () => boards.saves.state().pending || boards.creator.locked(),
     (list) => {
       loader.boardsOrdered(list);
-      boards.install(list);
+      boards.installList(list);
       boards.tellTabs();
     },
   );

@@ -85,7 +85,7 @@ export const useUploads = sharedInOrvel((root) => {
     library: root.surroundings.library ?? pickHere,
     async boards(signal) {
       const all = await boards.read(signal);
-      if (!signal.aborted) boards.install(all);
+      if (!signal.aborted) boards.installList(all);
       return all.filter((board) => !isInbox(board));
     },
     normalizeLink: normalizeReferenceLink,

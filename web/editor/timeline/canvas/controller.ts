@@ -106,7 +106,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     fitCanvas();
     cancelFrame = onNextFrame(loop);
 
-    return () => {
+    return function detachCanvas(): void {
       cancelFrame();
       // A drag that is still on leaves a whole undo step behind.
       cancel();

@@ -1,9 +1,9 @@
 import { entityScreenQuad, registerCameraClamp } from "@engine/canvas/camera";
 import {
   addQuad,
+  contrastingOutlineColor,
   FOCUS_COLOUR,
   type HudFrame,
-  pickLabelColour,
   registerHudPass,
   registerLabelChip,
   registerSelectionDisplay,
@@ -57,7 +57,7 @@ function drawFocusView({ world, context, resolution }: HudFrame): void {
 function drawFocusGlyph(context: CanvasRenderingContext2D, world: EditorWorld, scene: number): void {
   const focused = focusedScene(world) === scene;
   context.translate(5, 2.5);
-  if (focused) context.strokeStyle = context.fillStyle = pickLabelColour(world.background, true);
+  if (focused) context.strokeStyle = context.fillStyle = contrastingOutlineColor(world.background, true);
   context.lineWidth = 1.3;
   context.lineCap = context.lineJoin = "round";
   const side = 11;

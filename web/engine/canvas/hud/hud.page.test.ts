@@ -2,7 +2,7 @@ import { registerDrop } from "@engine/canvas/gestures";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { activateScene, attachComponent, deleteEntity, setComponent } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { cursorValue, fitLabelText, pickLabelColour } from ".";
+import { contrastingOutlineColor, cursorValue, fitLabelText } from ".";
 
 let canvasTest: CanvasTest;
 beforeEach(async () => {
@@ -98,7 +98,7 @@ test("a text is shortened until it fits, or left out", () => {
 });
 
 test("labels take the ink that reads best on the canvas", () => {
-  expect([0x1e1e1e, 0xffffff].map((ground) => pickLabelColour(ground, false))).toEqual([
+  expect([0x1e1e1e, 0xffffff].map((ground) => contrastingOutlineColor(ground, false))).toEqual([
     "rgba(242, 242, 242, 0.64)",
     "rgba(13, 13, 13, 0.64)",
   ]);

@@ -1,6 +1,6 @@
 export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from "./cursor";
 export { drawHud, joinHud } from "./draw-hud";
-export { pickLabelColour } from "./label-colour";
+export { contrastingOutlineColor } from "./label-colour";
 export { fitLabelText, measureText } from "./label-text";
 export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";
 export {

@@ -35,8 +35,8 @@ function contrastOn(ground: Rgb, ink: Ink): number {
   return (Math.max(shown, behind) + 0.05) / (Math.min(shown, behind) + 0.05);
 }
 
-/** The label colour that is read best on the canvas (0xRRGGBB). */
-export function pickLabelColour(background: number, selected: boolean): string {
+/** The colour in which labels and outlines are seen best on the canvas (0xRRGGBB). */
+export function contrastingOutlineColor(background: number, selected: boolean): string {
   const { light, dark } = INKS[selected ? "selected" : "plain"];
   const ground = colorIntToRgb(background);
   return (contrastOn(ground, dark) > contrastOn(ground, light) ? dark : light).style;

@@ -14,7 +14,7 @@ import {
 import type { Affine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { fillPauseGlyph, fillPlayGlyph } from "./glyphs";
-import { pickLabelColour } from "./label-colour";
+import { contrastingOutlineColor } from "./label-colour";
 import { fitLabelText, measureText } from "./label-text";
 import type { HudFrame } from "./passes";
 import { edgeFrame, pushHudRegion, rectQuad, topEdge, useFrame, WARNING_COLOUR } from "./style";
@@ -103,7 +103,7 @@ function drawLabel({ world, context }: HudFrame, eid: number): void {
   if (text === "") return;
   const { width, rotation, mat } = labelFrame(world, eid);
   const selected = hasComponent(world, eid, Selected);
-  const colour = pickLabelColour(world.background, selected);
+  const colour = contrastingOutlineColor(world.background, selected);
   const rowChips = shownChips(world, eid, width);
   const nameArea = width - rowChips.reduce((sum, chip) => sum + chip.width, 0);
 

@@ -11,7 +11,7 @@ import {
   noneOf,
   queryEntities,
 } from "@engine/world/core";
-import { pickLabelColour } from "./label-colour";
+import { contrastingOutlineColor } from "./label-colour";
 import { type HudFrame, isFocusedScene } from "./passes";
 import { ACCENT, addQuad, FOCUS_COLOUR, roundPixels, SNAP_COLOUR } from "./style";
 
@@ -42,7 +42,7 @@ export function drawSceneEdges({ world, context, resolution }: HudFrame): void {
   context.beginPath();
   for (const scene of scenes)
     if (!Cache.fills[scene]?.some(isSeen)) addQuad(context, entityScreenQuad(world, scene));
-  context.strokeStyle = pickLabelColour(world.background, false);
+  context.strokeStyle = contrastingOutlineColor(world.background, false);
   context.globalAlpha = 0.4;
   context.lineWidth = roundPixels(1, resolution);
   context.stroke();

@@ -41,4 +41,4 @@ export {
   type PerformancePanel,
   runFrameSystem,
 } from "./registry";
-export { guardEngineTick, setManualErrorReporter } from "./tick-error";
+export { guardFrameTick, setManualErrorReporter } from "./tick-error";

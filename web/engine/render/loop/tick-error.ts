@@ -9,7 +9,7 @@ export function setManualErrorReporter(report: ErrorReporter | null): void {
   reporter = report;
 }
 
-export function guardEngineTick(error: unknown, context: CanvasRenderingContext2D | null): void {
+export function guardFrameTick(error: unknown, context: CanvasRenderingContext2D | null): void {
   const text = error instanceof Error ? `${error.name}: ${error.message}` : `Error: ${String(error)}`;
   if (!reported.has(text)) {
     reported.add(text);

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, smoothStep } from "@engine/basics";
 import { estimateTextureBytes, registerMemoryReporter } from "@engine/live";
 import {
   type Camera,
@@ -376,11 +376,6 @@ function spreadBackdrop(renderer: WebGLRenderer, held: Buffers, body: WebGLRende
   }
 }
 
-const smoothstep = (from: number, to: number, value: number) => {
-  const share = clamp((value - from) / (to - from), 0, 1);
-  return share * share * (3 - 2 * share);
-};
-
 /** Lively backdrops that aren't too light colour the edges; dark ones are lifted for it. */
 const BACKDROP_GLOW = { strength: 0.8, lift: 0.35, chroma: [0.08, 0.16], lightness: [0.7, 0.9] } as const;
 
@@ -391,7 +386,7 @@ function setGlow({ finish }: Buffers["passes"], backdrop: readonly number[] | nu
   const most = Math.max(...backdrop);
   const chroma = most - Math.min(...backdrop);
   const { strength, lift: least, chroma: lively, lightness } = BACKDROP_GLOW;
-  glow.value = strength * smoothstep(...lively, chroma) * (1 - smoothstep(...lightness, most));
+  glow.value = strength * smoothStep(...lively, chroma) * (1 - smoothStep(...lightness, most));
   const lift = most > 0 && most < least ? least / most : 1;
   const [red, green, blue] = backdrop.map((channel) => channel * lift);
   glowColour.value.setRGB(red, green, blue, "srgb");

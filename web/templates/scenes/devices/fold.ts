@@ -1,3 +1,4 @@
+import { clamp, smoothStep } from "@engine/basics";
 import {
   LinearFilter,
   LinearMipmapLinearFilter,
@@ -31,11 +32,7 @@ function createBlurSource(width: number, height: number) {
   };
 }
 
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
-const smooth = (from: number, to: number, value: number) => {
-  const share = clamp01((value - from) / (to - from));
-  return share * share * (3 - 2 * share);
-};
+const clamp01 = (value: number) => clamp(value, 0, 1);
 
 /** The screens of a phone that folds, in pixels; while it moves they are blurred from smaller copies. */
 const FOLD_INNER_PASS_SIZE = { width: 2853, height: 2007 };
@@ -64,7 +61,7 @@ export function innerFoldWipe(open: number): FoldWipe {
   return {
     amount: clamp01(1.2 - 1.2 * open),
     reach: [0.55, 0],
-    bright: smooth(0.1, 1, brightness),
+    bright: smoothStep(0.1, 1, brightness),
     shift: 0,
   };
 }
@@ -74,7 +71,7 @@ export function innerFoldWipe(open: number): FoldWipe {
  * own comes to rest there.
  */
 export function coverFoldWipe(open: number, hasOwnPicture: boolean): FoldWipe {
-  const left = 1 - smooth(0.75, 1, open);
+  const left = 1 - smoothStep(0.75, 1, open);
   const amount = clamp01(1.2 * open) * (hasOwnPicture ? left : 1);
   return { amount, reach: [0, 0.9], bright: hasOwnPicture ? 1 : left, shift: 0.23 * amount };
 }

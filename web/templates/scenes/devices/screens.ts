@@ -64,7 +64,7 @@ export function createScreens(rig: DeviceRig) {
   }
 
   /** While a phone folds its screens blur from one side, and go out in turn. */
-  function fold(
+  function renderFoldScreens(
     renderer: WebGLRenderer,
     made: DeviceBody,
     inner: DeviceScreen,
@@ -94,7 +94,7 @@ export function createScreens(rig: DeviceRig) {
 
   return {
     showPictures,
-    fold,
+    renderFoldScreens,
     release(): void {
       foldSources?.inner.release();
       foldSources?.cover.release();

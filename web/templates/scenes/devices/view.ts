@@ -240,7 +240,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     if (screen) screens.showPictures(made, screen, params, sizes, held, pose);
     setPose(made, params, pose, frame);
     if (screen && made.cover) {
-      screens.fold(renderer, made, screen, made.cover, Boolean(held[1]), params);
+      screens.renderFoldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);
     }
   }
 

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { smoothStep } from "@engine/basics";
 import {
   Color,
   DoubleSide,
@@ -88,18 +88,13 @@ export function createPrintMaterial(
   return { material, uniforms, stock, face };
 }
 
-const smoothstep = (value: number, from: number, to: number) => {
-  const share = clamp((value - from) / (to - from), 0, 1);
-  return share * share * (3 - 2 * share);
-};
-
 const [WARM, SHEEN] = [new Color("#ffedd0"), new Color("#fff9e9")];
 
 /** What a stock's colour makes of it: dark ones warm, shine and let light through less. */
 export function paperTint(colour: string, warmth: number, isPlastic: boolean) {
   const own = new Color(colour);
   const light = 0.2126 * own.r + 0.7152 * own.g + 0.0722 * own.b;
-  const share = smoothstep(light, 0.03, 0.65);
+  const share = smoothStep(0.03, 0.65, light);
   return {
     tint: own.clone().lerp(WARM, 0.22 * warmth * (isPlastic ? 1 : share)),
     sheen: own.clone().lerp(SHEEN, share),

@@ -3,8 +3,8 @@ import { entityScreenQuad, entityScreenTransform } from "@engine/canvas/camera";
 import {
   ACCENT,
   addQuad,
+  contrastingOutlineColor,
   type HudFrame,
-  pickLabelColour,
   pushHudRegion,
   roundPixels,
 } from "@engine/canvas/hud";
@@ -155,7 +155,7 @@ export function editedTextAt(world: EditorWorld, event: MouseEvent): HTMLTextAre
 function textCaretColor(world: EditorWorld, text: number): string {
   const fill = colorFillOf(world, text);
   return fill === null
-    ? pickLabelColour(world.background, true)
+    ? contrastingOutlineColor(world.background, true)
     : colorStyle(world.components.Color[fill] ?? 0xffffff);
 }
 
