@@ -25,6 +25,12 @@ road(
     await (await choice).setFiles(await film);
     const pieces = page.locator("[data-recording-piece]");
     await pieces.waitFor();
+    await pieces.first().click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Replace media" }).click();
+    await page
+      .getByRole("dialog", { name: "Replace asset" })
+      .getByRole("button", { name: /frames/ })
+      .click();
     await properties.getByRole("button", { name: "Add zoom" }).click();
     const zooms = page.getByRole("region", { name: "Layers" }).getByText("Zooms");
     await zooms.waitFor();

@@ -18,6 +18,7 @@ import { type SlotTrim, segmentSeconds } from "@engine/world/templates";
 import { replaceTemplateMedia } from "@templates/programs";
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger, cn, useMenuActionAfterClose } from "@ui/kit";
 import { createEffect, createMemo, createSignal, type JSX, onCleanup, onMount, untrack } from "solid-js";
+import { Portal } from "solid-js/web";
 import { ReplaceMediaPicker } from "../../templates/slots/images-section";
 import { useWorld } from "../panel/list-state";
 import { STRIP } from "./size";
@@ -125,13 +126,16 @@ export function FilmStrip(props: {
           </ContextMenuContent>
         </ContextMenu>
         <StripPictures view={props.view} film={props.film} />
-        <ReplaceMediaPicker
-          anchor={() => root}
-          open={isReplacing()}
-          image={props.image}
-          onClose={() => setReplacing(false)}
-          onPick={(image) => replaceTemplateMedia(world, props.film.host, 0, [image])}
-        />
+        {/* Elsewhere in the page: the strip lets the pointer through, and its wheel moves the tracks. */}
+        <Portal>
+          <ReplaceMediaPicker
+            anchor={() => root}
+            open={isReplacing()}
+            image={props.image}
+            onClose={() => setReplacing(false)}
+            onPick={(image) => replaceTemplateMedia(world, props.film.host, 0, [image])}
+          />
+        </Portal>
         <i
           class="pointer-events-none absolute -inset-y-1.5 w-px bg-ring"
           style={{ left: `${(playhead() - scrollX()) * resolution()}px` }}
