@@ -9,7 +9,7 @@ import {
   parentOf,
   perWorld,
   queryEntities,
-  registerUpkeep,
+  type StepUpkeep,
   setComponent,
   setFollowing,
 } from "@engine/world/core";
@@ -159,7 +159,7 @@ export function trimToSpan(world: EditorWorld, layer: number, start: number, end
   return true;
 }
 
-registerUpkeep({
+export const clipEdgeUpkeep: StepUpkeep = {
   follow(world) {
     followClipEnds(world, stateOf(world));
     followClipStarts(world, stateOf(world));
@@ -170,4 +170,4 @@ registerUpkeep({
     for (const keyframe of anchoredKeyframes(world))
       times.set(keyframe, world.components.Keyframe.time[keyframe]);
   },
-});
+};

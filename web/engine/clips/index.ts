@@ -1,3 +1,5 @@
+import "./upkeep";
+
 export { selectEntitiesOnly, selectInStep } from "@engine/world/core";
 export { addAdjustmentLayer, canAddAdjustmentLayer } from "./adjustment-layer";
 export {

@@ -95,8 +95,8 @@ import { runTransformSystem } from "./transform-pass";
 
 /**
  * What the engine is made of. Its modules leave places open for those that lie above them: here stands who fills each,
- * and the compiler names one that is forgotten. Places that rooms above the engine fill are theirs. What keeps values of the
- * document in agreement comes with the operations on them (`registerUpkeep`): those are also used where no engine is.
+ * and the compiler names one that is forgotten. Places that rooms above the engine fill are theirs. What follows from each
+ * step stands in `@engine/clips/upkeep`: it also holds where no engine is.
  */
 
 /** For places that are all filled here. */

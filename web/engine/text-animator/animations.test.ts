@@ -1,3 +1,4 @@
+import "@engine/clips";
 import { setKeyframe } from "@engine/edit/keyframes";
 import {
   appendChild,

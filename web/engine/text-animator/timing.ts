@@ -16,7 +16,7 @@ import {
   parentOf,
   perWorld,
   queryEntities,
-  registerUpkeep,
+  type StepUpkeep,
   setFollowing,
   TextAnimatorBasis,
   TextMotion,
@@ -194,7 +194,7 @@ function layOutTexts(world: EditorWorld): void {
   if (queryEntities(world, [TextAnimator, noneOf(Deleted)]).length) runFrameSystem(world, "velkTextMeasure");
 }
 
-registerUpkeep({
+export const textDelayUpkeep: StepUpkeep = {
   follow(world) {
     layOutTexts(world);
     updateTextAnimatorDelays(world);
@@ -204,4 +204,4 @@ registerUpkeep({
     const seen = seenSpans(world);
     for (const animator of seen.keys()) seen.set(animator, getTextAnimationSpan(world, animator));
   },
-});
+};

@@ -9,7 +9,7 @@ import {
   parentOf,
   perWorld,
   queryEntities,
-  registerUpkeep,
+  type StepUpkeep,
   setComponent,
   setFollowing,
 } from "@engine/world/core";
@@ -140,7 +140,7 @@ export function keepTurnedGroups(world: EditorWorld, turned = turnedGroups(world
   }
 }
 
-registerUpkeep({
+export const turnedGroupUpkeep: StepUpkeep = {
   follow(world) {
     const turned = turnedGroups(world);
     // A text that was changed in this step has its old size still.
@@ -148,4 +148,4 @@ registerUpkeep({
     keepTurnedGroups(world, turned);
   },
   accept: (world) => void heldGroups(world).clear(),
-});
+};

@@ -7,9 +7,8 @@ import {
   hasComponent,
   isLive,
   onComponent,
-  onWorldCreated,
   perWorld,
-  registerUpkeep,
+  type StepUpkeep,
   setComponent,
 } from "@engine/world/core";
 import { isTranslation, twoDecimals } from "@engine/world/geometry";
@@ -53,7 +52,7 @@ function isAnimated(world: EditorWorld, layer: number): boolean {
   );
 }
 
-registerUpkeep({
+export const pivotUpkeep: StepUpkeep = {
   follow(world) {
     const changed = touched(world);
     if (!changed.size) return;
@@ -71,9 +70,9 @@ registerUpkeep({
     }
   },
   accept: (world) => touched(world).clear(),
-});
+};
 
-onWorldCreated((world) => {
+export function watchTurned(world: EditorWorld): void {
   const { Animation, KeyframeTrack, Rotation, Scale, Skew, TextAnimator, UniformScale } = world.components;
   const changed = touched(world);
   const note = (eid: number) => {
@@ -82,4 +81,4 @@ onWorldCreated((world) => {
   for (const component of [Rotation, Scale, Skew, UniformScale]) onComponent(world, "set", component, note);
   for (const component of [Animation, KeyframeTrack, TextAnimator])
     onComponent(world, "add", component, note);
-});
+}

@@ -12,7 +12,6 @@ import {
   leftContainers,
   noneOf,
   notifySelectionChanged,
-  onWorldCreated,
   outermost,
   queryEntities,
   selectInStep,
@@ -41,14 +40,15 @@ function deleteEmptied(world: EditorWorld): void {
   left.clear();
 }
 
-onWorldCreated((world) => {
+/** Has groups go with the last layer that is taken out of them. */
+export function watchEmptied(world: EditorWorld): void {
   // Not before: whoever drags the last layer out of a group may bring it back.
   world.history.velkOnStepEnd(() => deleteEmptied(world));
   world.history.velkOnRollback(
     () => {},
     () => leftContainers(world).clear(),
   );
-});
+}
 
 /**
  * Deletes layers with all that is in them, as one step or within the open one. The groups around them don't move, and

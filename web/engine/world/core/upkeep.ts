@@ -11,15 +11,15 @@ import type { EditorWorld } from "./world";
  * What follows from a step belongs to it: undo and redo bring back both, and nothing is worked out anew from what
  * they move.
  */
-export interface Upkeep {
+export interface StepUpkeep {
   /** Brings the values into agreement, through `setFollowing`. Called before each step ends. */
   follow(world: EditorWorld): void;
   /** Takes the values as they are for agreed: undo, redo or a cancelled gesture brought them back. */
   accept(world: EditorWorld): void;
 }
 
-const upkeeps: Upkeep[] = [];
-export const registerUpkeep = (upkeep: Upkeep): void => void upkeeps.push(upkeep);
+const upkeeps: StepUpkeep[] = [];
+export const registerUpkeep = (upkeep: StepUpkeep): void => void upkeeps.push(upkeep);
 
 /** What the values were before the open step, by component and entity. */
 const earlierValues = perWorld(() => new Map<Component, Map<number, unknown>>());
