@@ -18,9 +18,9 @@ import { instantiateEntityRows } from "@engine/world/rows";
 import { importGenerated } from "./flows";
 import {
   type GenerationRequest,
-  generate,
   isOpen,
   ProjectClosed,
+  requestGeneration,
   untilEditable,
   uploadForGeneration,
 } from "./service";
@@ -107,7 +107,7 @@ async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise
   tag(true);
   try {
     const images = [await uploadForGeneration(found.asset)];
-    const result = await generate(world, { mode: "image", prompt: "", ...edit.request, images });
+    const result = await requestGeneration(world, { mode: "image", prompt: "", ...edit.request, images });
     await untilEditable(world);
     const [asset] = await importGenerated(world, edit.rename(found.asset.name), {
       ...result,

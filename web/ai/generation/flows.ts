@@ -18,11 +18,11 @@ import {
 import {
   type GenerationRequest,
   type GenerationResult,
-  generate,
   insist,
   isOpen,
   ProjectClosed,
   refused,
+  requestGeneration,
   serviceOfPerson,
   untilEditable,
   uploadForGeneration,
@@ -98,7 +98,7 @@ export async function requestMedia(
   settings: GenerationSettings,
 ): Promise<GenerationResult> {
   const request = await describe(world, settings);
-  return generate(world, { ...request, config: generationConfigOf(settings) });
+  return requestGeneration(world, { ...request, config: generationConfigOf(settings) });
 }
 
 /** What was asked for, without the person's words. */
@@ -165,7 +165,7 @@ async function bringToPlace(
 ): Promise<readonly AssetRecord[]> {
   const { name, mode, request } = pending;
   try {
-    const result = await generate(world, request, name, (generationId) =>
+    const result = await requestGeneration(world, request, name, (generationId) =>
       keepPending(world, { ...pending, generationId }),
     );
     await untilEditable(world);

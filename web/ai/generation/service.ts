@@ -93,7 +93,7 @@ export async function insist<T>(
  * Has something made and waits until it is there. However often the line breaks, it is made once: each try bears the
  * same name.
  */
-export async function generate(
+export async function requestGeneration(
   world: EditorWorld,
   request: GenerationRequest,
   name: string = crypto.randomUUID(),

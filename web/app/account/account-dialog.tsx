@@ -14,7 +14,7 @@ import { EmailPreferencesSection } from "./email-preferences";
 import { ExportsPage } from "./exports-page";
 import { ResourcesPage } from "./help-page";
 import { LinkedAccountsSection } from "./linked-accounts";
-import { PersonalDetailsSection, SocialsSection } from "./personal-details";
+import { PersonalDetailsSection, SocialLinksForm } from "./personal-details";
 import { ActiveSessionsSection, LoginSecuritySection } from "./security";
 import { SettingsPage } from "./settings-page";
 import { ACCOUNT_SECTIONS, type AccountView } from "./view";
@@ -140,7 +140,7 @@ function AccountPage() {
         return (
           <>
             <PersonalDetailsSection form={form} />
-            <SocialsSection form={form} />
+            <SocialLinksForm form={form} />
             <LoginSecuritySection />
             <ActiveSessionsSection />
             <LinkedAccountsSection />

@@ -80,7 +80,7 @@ export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
   );
 }
 
-export function SocialsSection(props: { form: PublicDetailsForm }) {
+export function SocialLinksForm(props: { form: PublicDetailsForm }) {
   const canSave = () => props.form.isDirty("links") && !props.form.isLocked();
   return (
     <SettingsSection title="Socials">

@@ -8,7 +8,7 @@ import { comeForward, type HostedSession } from "./hosted-session";
 export function createDelivery({ session, state, ask, end }: HostedSession) {
   const navigate = useNavigate();
 
-  async function deliverTake(project: ProjectChoice | null) {
+  async function addRecordingToProject(project: ProjectChoice | null) {
     const current = session();
     if (!current) return;
     ask(null);
@@ -18,7 +18,7 @@ export function createDelivery({ session, state, ask, end }: HostedSession) {
     const take = state()?.barTake;
     // The project would come in front of what is to be read.
     if (!take || state()?.endedBecause) return;
-    if (take.target === "new" || take.project) void untrack(() => deliverTake(take.project));
+    if (take.target === "new" || take.project) void untrack(() => addRecordingToProject(take.project));
     else {
       ask("place");
       untrack(session)?.dropBarTake();
@@ -26,7 +26,7 @@ export function createDelivery({ session, state, ask, end }: HostedSession) {
     }
   });
 
-  async function deliverShot(project: ProjectChoice | null) {
+  async function addScreenshotToProject(project: ProjectChoice | null) {
     const current = session();
     const shot = current?.state.barShot;
     if (!current || !shot) return;
@@ -39,7 +39,7 @@ export function createDelivery({ session, state, ask, end }: HostedSession) {
   createEffect(() => {
     const shot = state()?.barShot;
     if (!shot) return;
-    if (shot.target === "new" || shot.project) void untrack(() => deliverShot(shot.project));
+    if (shot.target === "new" || shot.project) void untrack(() => addScreenshotToProject(shot.project));
     else {
       ask("place");
       comeForward();
@@ -48,7 +48,7 @@ export function createDelivery({ session, state, ask, end }: HostedSession) {
 
   return {
     choose: (project: ProjectChoice | null) =>
-      void (state()?.barShot ? deliverShot(project) : deliverTake(project)),
+      void (state()?.barShot ? addScreenshotToProject(project) : addRecordingToProject(project)),
     /** The person wants it nowhere. */
     dismiss() {
       // A file is being made, which ends first.

@@ -30,8 +30,9 @@ export function OtherPlaces(props: { session: RecorderSession }) {
       toast.error(complaint, { description: userFacingErrorMessage(error) });
     }
   }
-  const saveFile = () => send(() => props.session.exportToDevice(), "Recording saved", "The export failed.");
-  const saveToLibrary = () =>
+  const saveRecordingFile = () =>
+    send(() => props.session.exportToDevice(), "Recording saved", "The export failed.");
+  const uploadRecording = () =>
     send(
       () => props.session.saveToLibrary((film, signal) => uploadToLibrary(film, { name: film.name, signal })),
       "Recording added to your library",
@@ -44,7 +45,7 @@ export function OtherPlaces(props: { session: RecorderSession }) {
         variant="ghost"
         class="aria-disabled:opacity-50"
         aria-disabled={state().busy}
-        onClick={() => void saveFile()}
+        onClick={() => void saveRecordingFile()}
       >
         Save as file…
       </Button>
@@ -53,7 +54,7 @@ export function OtherPlaces(props: { session: RecorderSession }) {
           variant="ghost"
           class="aria-disabled:opacity-50"
           aria-disabled={state().busy}
-          onClick={() => void saveToLibrary()}
+          onClick={() => void uploadRecording()}
         >
           Add to library
         </Button>

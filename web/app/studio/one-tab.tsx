@@ -1,5 +1,5 @@
 import { Button, EmptyState, Spinner } from "@ui/kit";
-import { Match, type ParentProps, Switch } from "solid-js";
+import { Match, type ParentProps, Show, Switch } from "solid-js";
 import { ProblemPage } from "../root/problem-page";
 import { createProjectTabLock } from "./project-tab-lock";
 
@@ -8,9 +8,20 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
   // Another project means another page.
   const { place, requestHandover } = createProjectTabLock(props.projectId);
   return (
+    <Show
+      when={place() === "here"}
+      fallback={<TakeOverNotice place={place()} onContinue={requestHandover} />}
+    >
+      {props.children}
+    </Show>
+  );
+}
+
+/** Stands for a project that another tab has, or is about to hand over. */
+function TakeOverNotice(props: { place: "elsewhere" | "coming" | "here" | null; onContinue: () => void }) {
+  return (
     <Switch>
-      <Match when={place() === "here"}>{props.children}</Match>
-      <Match when={place() === "coming"}>
+      <Match when={props.place === "coming"}>
         <EmptyState
           page
           // Mostly the other tab has nothing to save, and nobody needs to read this.
@@ -23,11 +34,11 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
           </span>
         </EmptyState>
       </Match>
-      <Match when={place() === "elsewhere"}>
+      <Match when={props.place === "elsewhere"}>
         <ProblemPage
           title="Open in another tab"
           back="projects"
-          action={<Button onClick={requestHandover}>Continue here</Button>}
+          action={<Button onClick={props.onContinue}>Continue here</Button>}
         >
           You are editing this project in another tab. Continue here and this tab picks up where that one left
           off; the other tab pauses.

@@ -72,8 +72,7 @@ export function answerSaveShortcut(world: EditorWorld): void {
   const save = async (): Promise<Summary> =>
     world.projectId === SCRATCH_PROJECT_ID ? TEMPORARY : syncStatusSummary(await saveOpenProject(world));
 
-  async function onSave(event: Event) {
-    event.preventDefault();
+  async function saveNowCommand(): Promise<void> {
     if (isSaving) return;
     isSaving = true;
     try {
@@ -86,6 +85,10 @@ export function answerSaveShortcut(world: EditorWorld): void {
       isSaving = false;
     }
   }
+  const onSave = (event: Event) => {
+    event.preventDefault();
+    void saveNowCommand();
+  };
   addEventListener("engine:save", onSave);
   onCleanup(() => removeEventListener("engine:save", onSave));
 }

@@ -18,7 +18,7 @@ import { AVATAR_KEYS } from "../chrome/brush";
 import { FAMILIES } from "../registry/families";
 import { removeTemplateImages, slotsOf, withSlots } from "../slots/slots";
 import { editTemplate } from "./edit";
-import { addToSlots, setOwnIcon, showsOwnIcon } from "./media";
+import { addToSlots, setStoryAvatarImage, usesDeviceChrome } from "./media";
 import { currentTemplate } from "./settings";
 import { hostKind, listTemplateMounts, topOf } from "./surfaces";
 
@@ -74,7 +74,7 @@ export function connectScenes(world: EditorWorld, consumer: number, sources: rea
   const wanted = [...new Set(sources)].filter((source) => canConnectScene(world, consumer, source));
   const { Key } = world.components;
   const { images: shown = [], params = {} } = currentTemplate(world, consumer) ?? {};
-  const isIcon = showsOwnIcon(params);
+  const isIcon = usesDeviceChrome(params);
   const own = isIcon && params[AVATAR_KEYS.modeKey] === "image" ? [params[AVATAR_KEYS.assetKey]] : [];
   const there = new Set<unknown>(isIcon ? own : shown);
   const added = wanted
@@ -84,7 +84,7 @@ export function connectScenes(world: EditorWorld, consumer: number, sources: rea
   const label = added.length === 1 ? "Connect scene" : "Connect scenes";
   world.history.transaction(label, () => {
     const references = added.map((source) => referenceTo(world, source));
-    if (isIcon) setOwnIcon(world, consumer, label, references[0]);
+    if (isIcon) setStoryAvatarImage(world, consumer, label, references[0]);
     else addToSlots(world, consumer, label, references);
   });
   selectTemplateAfterConnect(world, consumer);
@@ -132,7 +132,7 @@ export function moveSceneConnections(
       canConnectScene(world, consumer, connection.source),
   );
   // What finds no room there stays where it is.
-  const isIcon = showsOwnIcon(currentTemplate(world, consumer)?.params ?? {});
+  const isIcon = usesDeviceChrome(currentTemplate(world, consumer)?.params ?? {});
   const moved = isIcon ? possible.slice(0, 1) : possible;
   if (!moved.length) return false;
   world.history.transaction(moved.length === 1 ? "Move connection" : "Move connections", () => {

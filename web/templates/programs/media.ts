@@ -28,10 +28,15 @@ export function isTemplateFull(world: EditorWorld, host: number): boolean {
 }
 
 /** Docks and home screens show a frame or picture as the person's own icon. */
-export const showsOwnIcon = (params: TemplateParams): boolean =>
+export const usesDeviceChrome = (params: TemplateParams): boolean =>
   ["dock", "home"].includes(drawnScreenOf(params) ?? "");
 
-export const setOwnIcon = (world: EditorWorld, host: number, label: string, image: string): boolean =>
+export const setStoryAvatarImage = (
+  world: EditorWorld,
+  host: number,
+  label: string,
+  image: string,
+): boolean =>
   editTemplate(world, host, label, ({ params }) => {
     const shownBy = `${drawnScreenOf(params)}Show_user`;
     const icon = { [AVATAR_KEYS.assetKey]: image, [AVATAR_KEYS.modeKey]: "image" };
@@ -46,8 +51,8 @@ export function addToSlots(
   images: readonly string[],
 ): boolean {
   const template = shownTemplate(world, host);
-  if (template && images.length && !slotCount(template) && showsOwnIcon(template.params))
-    return setOwnIcon(world, host, label, images[0]);
+  if (template && images.length && !slotCount(template) && usesDeviceChrome(template.params))
+    return setStoryAvatarImage(world, host, label, images[0]);
   return editTemplate(world, host, label, (shown) => {
     const present = ownImages(shown).length ? slotsOf(shown) : [];
     return withSlots(shown, addImages(present, images, slotCount(shown)));

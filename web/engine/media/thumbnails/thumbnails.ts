@@ -105,7 +105,7 @@ async function makeThumbnails(): Promise<void> {
         film.restsUntil = Number.POSITIVE_INFINITY;
         goOn();
       }, TURN_MS);
-      void makeMissing(film, request)
+      void refreshClipThumbnails(film, request)
         .then(
           () => 0,
           (error: unknown) => {
@@ -124,7 +124,7 @@ async function makeThumbnails(): Promise<void> {
   isMaking = false;
 }
 
-async function makeMissing(film: Film, request: ThumbnailRequest): Promise<void> {
+async function refreshClipThumbnails(film: Film, request: ThumbnailRequest): Promise<void> {
   const wanted = missingOf(film, request).slice(0, MOST_AT_ONCE);
   if (!wanted.length) return;
   const track = await loadPrimaryVideoTrack(request.asset);
