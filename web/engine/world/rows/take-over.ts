@@ -13,6 +13,7 @@ import {
   touchEntity,
 } from "../core/entities";
 import { appendChild, removeChild } from "../core/parenting";
+import { perWorld } from "../core/per-world";
 import { setComponent } from "../core/set-component";
 import { samePlain } from "../core/snapshot";
 import { noneOf } from "../core/store";
@@ -66,7 +67,7 @@ export function takeOverRows(
   after: readonly EntityRow[],
 ): number[] {
   const rowsBefore = new Map(before.map((row) => [row.velkEntityId!, row]));
-  const foreign = followUndo(world);
+  const foreign = foreignEntities(world);
   const changed = new Set<number>();
   const returned: number[] = [];
   world.history.untrack(() => {
@@ -137,18 +138,12 @@ export function takeOverRows(
   return returned;
 }
 
-/** What others have put into something, with where they put it. */
-const foreignEntities = new WeakMap<EditorWorld, Map<number, number>>();
-
 /**
- * An undo or redo may take away what somebody else has put something into. That then stands where its parent stood: the
- * step knows nothing of it.
+ * What others have put into something, with where they put it. An undo or redo may take that away. What they put there
+ * then stands where its parent stood: the step knows nothing of it.
  */
-function followUndo(world: EditorWorld): Map<number, number> {
-  const known = foreignEntities.get(world);
-  if (known) return known;
+const foreignEntities = perWorld((world) => {
   const foreign = new Map<number, number>();
-  foreignEntities.set(world, foreign);
   const { Position, Delay } = world.components;
   const placeOf = (eid: number) => {
     const isPlaced = hasComponent(world, eid, Position);
@@ -205,7 +200,7 @@ function followUndo(world: EditorWorld): Map<number, number> {
     });
   });
   return foreign;
-}
+});
 
 const isSameRow = (a: EntityRow, b: EntityRow) => {
   for (const name of new Set([...Object.keys(a), ...Object.keys(b)])) {
