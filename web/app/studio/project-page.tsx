@@ -2,6 +2,7 @@ import { AiLinkConnector } from "@ai/assistant/link";
 import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
+import { isSceneInView } from "@engine/canvas/camera";
 import { hasDesktopTabs } from "@engine/page";
 import { wakeSound } from "@engine/run";
 import {
@@ -123,6 +124,12 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
         if (isUnseenProject(world)) {
           if (world.selection.scene !== null) onceShown(world.canvas, camera.fitToActiveScene);
           saveWorldState(world);
+        } else if (!world.restoredCanvasSize) {
+          // The view of another device, whose window may have been larger.
+          onceShown(world.canvas, () => {
+            const { clientWidth: width, clientHeight: height } = world.canvas!;
+            if (!isSceneInView(world, { width, height })) camera.fitToActiveScene();
+          });
         }
         finishOpenTiming();
         fetchLaterFiles();

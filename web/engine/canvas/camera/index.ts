@@ -21,7 +21,7 @@ export {
   type ViewFit,
 } from "./coordinates";
 export { boundsOfEntities, type Rect, sceneInView } from "./framing";
-export { createViewKeeper } from "./keep-view";
+export { createViewKeeper, isSceneInView } from "./keep-view";
 export { isMiddlePanning, MIDDLE_BUTTON, startMiddlePan } from "./middle-pan";
 export { isPanMode } from "./pan-mode";
 export { isHeldByFingers } from "./touch-view";

@@ -8,7 +8,7 @@ import {
 import { createTestWorld } from "@engine/world/core/testing";
 import { resizeEntity } from "@engine/world/geometry";
 import { beforeEach, expect, test } from "vitest";
-import { createViewKeeper } from ".";
+import { createViewKeeper, isSceneInView } from ".";
 
 const LARGE = { width: 1600, height: 900 };
 const SMALL = { width: 600, height: 500 };
@@ -73,4 +73,9 @@ test("whoever looks at a detail goes on looking at it", () => {
   show(3, -2000, -1500);
   createViewKeeper(world)(LARGE, SMALL);
   expect(world.camera).toMatchObject({ a: 3, e: -2500, f: -1700 });
+});
+
+test("a view from a larger window may show hardly anything of the film here", () => {
+  show(0.7, 128, 72);
+  expect([LARGE, SMALL].map((size) => isSceneInView(world, size))).toEqual([true, false]);
 });

@@ -22,6 +22,12 @@ function seenShare({ camera }: EditorWorld, rect: Rect, size: Size): number {
   );
 }
 
+/** Whether a view of this size shows the open scene, and not a part of it or a place beside it. */
+export function isSceneInView(world: EditorWorld, size: Size): boolean {
+  const rect = activeSceneRect(world);
+  return !rect || seenShare(world, rect, size) >= WHOLE;
+}
+
 /** The zoom at which a scene leaves so many pixels free. */
 const fittingZoom = (rect: Rect, { width, height }: Size, free: number): number =>
   Math.max(0.01, Math.min((width - free) / rect.width, (height - free) / rect.height));
