@@ -15,8 +15,8 @@ import {
   listRemoteMappings,
   type RemoteMapping,
   readProgramText,
-  remoteMappingMatches,
   TEXT_ASSETS,
+  uploadMatchesAsset,
 } from "@engine/store";
 import type { EditorWorld, FontRecord, MediaFolder } from "@engine/world/core";
 
@@ -71,7 +71,7 @@ export function createMediaList(world: EditorWorld, { signal: signalNow, told, o
     refusal: string | undefined,
   ): Promise<LiveAssetValue> {
     const { handle: _handle, directoryHandle: _directory, velkGap, ...record } = asset;
-    if (mapping && (await remoteMappingMatches(asset, mapping))) return { record, remote: remoteOf(mapping) };
+    if (mapping && (await uploadMatchesAsset(asset, mapping))) return { record, remote: remoteOf(mapping) };
     const known = told(asset.id);
     if (known && known.record.hash === asset.hash && (known.remote || velkGap)) return { ...known, record };
     if (!velkGap && refusal) return { record, gap: { reason: refusal } };

@@ -1,5 +1,5 @@
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import { getRemoteMapping, remoteMappingMatches } from "@engine/store";
+import { getRemoteMapping, uploadMatchesAsset } from "@engine/store";
 import { type CopiedEntities, ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands";
 import type { EditorWorld, FontRecord } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
@@ -55,7 +55,7 @@ async function readInline(asset: AssetRecord): Promise<ClipboardAsset["inline"]>
 
 async function findRemote(world: EditorWorld, asset: AssetRecord): Promise<ClipboardAsset["remote"]> {
   const mapping = await getRemoteMapping(world.projectId, asset.id);
-  if (!mapping || !(await remoteMappingMatches(asset, mapping))) return undefined;
+  if (!mapping || !(await uploadMatchesAsset(asset, mapping))) return undefined;
   const { url, key, cloudBytes, bytes } = mapping;
   return { url, key, bytes: cloudBytes ?? asset.size ?? bytes };
 }

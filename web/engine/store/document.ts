@@ -22,7 +22,7 @@ import {
   writeTogether,
 } from "./project-database";
 import { isEntityRow } from "./row-check";
-import { type RemoteMapping, remoteMappingMatches } from "./sync-state";
+import { type RemoteMapping, uploadMatchesAsset } from "./sync-state";
 
 /** An asset record as it travels: nothing that only this device can open. */
 export type TravellingAsset = Omit<AssetRecord, "handle" | "directoryHandle" | "velkGap">;
@@ -98,7 +98,7 @@ async function describeAsset(
 ): Promise<DocumentAsset> {
   const record = travellingForm(asset);
   const knownGap = typeof asset.velkGap?.reason === "string" ? { reason: asset.velkGap.reason } : undefined;
-  if (mapping && (await remoteMappingMatches(asset, mapping))) {
+  if (mapping && (await uploadMatchesAsset(asset, mapping))) {
     const remote = {
       url: mapping.url,
       key: mapping.key,

@@ -193,7 +193,7 @@ export async function forgetRemoteMappings(projectId: string, keys: ReadonlySet<
 }
 
 /** Whether the object in the cloud still is the asset's present file. */
-export async function remoteMappingMatches(
+export async function uploadMatchesAsset(
   asset: Pick<AssetRecord, "hash" | "size" | "lastModified"> & Partial<Pick<AssetRecord, "handle">>,
   mapping: RemoteMapping,
 ): Promise<boolean> {

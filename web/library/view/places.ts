@@ -115,11 +115,11 @@ export function createLibraryPlaces(options: {
   };
   const accountFolders = createMemo(() => inNewOrder(listing()?.folders));
   const otherFolders = createMemo(() => inNewOrder(projects.shown()?.media.folders));
-  const inProject = ({ projFolderId }: LibraryEntry) => projFolderId;
+  const entryProjectFolder = ({ projFolderId }: LibraryEntry) => projFolderId;
   const folders = {
     account: createFolderView(accountFolders, accountEntries, ({ libFolderId }) => libFolderId),
-    project: createFolderView(projectFolders, projectEntries, inProject),
-    other: createFolderView(otherFolders, otherEntries, inProject),
+    project: createFolderView(projectFolders, projectEntries, entryProjectFolder),
+    other: createFolderView(otherFolders, otherEntries, entryProjectFolder),
   };
 
   // ── Where the person is ────────────────────────────────────────────────

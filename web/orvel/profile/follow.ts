@@ -3,14 +3,16 @@ import { createTask } from "../changes/task";
 import { type OrvelClient, statusOf } from "../client";
 import type { ProfileRecord } from "./record";
 
+interface FollowIntent {
+  readonly id: string;
+  readonly name: string;
+  /** What is wanted. */
+  readonly following: boolean;
+  readonly viewer: string;
+}
+
 export interface FollowState {
-  readonly intent: {
-    readonly id: string;
-    readonly name: string;
-    /** What is wanted. */
-    readonly following: boolean;
-    readonly viewer: string;
-  };
+  readonly intent: FollowIntent;
   pending: boolean;
   /** Makes the change, and doesn't only look. */
   optimistic: boolean;

@@ -6,8 +6,8 @@ import {
   listRemoteMappings,
   putRemoteMapping,
   type RemoteMapping,
-  remoteMappingMatches,
   SCRATCH_PROJECT_ID,
+  uploadMatchesAsset,
 } from "@engine/store/projects";
 import { currentUser } from "../session";
 import { describeRowSoon } from "./row-pictures";
@@ -109,7 +109,7 @@ export async function uploadProjectAsset(
     return { assetId, ok: false, reason };
   };
   const known = await getRemoteMapping(projectId, assetId);
-  if (known && (await remoteMappingMatches(asset, known))) return { assetId, ok: true, remote: known };
+  if (known && (await uploadMatchesAsset(asset, known))) return { assetId, ok: true, remote: known };
 
   let file: File;
   try {

@@ -9,9 +9,9 @@ import {
   isProjectDeletePending,
   listRecentProjects,
   newProjectId,
-  remoteMappingMatches,
   renameProject,
   updateSyncState,
+  uploadMatchesAsset,
 } from "@engine/store";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { answer, fakeService, signInHere } from "../testing";
@@ -276,7 +276,7 @@ it("pulls what it can: a download that stands still leaves a gap", async () => {
 
   // Next time it is there already, and a document made here still knows where it lies in the cloud.
   const local = { ...assets[0]!.record, handle: handles.get("../good")! };
-  expect(await remoteMappingMatches(local, remotes[0]!)).toBe(true);
+  expect(await uploadMatchesAsset(local, remotes[0]!)).toBe(true);
   const asked = fakeService({ "POST /__sign": () => ({ urls: { good: "/good" } }) });
   const again = await pullProjectMedia({
     ...request,

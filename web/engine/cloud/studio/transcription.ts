@@ -57,18 +57,11 @@ async function putResumableChunk(
   if (total !== null && !ok) throw new Error(`Failed to finalize resumable upload: ${status}`);
 }
 
-/** Brings a file to where the service listens while `make` still writes it, and answers its name there. */
-export async function uploadWhileMade(
-  id: string,
-  contentType: string,
+/** Sends what `make` writes to a begun upload, piece by piece. */
+async function pipeToResumableUpload(
   make: (file: WritableStream<Uint8Array>) => Promise<void>,
-): Promise<UploadedFile> {
-  const { uploadUrl, fileRef } = await startResumableUpload({ id, contentType });
-  const headers = { "x-goog-resumable": "start", "Content-Type": contentType };
-  const started = await fetch(uploadUrl, { method: "POST", headers, credentials: "omit" });
-  if (!started.ok) throw new Error(`Failed to start resumable upload session: ${started.status}`);
-  const address = started.headers.get("Location");
-  if (!address) throw new Error("Resumable upload session response is missing the Location header.");
+  address: string,
+): Promise<void> {
   let waiting = new Blob();
   let sent = 0;
   await make(
@@ -83,6 +76,21 @@ export async function uploadWhileMade(
       close: () => putResumableChunk(address, waiting, sent, sent + waiting.size),
     }),
   );
+}
+
+/** Brings a file to where the service listens while `make` still writes it, and answers its name there. */
+export async function uploadWhileMade(
+  id: string,
+  contentType: string,
+  make: (file: WritableStream<Uint8Array>) => Promise<void>,
+): Promise<UploadedFile> {
+  const { uploadUrl, fileRef } = await startResumableUpload({ id, contentType });
+  const headers = { "x-goog-resumable": "start", "Content-Type": contentType };
+  const started = await fetch(uploadUrl, { method: "POST", headers, credentials: "omit" });
+  if (!started.ok) throw new Error(`Failed to start resumable upload session: ${started.status}`);
+  const address = started.headers.get("Location");
+  if (!address) throw new Error("Resumable upload session response is missing the Location header.");
+  await pipeToResumableUpload(make, address);
   return fileRef;
 }
 

@@ -71,7 +71,7 @@ const hasLeaves: Condition = (params) => {
 
 const libraryOf = ({ device }: TemplateParams) => {
   const product = printProductOf(device);
-  return product && { product, ...PRINT_CAMERA_LIBRARY[product] };
+  return product && PRINT_CAMERA_LIBRARY[product];
 };
 
 const PRINT_POSE_CATEGORIES = ["Floating", "Wide", "Grounded"];
@@ -84,6 +84,8 @@ const printPoseOptions = (params: TemplateParams) => {
     (isLandscape === isFirst ? 0 : 10) + PRINT_POSE_CATEGORIES.indexOf(category);
   return library.poses.map((pose) => ({ pose, value: pose.id })).sort((a, b) => rank(a.pose) - rank(b.pose));
 };
+
+const printMoveOptions = (params: TemplateParams) => libraryOf(params)?.moves ?? [];
 
 const OWN = "own";
 /** A list that acts: what was chosen shows for as long as nobody changes it. */
@@ -123,11 +125,10 @@ const pose = chooser(
 const move = chooser(
   "printMove",
   "Move",
-  (params) => (libraryOf(params)?.moves ?? []).map(({ name, id }) => ({ value: id, label: name })),
+  (params) => printMoveOptions(params).map(({ name, id }) => ({ value: id, label: name })),
   (choice, params) => {
-    const library = libraryOf(params);
-    const chosen = library?.moves.find(({ id }) => id === choice);
-    return library && chosen && printMoveParams(library.product, chosen, params);
+    const chosen = printMoveOptions(params).find(({ id }) => id === choice);
+    return chosen && printMoveParams(printProductOf(params.device)!, chosen, params);
   },
 );
 
