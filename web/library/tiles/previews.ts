@@ -90,7 +90,7 @@ function encodeCovering(
 const loudest = (peaks: Uint8Array, before = 0): number =>
   peaks.reduce((most, peak) => Math.max(most, peak), before);
 
-async function readBars(asset: AssetRecord): Promise<number[] | null> {
+async function buildAudioPeaks(asset: AssetRecord): Promise<number[] | null> {
   const { duration = 0 } = asset;
   const bars: number[] = [];
   if (duration <= LONG_SECONDS) {
@@ -115,7 +115,7 @@ export function loadAssetWaveform(asset: AssetRecord, revision: number): Promise
   const key = `${asset.id}:${revision}`;
   let loading = waveforms().get(key);
   if (!loading) {
-    loading = readBars(asset).catch(() => null);
+    loading = buildAudioPeaks(asset).catch(() => null);
     waveforms().set(key, loading);
   }
   return loading;

@@ -150,6 +150,11 @@ function generationSeconds({ status, createdAt, completedAt }: GenerationJob): n
   return seconds >= 2 && seconds <= 1800 ? seconds : null;
 }
 
+const medianOf = (sorted: readonly number[]): number => {
+  const middle = (sorted.length - 1) / 2;
+  return (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2;
+};
+
 /** How many seconds each model usually takes, where enough is known. */
 export function modelDurationEstimates(jobs: readonly GenerationJob[]): ReadonlyMap<string, number> {
   const samples = new Map<string, number[]>();
@@ -159,13 +164,8 @@ export function modelDurationEstimates(jobs: readonly GenerationJob[]): Readonly
     if (seconds === null || known.length >= SAMPLES) continue;
     samples.set(job.model, [...known, seconds]);
   }
-  const estimates = [...samples].flatMap(([model, seconds]) => {
-    if (seconds.length < FEWEST_SAMPLES) return [];
-    const sorted = seconds.toSorted((a, b) => a - b);
-    const middle = (sorted.length - 1) / 2;
-    return [[model, (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2] as const];
-  });
-  return new Map(estimates);
+  const enough = [...samples].filter(([, seconds]) => seconds.length >= FEWEST_SAMPLES);
+  return new Map(enough.map(([model, seconds]) => [model, medianOf(seconds.toSorted((a, b) => a - b))]));
 }
 
 export function formatEta(seconds: number): string {

@@ -11,7 +11,7 @@ const MISSING = new Map<PaintKind, Test>([
   [PaintKind.SEQUENCE, (world, fill) => getSequenceDecoder(world, fill)?.toBitmap() === null],
 ]);
 
-const isShown = (world: EditorWorld, eid: number): boolean => {
+const isVisibleUpChain = (world: EditorWorld, eid: number): boolean => {
   const { Computed, Hidden } = world.components;
   for (let at: number | null = eid; at !== null; at = parentOf(world, at)) {
     if (hasComponent(world, at, Hidden) || Computed.visibility[at] === 0) return false;
@@ -47,7 +47,7 @@ export function assertMediaDrawn(world: EditorWorld, fills: readonly number[]): 
   const { AssetId, Deleted, Paint } = world.components;
   const pictures = new Set<string>();
   for (const fill of fills) {
-    if (hasComponent(world, fill, Deleted) || !isShown(world, fill)) continue;
+    if (hasComponent(world, fill, Deleted) || !isVisibleUpChain(world, fill)) continue;
     if (!MISSING.get(Paint[fill]!)?.(world, fill)) continue;
     const asset = world.assets.get(AssetId[fill]!);
     const name = asset?.name || "A file";

@@ -127,22 +127,25 @@ export function keepKeys(world: EditorWorld, images: readonly string[]): void {
   }
 }
 
+/** The reference of a picture: of a project's file, or of a frame that is shown live. */
+function resolveCardImage(world: EditorWorld, image: unknown): string {
+  if (typeof image === "number") {
+    if (!isLive(world, image) || !hasComponent(world, image, world.components.Position))
+      throw new Error(`images: no frame ${image}`);
+    return referenceTo(world, image);
+  }
+  const text = String(image);
+  const reference = KEY_TEXT.test(text) ? frameReference(text) : text;
+  const isThere =
+    referencedFrameKey(reference) === null ? isSlotMedia(world, text) : frameOf(world, reference) !== null;
+  if (!isThere) throw new Error(`images: no picture, video or frame ${quoted(image)} — see list_media`);
+  return reference;
+}
+
 /** The pictures for a template's slots: media of the project, or frames that are shown live, by id or reference. */
 export function imageRefs(world: EditorWorld, images: readonly unknown[]): string[] {
   if (images.length > MOST_IMAGES) throw new Error(`images: give at most ${MOST_IMAGES}`);
-  return images.map((image) => {
-    if (typeof image === "number") {
-      if (!isLive(world, image) || !hasComponent(world, image, world.components.Position))
-        throw new Error(`images: no frame ${image}`);
-      return referenceTo(world, image);
-    }
-    const text = String(image);
-    const reference = KEY_TEXT.test(text) ? frameReference(text) : text;
-    const isThere =
-      referencedFrameKey(reference) === null ? isSlotMedia(world, text) : frameOf(world, reference) !== null;
-    if (!isThere) throw new Error(`images: no picture, video or frame ${quoted(image)} — see list_media`);
-    return reference;
-  });
+  return images.map((image) => resolveCardImage(world, image));
 }
 
 /** Frames that a template would show itself in. */
