@@ -106,7 +106,11 @@ export function createFileTransfer(world: EditorWorld, signal: AbortSignal, on: 
       return (goOn !== null || unsent > 0) && !running;
     },
     /** Gives a file another chance that was refused. Whether it was. */
-    retry: (assetId: string): boolean => refused.delete(assetId),
+    retry(assetId: string): boolean {
+      if (!refused.delete(assetId)) return false;
+      exchanged = "";
+      return true;
+    },
     /** Settles when nothing is on its way. */
     settled: async (): Promise<void> => void (await running),
     /** What becomes of a project that is saved. */

@@ -115,6 +115,32 @@ it("sends a file whose save failed also when somebody else saves from then on", 
   await vi.waitFor(() => expect(asked).toContain("POST /v1/upload-presign"));
 });
 
+it("asks again for a file that couldn't be had also while somebody else saves", async () => {
+  let isBroken = true;
+  const [key, url] = ["users/ada/film.mp4", `${location.origin}/film.mp4`];
+  fakeService({
+    "GET /v1/studio/project": project,
+    "POST /__sign": () => ({ urls: { [key]: url } }),
+    "GET /film.mp4": () => (isBroken ? answer(404, {}) : new Response("film")),
+  });
+  await addFilm("", { velkGap: { reason: "pending" } });
+  await putRemoteMappings([
+    { projectId: id, assetId: "film", url, key, sourceHash: "1", bytes: 0, sourceModified: 0 },
+  ]);
+  setTeamReadOnly({ kind: "teammate" } as never);
+  setLiveRoomInStep(true);
+  keepSaved();
+  await saveNow();
+  const reason = () => {
+    const status = syncStatus();
+    return status.kind === "saved" ? status.missing.get("film") : status.kind;
+  };
+  await vi.waitFor(() => expect(reason()).toBe("download_failed"));
+  isBroken = false;
+  await saveNow("film");
+  expect(world.assets.get("film")?.velkGap).toBeUndefined();
+});
+
 it.each([
   { told: "failed", version: 0, isBusy: false },
   // Another device's changes come first, and the person is in the middle of something.

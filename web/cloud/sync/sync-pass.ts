@@ -98,11 +98,14 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
 
   async function save(userId: string, state: ProjectSyncState): Promise<SyncPassResult> {
     const now = { revision, edits: countEdits() };
+    const isStill = () => revision === now.revision;
+    /** What came meanwhile doesn't wait as long as what nobody knows of. */
+    const end = () => (isStill() ? done() : { nextMs: SYNC_DEBOUNCE_MS, obstacle: null });
     if (now.revision === saved.revision && now.edits === saved.edits && !files.areDue) {
       const head = await lookAtProject();
       if (head && isLastSynced(head, state)) {
         await savePicture(projectId, userId);
-        return done();
+        return end();
       }
     }
     sawContent ||= hasEntities(world);
@@ -116,14 +119,15 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
     if (queue.writeError) throw queue.writeError;
 
     const outcome = await saveThere(copies, sawContent, savedFrom);
+    // Once the project is closed, the room may be that of another one.
+    signal.throwIfAborted();
     if (outcome.kind === "empty") return stayLocal("empty");
     // Nothing of what the person does just now may get lost on the way.
-    const isStill = revision === now.revision;
-    if (outcome.kind === "behind") return isStill ? takeOver(copies) : { nextMs: SYNC_DEBOUNCE_MS };
+    if (outcome.kind === "behind") return isStill() ? takeOver(copies) : { nextMs: SYNC_DEBOUNCE_MS };
     Object.assign(saved, now);
     roomLink().noteSave();
     await files.exchange(outcome.local, media);
-    return isStill ? done() : { nextMs: SYNC_DEBOUNCE_MS, obstacle: null };
+    return end();
   }
 
   async function giveFiles(userId: string): Promise<SyncPassResult> {
