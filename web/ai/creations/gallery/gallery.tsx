@@ -253,12 +253,12 @@ export function CreationsGallery(props: {
                 {(column) => (
                   <WindowedStack
                     items={column()}
-                    heightOf={(item) => wall.tileSize(item).height}
+                    heightOf={(item) => wall.tileBox(item).height}
                     gap={GAP}
                     view={view}
                   >
                     {(item) => (
-                      <GalleryTile item={item} size={wall.tileSize(item)} named eta={etaOf(item.job)} />
+                      <GalleryTile item={item} size={wall.tileBox(item)} named eta={etaOf(item.job)} />
                     )}
                   </WindowedStack>
                 )}
@@ -285,7 +285,7 @@ export function CreationsGallery(props: {
           </Match>
           <Match when={layout.layout() === "rows"}>
             <WindowedStack items={shown()} heightOf={wall.groupHeight} gap={0} view={view}>
-              {(group) => <GenerationGroupCard group={group} sizeOf={wall.tileSize} etaOf={etaOf} />}
+              {(group) => <GenerationGroupCard group={group} sizeOf={wall.tileBox} etaOf={etaOf} />}
             </WindowedStack>
           </Match>
         </Switch>

@@ -26,7 +26,7 @@ export function createGalleryWall(
   });
   /** Between the edges. */
   const room = () => Math.max(0, view.width() - 2 * EDGE);
-  const tileSize = (item: GalleryItem): PixelSize => {
+  const tileBox = (item: GalleryItem): PixelSize => {
     if (layout.layout() === "rows") return rowTileSize(layout.side(), tileRatio(item));
     const width = Math.floor((room() - (layout.columns() - 1) * GAP) / layout.columns());
     return { width, height: layout.layout() === "grid" ? width : Math.round(width / tileRatio(item)) };
@@ -35,7 +35,7 @@ export function createGalleryWall(
   const groupHeight = ({ tiles }: GenerationGroup) => {
     let [x, lineHeight, height] = [0, 0, GROUP_HEIGHT];
     for (const item of tiles) {
-      const size = tileSize(item);
+      const size = tileBox(item);
       if (x > 0 && x + size.width > room()) {
         height += lineHeight + GAP;
         [x, lineHeight] = [0, 0];
@@ -50,7 +50,7 @@ export function createGalleryWall(
     layout.layout() === "rows"
       ? [shown().map((group) => ({ keys: group.tiles.map(({ key }) => key), height: groupHeight(group) }))]
       : columns().map((column) =>
-          column.map((item) => ({ keys: [item.key], height: tileSize(item).height + GAP })),
+          column.map((item) => ({ keys: [item.key], height: tileBox(item).height + GAP })),
         );
   const topOf = (wanted: string): number | undefined => {
     for (const stack of stacks()) {
@@ -73,7 +73,7 @@ export function createGalleryWall(
   };
   return {
     columns,
-    tileSize,
+    tileBox,
     groupHeight,
     height: () => Math.max(...stacks().map((stack) => stack.reduce((sum, part) => sum + part.height, 0))),
     topOf,

@@ -12,11 +12,17 @@ import {
   queryEntities,
 } from "@engine/world/core";
 
+/** Has everything let go of files that the project has no more. */
+function detachRemovedAssets(world: EditorWorld, ids: ReadonlySet<string>): void {
+  const { AssetId } = world.components;
+  for (const eid of queryEntities(world, [AssetId]))
+    if (ids.has(AssetId[eid]!)) refreshMediaBinding(world, eid);
+}
+
 /** Takes media out of the project, with the layers that show nothing else, as one undo step. */
 export async function removeMediaAssets(world: EditorWorld, ...assetIds: string[]): Promise<void> {
   let removed = assetIds.flatMap((id) => world.assets.get(id) ?? []);
   const ids = new Set(assetIds);
-  const { AssetId } = world.components;
   const { queue } = world.store;
   const changed = () => {
     markAssetsChanged(world);
@@ -27,9 +33,7 @@ export async function removeMediaAssets(world: EditorWorld, ...assetIds: string[
     // Done once more, they may have other names.
     removed = assetIds.flatMap((id) => world.assets.get(id) ?? []);
     for (const id of ids) world.assets.delete(id);
-    for (const eid of queryEntities(world, [AssetId])) {
-      if (ids.has(AssetId[eid]!)) refreshMediaBinding(world, eid);
-    }
+    detachRemovedAssets(world, ids);
     changed();
   };
   const restore = () => {
