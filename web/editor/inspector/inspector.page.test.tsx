@@ -556,6 +556,28 @@ test("an icon that is pressed on the canvas gets its picture in the panel", asyn
   await expect.poll(lightest).toBeLessThan(150);
 });
 
+test("a camera's path can be edited on after an undo has taken out the selected pin", async () => {
+  const { world } = stage;
+  const entry = catalogueEntry("parallax-01") as FamilyEntry;
+  await mountTemplatePreset(world, entry.family, await loadPreset(entry));
+  selectEntitiesOnly(world, listTemplateMounts(world));
+  const pins = page.getByRole("button", { name: /^Pin/ });
+  const haveCount = (count: number) => expect.poll(() => pins.elements().length).toBe(count);
+  await haveCount(6);
+  await pins.nth(5).click();
+  for (const count of [7, 8]) {
+    await page.getByRole("button", { name: "Add pin" }).click();
+    await haveCount(count);
+  }
+  // Both in one frame.
+  world.history.undo();
+  world.history.undo();
+  await haveCount(6);
+  await expect.element(page.getByLabelText("Travel time")).not.toBeInTheDocument();
+  await page.getByRole("button", { name: "Add pin" }).click();
+  await haveCount(7);
+});
+
 test("what lies in the middle stays there in another format, also in a frame that covers the other", () => {
   const { world } = stage;
   const { Position, Scene, Size } = world.components;

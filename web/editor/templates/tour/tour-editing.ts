@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import { readWaypoints } from "@templates/draw/waypoints";
-import { useDeletionKeys, usePointerFollower } from "@ui/controls";
+import { useDeletionKeys, useOpenEditor, usePointerFollower } from "@ui/controls";
 import { createMemo, createSignal } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import {
@@ -44,7 +44,8 @@ export function createTourEditing(edited: EditedTemplate, key: string, board: ()
   const write = (next: readonly TourPin[], duration?: number) =>
     edited.applyTemplateParams({ [key]: next, ...(duration === undefined ? {} : { duration }) });
 
-  const [selected, setSelected] = createSignal<number | null>(null);
+  // An undo may take out the pin that is selected.
+  const [selected, setSelected] = useOpenEditor((pin) => pin < stops().length);
   /** An empty cell that was pressed: the next pin comes there. */
   const [pending, setPending] = createSignal<Cell | null>(null);
   const [drag, setDrag] = createSignal<{ pin: number; at: Cell; cell: Cell | null } | null>(null);
@@ -78,7 +79,7 @@ export function createTourEditing(edited: EditedTemplate, key: string, board: ()
       return;
     }
     setPending(null);
-    setSelected((before) => here[(here.indexOf(before ?? -1) + 1) % here.length]);
+    setSelected(here[(here.indexOf(selected() ?? -1) + 1) % here.length]);
   };
 
   const pointer = usePointerFollower();

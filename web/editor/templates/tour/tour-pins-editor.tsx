@@ -81,7 +81,7 @@ export function TourPinsEditor(props: { control: WaypointsControl; edited: Edite
           {(index) => <Pin tour={tour} index={index} isAtCamera={camera().stop === index} />}
         </For>
       </div>
-      <Show when={tour.selected() !== null && tour.selected()! < tour.stops().length}>
+      <Show when={tour.selected() !== null}>
         <PinRow tour={tour} index={tour.selected()!} />
       </Show>
     </div>
