@@ -10,6 +10,27 @@ function labelOf(state: TeamReadOnly): string {
   return `${editorName(state)} is editing | Their changes show here when they finish`;
 }
 
+/** Stands below a project that can be looked at meanwhile. */
+function ReadOnlyBar(props: { label: string; isCopying: boolean; onCopy: () => void; onBack: () => void }) {
+  return (
+    <div class="pointer-events-none fixed inset-x-4 bottom-4 z-40 flex justify-center">
+      <div
+        role="status"
+        class="pointer-events-auto flex h-10 min-w-0 items-center gap-1 rounded-xl border bg-background pr-1.5 pl-2 shadow-panel"
+      >
+        <Icon name="eye-on" class="shrink-0" />
+        <span class="mr-3 truncate">{props.label}</span>
+        <Button variant="ghost" onClick={() => props.onBack()}>
+          Back
+        </Button>
+        <Button variant="secondary" disabled={props.isCopying} onClick={() => props.onCopy()}>
+          Make my own copy
+        </Button>
+      </div>
+    </div>
+  );
+}
+
 /** Says why a project of a team can't be edited, and offers a copy that can. */
 export function TeamReadOnlyNotice(props: {
   projectId: string;
@@ -78,21 +99,12 @@ export function TeamReadOnlyNotice(props: {
           </div>
         </Match>
         <Match when={true}>
-          <div class="pointer-events-none fixed inset-x-4 bottom-4 z-40 flex justify-center">
-            <div
-              role="status"
-              class="pointer-events-auto flex h-10 min-w-0 items-center gap-1 rounded-xl border bg-background pr-1.5 pl-2 shadow-panel"
-            >
-              <Icon name="eye-on" class="shrink-0" />
-              <span class="mr-3 truncate">{labelOf(props.state)}</span>
-              <Button variant="ghost" onClick={() => props.onBack()}>
-                Back
-              </Button>
-              <Button variant="secondary" disabled={isCopying()} onClick={() => void makeOwnCopy()}>
-                Make my own copy
-              </Button>
-            </div>
-          </div>
+          <ReadOnlyBar
+            label={labelOf(props.state)}
+            isCopying={isCopying()}
+            onCopy={() => void makeOwnCopy()}
+            onBack={props.onBack}
+          />
         </Match>
       </Switch>
     </Portal>
