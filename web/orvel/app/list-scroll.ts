@@ -25,6 +25,7 @@ export interface TileFinder {
 export function createListScroll(isHidden: () => boolean, onScroll: () => void) {
   const [top, setTop] = createSignal(0);
   const [size, setSize] = createSignal({ width: 0, height: 0 });
+  const [above, setAbove] = createSignal(0);
   /** Where the list is to be once it is long enough. */
   const [target, setTarget] = createSignal<ListPlace | null>(null);
   const { motion, sample, stop } = createScrollMotion();
@@ -83,6 +84,9 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
       });
       list.addEventListener("scroll", () => (frame ||= requestAnimationFrame(read)), { passive: true });
     },
+    /** The height of what stands above the pictures. */
+    above,
+    head: (element: HTMLElement) => watchSize(element, () => setAbove(element.offsetHeight)),
     /** Takes the offset as it is now, before something covers the list. */
     settle(): void {
       cancelAnimationFrame(frame);

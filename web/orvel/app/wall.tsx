@@ -8,7 +8,6 @@ import { OrvelTile } from "./tile";
 export function OrvelWall(props: {
   list: PictureList;
   scroll: ListScroll;
-  above?: number;
   isHidden?: boolean;
   loadingLabel?: string;
   retryLabel?: string;
@@ -22,7 +21,6 @@ export function OrvelWall(props: {
       isGone={collection.isDeleted}
       geometry={geometry}
       list={props.scroll}
-      above={props.above ?? 0}
       isHidden={!!props.isHidden}
       loadingLabel={props.loadingLabel}
       retryLabel={props.retryLabel}

@@ -60,6 +60,43 @@ const slotOf = (entry: FeedEntry): FeedSlot => ({
   ratio: entry.targetType === "board" ? BOARD_RATIO : entry.item.aspectRatio || 1,
 });
 
+type FeedCache = ReturnType<typeof createPageCache<FeedEntry, FeedSlot>>;
+const countOf = (cache: FeedCache): number => {
+  const last = cache.pages().at(-1);
+  return last ? last.start + last.slots.length : 0;
+};
+
+/** Keeps the cards that somebody sees, is about to see, has the keyboard in or changes, and those with people to follow. */
+function createNeededCards(cache: FeedCache) {
+  const [near, focused] = [new Set<number>(), new Set<number>()];
+  /** Targets whose cards are needed, wherever they are. */
+  const held = new Set<string>();
+  function keep(): void {
+    const rail = Math.min(SUGGESTED_AFTER, countOf(cache)) - 1;
+    const railPage = cache.pages().findLast(({ start }) => start <= rail)?.index ?? 0;
+    const changed = [...held].flatMap((key) => cache.owner(key) ?? []);
+    cache.hold([...near, ...focused, ...changed, railPage]);
+  }
+  const mark =
+    <Key>(set: Set<Key>) =>
+    (key: Key, isIn: boolean) => {
+      if (set.has(key) === isIn) return;
+      if (isIn) set.add(key);
+      else set.delete(key);
+      untrack(keep);
+    };
+  return {
+    pages: () => [...near, ...focused],
+    near: mark(near),
+    focused: mark(focused),
+    hold: mark(held),
+    clear(): void {
+      near.clear();
+      focused.clear();
+    },
+  };
+}
+
 /** The cards of somebody's feed, as far as they have looked. All places stay, the cards only around what is seen. */
 export function createFeedPages(
   client: Pick<OrvelClient, "socialFeed">,
@@ -69,14 +106,12 @@ export function createFeedPages(
   onBegin: () => void,
 ) {
   const cache = createPageCache(KEPT_PAGES, slotOf);
+  const needed = createNeededCards(cache);
   const [told, setTold] = createSignal(EMPTY);
   const state = createMemo((): FeedState => ({ ...told(), items: cache.items() }));
   const patch = (fields: Partial<typeof EMPTY>) => setTold((before) => ({ ...before, ...fields }));
   const [pageErrors, setPageErrors] = createSignal<Readonly<Record<number, string>>>({});
   const [active, setActive] = createSignal(false);
-  const [near, focused] = [new Set<number>(), new Set<number>()];
-  /** Targets whose cards are needed, wherever they are. */
-  const held = new Set<string>();
   /** What the person has done since changes what comes next. */
   let [isDirty, changes] = [false, 0];
   /** The end of the list is close to the window. */
@@ -111,7 +146,7 @@ export function createFeedPages(
     cancelRetry();
     begun = null;
     [isDirty, emptyRun] = [false, 0];
-    for (const set of [near, focused]) set.clear();
+    needed.clear();
     batch(() => {
       cache.clear();
       setPageErrors({});
@@ -209,7 +244,7 @@ export function createFeedPages(
   const missing = () =>
     state().pending
       ? undefined
-      : [...near, ...focused].find((index) => !cache.itemsOf(index) && !pageErrors()[index]);
+      : needed.pages().find((index) => !cache.itemsOf(index) && !pageErrors()[index]);
   createEffect(() => {
     const index = missing();
     if (index === undefined) return;
@@ -222,36 +257,16 @@ export function createFeedPages(
     return load(false);
   }
 
-  const itemCount = () => {
-    const last = cache.pages().at(-1);
-    return last ? last.start + last.slots.length : 0;
-  };
-  /** Keeps the cards that somebody sees, is about to see, has the keyboard in or changes, and those with people to follow. */
-  function protect(): void {
-    const rail = Math.min(SUGGESTED_AFTER, itemCount()) - 1;
-    const railPage = cache.pages().findLast(({ start }) => start <= rail)?.index ?? 0;
-    const changed = [...held].flatMap((key) => cache.owner(key) ?? []);
-    cache.hold([...near, ...focused, ...changed, railPage]);
-  }
-  const mark =
-    <Key>(set: Set<Key>) =>
-    (key: Key, isIn: boolean) => {
-      if (set.has(key) === isIn) return;
-      if (isIn) set.add(key);
-      else set.delete(key);
-      untrack(protect);
-    };
-
   return {
     state,
-    itemCount,
+    itemCount: () => countOf(cache),
     pages: cache.pages,
     pageEntries: cache.itemsOf,
     pageError: (index: number): string => pageErrors()[index] ?? "",
-    pageNear: mark(near),
-    pageFocused: mark(focused),
+    pageNear: needed.near,
+    pageFocused: needed.focused,
     /** Keeps the card of a target in memory. */
-    hold: mark(held),
+    hold: needed.hold,
     update: cache.update,
     active,
     /** The cursor of the first page, by which the same feed can be had again. */

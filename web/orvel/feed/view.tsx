@@ -18,6 +18,7 @@ import { readSeenOrder } from "../app/seen-order";
 import { useBoards } from "../boards/state";
 import type { ImageLoadStage } from "../media/loading";
 import { connectionOf } from "../media/sources";
+import { EDGE } from "../wall/follow";
 import { PHONE_WIDTH } from "../wall/masonry";
 import { CARD_SHAPE, CARD_WIDTH, FeedCard } from "./card";
 import type { FeedEntry } from "./format";
@@ -64,7 +65,7 @@ export function FeedPage() {
       let [from, to] = [0, cards.length];
       while (from < to) {
         const middle = (from + to) >> 1;
-        if (topOf(cards[middle]!) < 0) from = middle + 1;
+        if (topOf(cards[middle]!) < -EDGE) from = middle + 1;
         else to = middle;
       }
       return [...cards]

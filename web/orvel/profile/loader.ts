@@ -1,13 +1,14 @@
 import { type Accessor, batch, createMemo, createSignal, onCleanup, untrack } from "solid-js";
-import { type BoardRecord, isInbox, type OrvelPerson } from "../boards/record";
+import type { BoardRecord } from "../boards/record";
+import type { BoardRoster } from "../boards/settings/roster";
 import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../client";
 import { createEndlessList } from "../lists/endless-list";
+import { withListed, withRoster, withUpdated } from "./boards";
 import type { ProfileRecord } from "./record";
 import { isProfileIdentifier, type ProfileRoute } from "./route";
 
 const KEPT_PAGES = 8;
-const SHOWN_PEOPLE = 3;
 
 const ERRORS: Record<number, string> = {
   401: "Sign in through Velk to view this profile.",
@@ -182,55 +183,14 @@ export function createProfileLoader(
     },
     boardCreated: (board: BoardRecord) =>
       setBoards((boards) => (boards.some(({ id }) => id === board.id) ? boards : [board, ...boards])),
-    boardUpdated: (board: BoardRecord) =>
-      setBoards((boards) =>
-        boards.map((old) => {
-          if (old.id !== board.id) return old;
-          const { viewerRole = board.viewerRole } = old;
-          const coverUrl = board.coverUrl ?? old.coverUrl ?? null;
-          return { ...old, ...board, coverUrl, ...(viewerRole && { viewerRole }) };
-        }),
-      ),
-    boardRoster: ({ boardId, members }: { boardId: string; members: readonly OrvelPerson[] }) =>
-      setBoards((boards) =>
-        boards.map((board) => {
-          if (board.id !== boardId) return board;
-          const others = members.filter(({ id }) => id !== untrack(viewerId)).slice(0, SHOWN_PEOPLE);
-          return { ...board, memberCount: members.length, memberPreviews: others };
-        }),
-      ),
+    boardUpdated: (board: BoardRecord) => setBoards((boards) => withUpdated(boards, board)),
+    boardRoster: (roster: Pick<BoardRoster, "boardId" | "members">) =>
+      setBoards((boards) => withRoster(boards, roster, untrack(viewerId))),
     boardRemoved: (id: string) => setBoards((boards) => boards.filter((board) => board.id !== id)),
     boardsOrdered: (ordered: readonly BoardRecord[]) =>
       setBoards((boards) => (ordered.length > 0 ? ordered : boards)),
     /** The service has told all boards of the person. */
-    boardsListed(listed: readonly BoardRecord[]): void {
-      setBoards((boards) => {
-        const byId = new Map(listed.map((board) => [board.id, board]));
-        const known = new Set(boards.map(({ id }) => id));
-        const added = listed.filter(
-          (board) => !known.has(board.id) && !isInbox(board) && board.viewerRole !== "editor",
-        );
-        const isOther = (board: BoardRecord) => {
-          const told = byId.get(board.id);
-          return (
-            !!told && (told.count !== board.count || (told.coverUrl ?? board.coverUrl) !== board.coverUrl)
-          );
-        };
-        if (added.length === 0 && !boards.some(isOther)) return boards;
-        const updated = boards.map((board) => {
-          const told = byId.get(board.id);
-          if (!told || !isOther(board)) return board;
-          const { count, coverUrl, coverUrls } = told;
-          return {
-            ...board,
-            count,
-            coverUrl: coverUrl ?? board.coverUrl ?? null,
-            ...(coverUrls && { coverUrls }),
-          };
-        });
-        return [...added, ...updated];
-      });
-    },
+    boardsListed: (listed: readonly BoardRecord[]) => setBoards((boards) => withListed(boards, listed)),
   };
 }
 export type ProfileLoader = ReturnType<typeof createProfileLoader>;

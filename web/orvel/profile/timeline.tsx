@@ -41,15 +41,13 @@ export function LibraryTimeline(props: {
   loader: PictureList;
   geometry: MediaGeometry;
   list: ListScroll;
-  /** The height of what stands above it in the same list. */
-  above: number;
   mobile: boolean;
   onArrive(): void;
   tile(key: string, position: TilePosition): JSX.Element;
 }) {
   const sides = () => (props.mobile ? PADDING / 2 : PADDING);
   const width = () => Math.max(1, props.list.size().width - sides());
-  const above = () => props.above + sides() / 2;
+  const above = () => props.list.above() + sides() / 2;
   const top = () => props.list.top() - above();
   const height = () => props.list.size().height;
   const [labelHeight, setLabelHeight] = createSignal(20);

@@ -1,5 +1,5 @@
 import { Button, EmptyState, Notice } from "@ui/kit";
-import { createMemo, createSignal, type JSX, Match, on, Show, Switch } from "solid-js";
+import { createMemo, type JSX, Match, on, Show, Switch } from "solid-js";
 import { useOrvel } from "../app/context";
 import { createViewScroll, type ListScroll, START } from "../app/list-scroll";
 import { OrvelTile } from "../app/tile";
@@ -11,7 +11,6 @@ import { BoardSidebarList } from "../boards/sidebar";
 import { useBoards } from "../boards/state";
 import { ChatDockActions, OrganiseChatDock, useChatTab } from "../organise/dock";
 import { PHONE_WIDTH } from "../wall/masonry";
-import { watchSize } from "../wall/size";
 import { ListError, type PictureList } from "../wall/wall";
 import { ProfileHeader } from "./header";
 import { LostPage } from "./lost-page";
@@ -117,17 +116,10 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
 
   const list = createViewScroll();
   createMemo(on([chosen, isUploads], () => list.restore(START), { defer: true }));
-  /** What stands above the pictures. */
-  const [above, setAbove] = createSignal(0);
-  const measure = (head: HTMLElement) => {
-    watchSize(head, () => setAbove(head.offsetHeight));
-  };
-
   const Wall = (wall: { list: PictureList; empty: JSX.Element }) => (
     <OrvelWall
       list={wall.list}
       scroll={list}
-      above={above()}
       loadingLabel="Loading board media"
       retryLabel="Try again"
       empty={wall.empty}
@@ -175,7 +167,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
         ref={list.ref}
         class="feed-scroll h-full min-w-0 flex-1 overflow-y-auto overscroll-contain max-[821px]:pb-22"
       >
-        <div ref={measure}>
+        <div ref={list.head}>
           <Show when={props.isPhone}>
             <div class="profile-phone-top">
               {props.header()}
@@ -209,7 +201,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
         </div>
         <Switch>
           <Match when={isUploads()}>
-            <Uploads list={list} above={above()} isPhone={props.isPhone} />
+            <Uploads list={list} isPhone={props.isPhone} />
           </Match>
           <Match when={chosen() === "all"}>
             <Wall list={library} empty={<NothingSaved own={props.own} />} />
@@ -231,7 +223,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
   );
 }
 
-function Uploads(props: { list: ListScroll; above: number; isPhone: boolean }) {
+function Uploads(props: { list: ListScroll; isPhone: boolean }) {
   const { geometry, takeOpened, collection } = useOrvel();
   const { uploads } = useProfile().loader;
   const slots = createMemo(() => uploads.slots().filter(({ id }) => !collection.isDeleted(id)));
@@ -251,7 +243,6 @@ function Uploads(props: { list: ListScroll; above: number; isPhone: boolean }) {
           loader={uploads}
           geometry={geometry}
           list={props.list}
-          above={props.above}
           mobile={props.isPhone}
           onArrive={() => props.list.focusTile(takeOpened())}
           tile={(key, position) => (

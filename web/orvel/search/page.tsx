@@ -1,23 +1,12 @@
 import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
-import {
-  createComputed,
-  createEffect,
-  createMemo,
-  createSignal,
-  For,
-  on,
-  onMount,
-  Show,
-  untrack,
-} from "solid-js";
+import { createComputed, createEffect, createMemo, For, on, onMount, Show, untrack } from "solid-js";
 import { sharedInOrvel, useOrvel } from "../app/context";
 import { createViewScroll, type ListScroll, START } from "../app/list-scroll";
 import type { OrvelView } from "../app/parts";
 import { ViewLink } from "../app/view-link";
 import { OrvelWall } from "../app/wall";
-import { watchSize } from "../wall/size";
 import type { PictureList } from "../wall/wall";
 import { readSearch, writeSearch } from "./address";
 import { ColorSearchSheet } from "./color-sheet";
@@ -33,25 +22,15 @@ const useSearchPage = sharedInOrvel(({ client, viewer }) =>
   createSearchPageController(client, () => viewer().id),
 );
 
-/** The pictures below something of the page, whose height they have to know. */
-function createPictures(scroll: ListScroll) {
-  const [above, setAbove] = createSignal(0);
-  return {
-    measure(element: HTMLElement): void {
-      watchSize(element, () => setAbove(element.offsetHeight));
-    },
-    Pictures: (props: { of: PictureList }) => (
-      <OrvelWall
-        list={props.of}
-        scroll={scroll}
-        above={above()}
-        loadingLabel="Loading search results"
-        retryLabel="Retry search"
-        empty=""
-      />
-    ),
-  };
-}
+const Pictures = (props: { of: PictureList; scroll: ListScroll }) => (
+  <OrvelWall
+    list={props.of}
+    scroll={props.scroll}
+    loadingLabel="Loading search results"
+    retryLabel="Retry search"
+    empty=""
+  />
+);
 
 /** Searching on a phone: a page that finds while somebody types. */
 export function SearchPage() {
@@ -174,7 +153,6 @@ function Recommendations(props: { scroll: ListScroll }) {
   const { collection, viewer } = useOrvel();
   const search = useSearchPage();
   const { recents } = useSearch();
-  const { Pictures, measure } = createPictures(props.scroll);
   const recommended = createMemo(() => collection.items().slice(0, SHOWN_PICTURES));
   const people = createMemo(() => peopleFromMedia(recommended(), viewer().id));
   const offered: PictureList = {
@@ -187,7 +165,7 @@ function Recommendations(props: { scroll: ListScroll }) {
   };
   return (
     <section aria-label="Search recommendations">
-      <div ref={measure} class="mx-auto grid max-w-160 gap-4 px-4 pt-4">
+      <div ref={props.scroll.head} class="mx-auto grid max-w-160 gap-4 px-4 pt-4">
         <Show when={recents.searches().length > 0}>
           <section>
             <h2 class="flex h-11 items-center justify-between font-medium text-base">
@@ -238,7 +216,7 @@ function Recommendations(props: { scroll: ListScroll }) {
           <p class="text-muted-foreground text-sm">Recommendations will appear here.</p>
         </Show>
       </div>
-      <Pictures of={offered} />
+      <Pictures of={offered} scroll={props.scroll} />
     </section>
   );
 }
@@ -246,7 +224,6 @@ function Recommendations(props: { scroll: ListScroll }) {
 function Results(props: { scroll: ListScroll }) {
   const search = useSearchPage();
   const { pager } = search;
-  const { Pictures, measure } = createPictures(props.scroll);
   return (
     <section
       aria-label="Search results"
@@ -255,7 +232,7 @@ function Results(props: { scroll: ListScroll }) {
       class="transition-opacity data-refreshing:opacity-60"
     >
       <p
-        ref={measure}
+        ref={props.scroll.head}
         role="status"
         classList={{ "sr-only": !search.statusVisible() }}
         class="px-4 pt-24 pb-4 text-center text-muted-foreground text-sm"
@@ -263,7 +240,7 @@ function Results(props: { scroll: ListScroll }) {
         {search.status()}
       </p>
       <Show when={search.canSearch()}>
-        <Pictures of={pager} />
+        <Pictures of={pager} scroll={props.scroll} />
       </Show>
     </section>
   );

@@ -9,7 +9,9 @@ const AHEAD_WINDOWS = 2.5;
 /** By so many pictures a place is known: some of them may be gone when the person comes back. */
 const HELD_TILES = 6;
 /** The first ones stand so far below the beginning of the list. */
-const EDGE = 16;
+const PADDING = 16;
+/** A picture that begins so little above the window is still the first one in it. */
+export const EDGE = 16;
 
 /** How a list is laid out. */
 export interface ListLayout {
@@ -37,7 +39,7 @@ export function followList(
     below(offset) {
       const from = offset - above();
       return tiles()
-        .filter(({ y }) => y >= from - EDGE)
+        .filter(({ y }) => y >= from - PADDING - EDGE)
         .slice(0, HELD_TILES)
         .map(({ key, y }) => [key, Math.round(y - from)]);
     },

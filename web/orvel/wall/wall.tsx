@@ -66,8 +66,6 @@ export function PictureWall(props: {
   isGone(id: string): boolean;
   geometry: MediaGeometry;
   list: ListScroll;
-  /** The height of what stands above it in the same list. */
-  above: number;
   /** While the first pictures are on their way. */
   loadingLabel?: string | undefined;
   retryLabel?: string | undefined;
@@ -82,7 +80,7 @@ export function PictureWall(props: {
   const { loader, list } = props;
   const state = loader.state;
   const height = () => list.size().height;
-  const above = () => props.above;
+  const { above } = list;
   const slots = createMemo(() => {
     const all = loader.slots();
     return all.some(({ id }) => props.isGone(id)) ? all.filter(({ id }) => !props.isGone(id)) : all;
