@@ -2,6 +2,7 @@ import { type CloudProject, type CloudRelation, StudioApiError } from "@engine/c
 import {
   countDocumentRecords,
   type DocumentSnapshot,
+  findOwnDeletions,
   mayReplaceWithEmptyCopy,
   type OwnChanges,
   type PlaceInRoom,
@@ -10,6 +11,7 @@ import {
   projectDocumentMatchesHash,
   snapshotProjectDocument,
   timeOpenStep,
+  withOwnDeletions,
   withoutOwnChanges,
 } from "@engine/store";
 import { type MergeNews, type MergeSide, mergeProjectDocuments } from "../merge";
@@ -177,7 +179,8 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
     await recordConvergedSave(copies, head, hasNoNews ? Date.parse(state!.syncedAt) : undefined);
     return compareCopies(copies);
   }
-  return answer(isChanged && !isEmpty(local) ? "apart" : "behind");
+  const isOwn = isChanged || (local.own && findOwnDeletions(local.document, local.own).length > 0);
+  return answer(isOwn && !isEmpty(local) ? "apart" : "behind");
 }
 
 /** Whose change holds where both made one: the later one. */
@@ -233,7 +236,8 @@ export async function combineWithCloudHead(
   };
   if (relation === "behind") return takeOver();
   // Others have changed and deleted what they knew of this copy. What only this device knows stands out from that.
-  const common = older && hasAll && local.own ? withoutOwnChanges(local.document, local.own, older) : older;
+  const findCommon = hasAll ? withoutOwnChanges : withOwnDeletions;
+  const common = older && local.own ? findCommon(local.document, local.own, older) : older;
   // Two copies that never were one have nothing in common but what both hold.
   const base = common ?? emptyVersionOf(theirs.document);
   const options = { prefer: await preferredMergeSide(copies, head) };

@@ -5,6 +5,7 @@ import {
   type ProjectDocument,
   type ProjectSyncState,
   restoreWorld,
+  shareEntityRows,
   snapshotProjectDocument,
 } from "@engine/store";
 import {
@@ -416,6 +417,35 @@ it.each([
       return { ...copy, own: { rows: [{ id, eid: mine, known: null }] } };
     },
     tellBase: async () => ({ isKnown: true, hasMore: true, hasAll: of.hasAll }),
+  });
+  expect(found!.next.document.entities.map(({ Name }) => Name).sort()).toEqual(of.left);
+});
+
+it.each([
+  { name: "with other work", also: true, left: ["mine", "old"] },
+  { name: "and nothing else was done here", also: false, left: ["old"] },
+  {
+    name: "but not when they have worked on it since",
+    also: true,
+    isNewer: true,
+    left: ["mine", "new", "old"],
+  },
+])("what came by the room stays deleted when its maker saves it late, $name", async (of) => {
+  const { devices } = await threeDevices();
+  const [first, second] = devices;
+  addLayer(first, "old");
+  for (const device of [first, second]) await device.sync(true);
+  if (of.also) addLayer(first, "mine");
+  const made = addLayer(second, "new");
+  const { document } = await second.copies.readLocal();
+  const { velkEntityId: id } = document.entities.find(({ eid }) => eid === made)!;
+  const known = shareEntityRows(document.entities).get(id!)!;
+  if (of.isNewer) setComponent(second.world, made, second.world.components.Delay, 5);
+  await second.sync(true);
+  const own = { rows: [{ id: id!, eid: made, known }] };
+  const found = await combineWithCloudHead({
+    ...first.copies,
+    readLocal: async () => ({ ...(await first.copies.readLocal()), own }),
   });
   expect(found!.next.document.entities.map(({ Name }) => Name).sort()).toEqual(of.left);
 });

@@ -49,3 +49,26 @@ export function withoutOwnChanges(
   for (const [id, entity] of known) entities.push(localEntityRow(id, entity, eidOf));
   return { ...older, entities, world: { ...older.world, background } };
 }
+
+/** What others have had and this device alone has deleted. */
+export function findOwnDeletions(local: ProjectDocument, { rows }: OwnChanges): readonly JournalRow[] {
+  const here = new Set(local.entities.map(({ velkEntityId }) => velkEntityId));
+  return rows.filter(({ id, known }) => known && !here.has(id));
+}
+
+/**
+ * The version that two copies were made from, with what came here only later and was deleted: whoever has it still would
+ * seem to have made it since.
+ */
+export function withOwnDeletions(
+  local: ProjectDocument,
+  own: OwnChanges,
+  older: ProjectDocument,
+): ProjectDocument {
+  const eids = new Map(older.entities.map(({ eid, velkEntityId }) => [velkEntityId!, eid]));
+  let count = older.entities.reduce((most, { eid }) => Math.max(most, eid), 0);
+  const later = findOwnDeletions(local, own).filter(({ id }) => !eids.has(id));
+  for (const { id } of later) eids.set(id, ++count);
+  const rows = later.map(({ id, known }) => localEntityRow(id, known!, (of) => eids.get(of)));
+  return { ...older, entities: [...older.entities, ...rows] };
+}
