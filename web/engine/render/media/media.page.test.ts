@@ -216,25 +216,46 @@ describe("decoders", () => {
     expect(bitmap.width).toBe(0);
   });
 
-  test("of large photos far from the playhead make room for those that come", async () => {
+  test("of large photos far from the playhead make room for those that come, unless they are selected", async () => {
     const { world, scene } = start();
-    const { Cache, Computed, Delay, ImageDecoder, Trim } = world.components;
-    const fills: number[] = [];
+    const { Cache, Computed, Delay, ImageDecoder, Selected, Trim } = world.components;
+    const layers: number[] = [];
     for (const minute of [0, 1, 2, 3]) {
       const photo = await fixtureAsset("picture.png", { ...picture, width: 8000, height: 7000 });
       const layer = await addClip(world, scene, { ...photo, id: `photo${minute}` });
       setComponent(world, layer, Delay, minute * 60 * world.frameRate);
       setComponent(world, layer, Trim, { start: 0, end: 90 });
-      fills.push(Cache.fills[layer]![0]!);
+      layers.push(layer);
     }
-    const heldAt = (minute: number) => {
-      Computed.localTime[scene] = minute * 60 * world.frameRate;
-      updateLocalTimes(world, scene, scene);
+    const fills = layers.map((layer) => Cache.fills[layer]![0]!);
+    const sync = () => {
       for (let frame = 0; frame < 2; frame++) syncEntityMedia(world, scene, scene);
       return fills.map((fill) => Boolean(ImageDecoder[fill]));
     };
+    const heldAt = (minute: number) => {
+      Computed.localTime[scene] = minute * 60 * world.frameRate;
+      updateLocalTimes(world, scene, scene);
+      return sync();
+    };
     expect(heldAt(0)).toEqual([true, true, false, false]);
     expect(heldAt(3)).toEqual([true, false, false, true]);
+
+    // A panel shows samples of the selected one.
+    attachComponent(world, layers[1]!, Selected, false);
+    getImageDecoder(world, fills[1]!);
+    expect(sync()).toEqual([true, true, false, true]);
+
+    // A film waits for what another clip passes into, however long that takes.
+    world.mode = "offline-video";
+    heldAt(1.9);
+    const awaited = () => {
+      world.promises = [];
+      syncEntityMedia(world, scene, scene);
+      return world.promises.length;
+    };
+    const before = awaited();
+    Computed.visibility[layers[2]!] = 1;
+    expect(awaited()).toBe(before + 1);
   });
 
   test("of a film follow its clip, and change with its media", async () => {

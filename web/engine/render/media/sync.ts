@@ -316,10 +316,15 @@ export const shaderReadiness = createSlots<{
 
 /** Photos take some 50 MB each: of many, those far from the playhead make room for others. */
 function syncImageFill(world: EditorWorld, root: number, clip: number, fill: number): void {
-  const { start, localTime } = world.components.Computed;
-  const startsIn = (start[clip] ?? 0) - (localTime[root] ?? 0);
-  if (hasRoomForPicture(world, fill)) pendImage(world, fill);
-  else if (isFar(world, root, clip)) dropDecoder(world, fill, "ImageDecoder");
+  const { Computed, Selected } = world.components;
+  const startsIn = (Computed.start[clip] ?? 0) - (Computed.localTime[root] ?? 0);
+  // While another clip passes into it, it is seen long before it starts.
+  const isSeen = Computed.visibility[clip] === 1;
+  if (isSeen || hasRoomForPicture(world, fill)) pendImage(world, fill);
+  else if (isFar(world, root, clip)) {
+    // Panels show what effects and animations would make of a selected layer.
+    if (!hasComponent(world, clip, Selected)) dropDecoder(world, fill, "ImageDecoder");
+  }
   // A film goes on while the next ones are decoded.
   else if (startsIn > WAIT_AHEAD_SECONDS * world.frameRate) getImageDecoder(world, fill);
   else pendImage(world, fill);
