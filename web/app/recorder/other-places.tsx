@@ -43,7 +43,7 @@ export function OtherPlaces(props: { session: RecorderSession }) {
       {/* The one that was pressed keeps the keys, so that none is disabled: nothing begins meanwhile. */}
       <Button
         variant="ghost"
-        class="aria-disabled:opacity-50"
+        class="-ml-3 aria-disabled:opacity-50"
         aria-disabled={state().busy}
         onClick={() => void saveRecordingFile()}
       >

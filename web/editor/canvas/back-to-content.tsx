@@ -15,12 +15,13 @@ function contentOf(world: EditorWorld): readonly number[] {
   return queryEntities(world, [layer, noneOf(Deleted, Hidden), noneOf(ChildOf("*"))]);
 }
 
-function isContentOutOfView(world: EditorWorld): boolean {
+/** Null while there is no content. */
+function isContentOutOfView(world: EditorWorld): boolean | null {
   const { canvas } = world;
   const { WorldBounds } = world.components;
   const area = canvas ? canvas.width * canvas.height : 0;
   const content = contentOf(world).filter((eid) => WorldBounds.maxX[eid] > WorldBounds.minX[eid]);
-  if (!canvas || !area || !content.length) return false;
+  if (!canvas || !area || !content.length) return null;
   // All of it is there, however small.
   const isWhole = (eid: number) =>
     WorldBounds.minX[eid] >= 0 &&
@@ -41,9 +42,14 @@ export function BackToContentButton() {
   const { world, camera } = engine;
   const [isShown, setShown] = createSignal(false);
   let lostSince: number | null = null;
+  let isOpened = false;
   const timer = setInterval(() => {
     if (!engine.initialized) return;
-    if (!isContentOutOfView(world)) lostSince = null;
+    const isLost = isContentOutOfView(world);
+    // Since somebody looked at the project here, it may have got another content: that of an older version, for one.
+    if (isLost && !isOpened) goBack();
+    isOpened ||= isLost !== null;
+    if (!isLost) lostSince = null;
     else lostSince ??= performance.now();
     setShown(lostSince !== null && performance.now() - lostSince >= SHOWN_AFTER_MS);
   }, TEST_EVERY_MS);
