@@ -1,6 +1,6 @@
 import { type CameraCorner, type HandedOffLook, RECORDING_HANDOFF_MAX_BYTES } from "@engine/page";
 import { clampRecordingTrim, type RecordingEdit } from "@templates/families/recording/edit";
-import { encodeCursorTrack, hasPointer } from "@templates/families/recording/pointer-track";
+import { encodeCursorTrack, hasCursorTrack } from "@templates/families/recording/pointer-track";
 import {
   buildTakeTimeMap,
   type ShownStretch,
@@ -99,7 +99,7 @@ export function studioLook(edit: RecordingEdit, film: Pick<RenderedFile, "width"
       cursorTrail: cursor.trail,
       hideWhenIdle: cursor.hideWhenIdle,
       zoomsOn: true,
-      ...(hasPointer(source.cursor) && { cursorData: encodeCursorTrack(samples) }),
+      ...(hasCursorTrack(source.cursor) && { cursorData: encodeCursorTrack(samples) }),
     },
     zooms,
   );

@@ -3,7 +3,7 @@ import {
   parseRecordingEdits,
   type RecordingEdit,
 } from "@templates/families/recording/edit";
-import { hasPointer } from "@templates/families/recording/pointer-track";
+import { hasCursorTrack } from "@templates/families/recording/pointer-track";
 import {
   acquireTakeEditorLock,
   createTakeEditWriter,
@@ -32,7 +32,7 @@ async function editsOf(take: TakeRecord): Promise<{ edit: RecordingEdit; isNew: 
   if (stored) return { edit: stored, isNew: false };
   const whole = createRecordingEdit(source);
   const fresh = { ...whole, trim: { ...whole.trim, startMs: take.leadMs ?? 0 } };
-  const zooms = hasPointer(cursor)
+  const zooms = hasCursorTrack(cursor)
     ? zoomRegionsOf(suggestAutoZooms({ telemetry: cursor, ...fresh.trim, existingRegions: [] }))
     : [];
   // Where the film shows the pointer, another one would only follow it.

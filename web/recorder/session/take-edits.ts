@@ -4,7 +4,7 @@ import {
   type FrameBackground,
   type RecordingEdit,
 } from "@templates/families/recording/edit";
-import { hasPointer } from "@templates/families/recording/pointer-track";
+import { hasCursorTrack } from "@templates/families/recording/pointer-track";
 import {
   buildTakeTimeMap,
   normalizeCutRanges,
@@ -108,7 +108,7 @@ export function createTakeEdits(take: EditedTake) {
       let count = 0;
       const isDone = change("Remove idle time", (edit) => {
         const { cursor } = edit.source;
-        if (!hasPointer(cursor)) return null;
+        if (!hasCursorTrack(cursor)) return null;
         const idle = findIdleSpans(cursor, clampRecordingTrim(edit)).filter(
           (span) => !edit.cuts.some((cut) => cut.startMs < span.endMs && cut.endMs > span.startMs),
         );
@@ -145,7 +145,7 @@ export function createTakeEdits(take: EditedTake) {
           endMs: startMs + lengthMs,
           depth: DEFAULT_DEPTH,
           focus: focus ?? { cx: 0.5, cy: 0.5 },
-          focusMode: hasPointer(edit.source.cursor) && !focus ? "auto" : "manual",
+          focusMode: hasCursorTrack(edit.source.cursor) && !focus ? "auto" : "manual",
           source: "manual",
           tilt: "none",
         };
@@ -169,7 +169,7 @@ export function createTakeEdits(take: EditedTake) {
       let count = 0;
       change("Auto zoom", (edit) => {
         const { cursor } = edit.source;
-        if (!hasPointer(cursor)) return null;
+        if (!hasCursorTrack(cursor)) return null;
         const trim = clampRecordingTrim(edit);
         const added = zoomRegionsOf(
           suggestAutoZooms({ telemetry: cursor, ...trim, existingRegions: edit.zooms }),

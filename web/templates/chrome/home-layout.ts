@@ -25,7 +25,7 @@ export const HOME_GRID_IDS =
   );
 export const HOME_DOCK_IDS = "phone safari messages music".split(" ");
 
-export const HOME_LABELS: Record<string, string | undefined> = {
+export const HOME_ICON_LABELS: Record<string, string | undefined> = {
   calendar: "Calendar",
   photos: "Photos",
   camera: "Camera",

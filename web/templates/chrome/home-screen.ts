@@ -10,8 +10,8 @@ import {
   findHomeIcon,
   HOME_DOCK_BOX,
   HOME_DOCK_CAPACITY,
+  HOME_ICON_LABELS,
   HOME_ICON_SIZE,
-  HOME_LABELS,
   HOME_SCREEN_HEIGHT,
   HOME_SCREEN_WIDTH,
   HOME_SEARCH_PILL,
@@ -186,7 +186,7 @@ function drawIcon(
   const { context, params, icons, progress, press, zoom } = home;
   if (id !== "user") {
     drawIconPicture(context, icons, id, x, y, HOME_ICON_SIZE);
-    if (hasLabel) drawLabel(home, HOME_LABELS[id] ?? id, x, y, 1, false);
+    if (hasLabel) drawLabel(home, HOME_ICON_LABELS[id] ?? id, x, y, 1, false);
     return true;
   }
   const name = textOf(params, "homeName", "Your App");

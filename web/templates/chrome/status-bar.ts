@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { Drawable } from "../draw/picture";
 import type { Context2D } from "../draw/shadow";
 import { channelsOf } from "../scenes/rigs/finish";
-import { DIGIT_HEIGHT, DIGITS } from "../slots/digits";
+import { DIGIT_EM_HEIGHT, DIGITS } from "../slots/digits";
 import { derive, type Step } from "../slots/pictures";
 import { digitGlyphPath } from "../slots/placeholders";
 
@@ -38,7 +38,7 @@ const TIME_HEIGHT = 12.2;
 const COLON = 5.2;
 
 function drawTime(context: Context2D, cx: number, cy: number): void {
-  const scale = TIME_HEIGHT / DIGIT_HEIGHT;
+  const scale = TIME_HEIGHT / DIGIT_EM_HEIGHT;
   const time = "9:41";
   const advanceOf = (sign: string) => (sign === ":" ? COLON : DIGITS[Number(sign)].advance * scale);
   let pen = cx - [...time].reduce((sum, sign) => sum + advanceOf(sign), 0) / 2;

@@ -1,5 +1,5 @@
 /** The height of a digit in the units of the outlines. */
-export const DIGIT_HEIGHT = 725;
+export const DIGIT_EM_HEIGHT = 725;
 
 /** The digits 0 to 9 of the interface's typeface. */
 export const DIGITS: readonly { advance: number; left: number; right: number; outline: string }[] = [

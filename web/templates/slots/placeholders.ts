@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { Context2D } from "../draw/shadow";
-import { DIGIT_HEIGHT, DIGITS } from "./digits";
+import { DIGIT_EM_HEIGHT, DIGITS } from "./digits";
 
 /** A grey card with its number, for a slot without a picture. It is drawn, not kept as pixels. */
 export interface Placeholder {
@@ -11,8 +11,8 @@ export interface Placeholder {
 }
 
 const SIZE = { width: 1080, height: 1440 };
-const DEFAULT_COUNT = 9;
-const MAX_COUNT = 500;
+const DEFAULT_PLACEHOLDER_COUNT = 9;
+const MAX_PLACEHOLDER_COUNT = 500;
 
 export const isPlaceholderImage = (picture: object): picture is Placeholder => "placeholder" in picture;
 
@@ -22,7 +22,11 @@ export function placeholderCount(
   countOf: (params: TemplateParams) => unknown = ({ count }) => count,
 ): number {
   const count = countOf(params);
-  return clamp(typeof count === "number" && count >= 1 ? Math.floor(count) : DEFAULT_COUNT, 1, MAX_COUNT);
+  return clamp(
+    typeof count === "number" && count >= 1 ? Math.floor(count) : DEFAULT_PLACEHOLDER_COUNT,
+    1,
+    MAX_PLACEHOLDER_COUNT,
+  );
 }
 
 export const placeholderSlotImages = (count: number): Placeholder[] =>
@@ -87,9 +91,9 @@ export function drawDigitGlyphs(
     return placed;
   });
   const [left, right] = [digits[0].left, digits.at(-1)!.right];
-  const scale = Math.min(height / DIGIT_HEIGHT, maxWidth / (right - left));
+  const scale = Math.min(height / DIGIT_EM_HEIGHT, maxWidth / (right - left));
   context.save();
-  context.translate(cx - ((left + right) / 2) * scale, cy + (DIGIT_HEIGHT / 2) * scale);
+  context.translate(cx - ((left + right) / 2) * scale, cy + (DIGIT_EM_HEIGHT / 2) * scale);
   // The outlines count upwards from the line that they stand on.
   context.scale(scale, -scale);
   for (const { digit, at } of digits) {

@@ -9,7 +9,7 @@ import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
 import type { BentoParams, BentoPlace } from "@templates/families/bento01/state";
-import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStartTime } from "@templates/families/bento01/timing";
+import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStart } from "@templates/families/bento01/timing";
 import { editTemplate, previewTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
@@ -143,7 +143,7 @@ export function seekToLayout(world: EditorWorld, host: number, layout: number): 
   const isClip = hasComponent(world, layer, Trim);
   const [from, end] = isClip ? [Trim.start[layer] ?? 0, Trim.end[layer] ?? Infinity] : [0, Infinity];
   const inFrames = (seconds: number) => Math.ceil(seconds * world.frameRate - 1e-6);
-  const start = bentoLayoutStartTime(state, layout);
+  const start = bentoLayoutStart(state, layout);
   const cycle = bentoCycleSeconds(state);
   let rounds = 0;
   while (inFrames(start + rounds * cycle) < from) rounds++;

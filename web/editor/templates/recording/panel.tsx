@@ -1,7 +1,7 @@
 import { isScene } from "@engine/edit/kinds";
 import { adoptTemplateBackground } from "@engine/paints";
 import { templates } from "@engine/world/templates";
-import { hasPointerData } from "@templates/families/recording/contents";
+import { hasCursorData } from "@templates/families/recording/contents";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { LabelledRow, useWorld } from "@ui/controls";
 import { Button } from "@ui/kit";
@@ -18,7 +18,7 @@ const Note = (props: { children: JSX.Element }) => <p class="text-muted-foregrou
 function CursorNote(props: { edited: EditedTemplate }) {
   const isFilled = () => props.edited.template()?.images.some((image) => image && !isSampleCardPath(image));
   return (
-    <Show when={!hasPointerData(props.edited.params())}>
+    <Show when={!hasCursorData(props.edited.params())}>
       <Note>
         {isFilled()
           ? "This recording has no cursor data, so its pointer stays as recorded."

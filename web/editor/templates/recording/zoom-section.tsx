@@ -2,7 +2,7 @@ import { formatSeconds } from "@engine/basics";
 import { zoomClipsOf, zoomIdOf } from "@engine/clips";
 import { deleteLayers } from "@engine/world/commands";
 import { hasComponent, parentOf } from "@engine/world/core";
-import { hasPointerData } from "@templates/families/recording/contents";
+import { hasCursorData } from "@templates/families/recording/contents";
 import type { ZoomRegion } from "@templates/families/recording/zoom";
 import { DEPTH_CHOICES, TILT_OPTIONS, withZooms, zoomsOf } from "@templates/families/recording/zooms";
 import { editTemplate, shownTemplate } from "@templates/programs";
@@ -55,7 +55,7 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
     const clips = pickedClips();
     deleteLayers(world, clips, clips.length > 1 ? "Remove zooms" : "Remove zoom");
   };
-  const isRecorded = () => hasPointerData(template()?.params ?? {});
+  const isRecorded = () => hasCursorData(template()?.params ?? {});
 
   return (
     <Show when={zoom()}>

@@ -54,7 +54,7 @@ const lerpRect = (a: Rect, b: Rect, share: number): Rect => ({
   height: a.height + (b.height - a.height) * share,
 });
 
-export function scaleRect(rect: Rect, scale: number): Rect {
+export function scaleRectAboutCentre(rect: Rect, scale: number): Rect {
   const { x, y } = middleOf(rect);
   const [width, height] = [rect.width * scale, rect.height * scale];
   return { x: x - width / 2, y: y - height / 2, width, height };
@@ -129,7 +129,7 @@ function morph({ state, t, frame, layouts: [from, to] }: Turn): BentoFrame {
     .filter((id) => !to.places[id])
     .map((id): DrawnBlock => {
       const p = progressOf(id);
-      const rect = scaleRect(rectOf(state, from, frame, id), 1 - 0.15 * p);
+      const rect = scaleRectAboutCentre(rectOf(state, from, frame, id), 1 - 0.15 * p);
       return { id, rect, alpha: 1 - p, isSolid: isSolid(1 - p) };
     });
   const arrived = coming.map((id) => {
@@ -137,7 +137,7 @@ function morph({ state, t, frame, layouts: [from, to] }: Turn): BentoFrame {
     const target = rectOf(state, to, frame, id);
     const isNew = !from.places[id];
     const start = isNew ? null : rectOf(state, from, frame, id);
-    const rect = start ? lerpRect(start, target, p) : scaleRect(target, 0.85 + 0.15 * p);
+    const rect = start ? lerpRect(start, target, p) : scaleRectAboutCentre(target, 0.85 + 0.15 * p);
     const isMoving = p > 0 && p < 1 && (!start || differenceOf(start, target) > 0);
     return { id, rect, alpha: isNew ? p : 1, isSolid: true, order: isMoving ? 1 + ranks.get(id)! : 0 };
   });

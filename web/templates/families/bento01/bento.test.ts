@@ -19,7 +19,7 @@ import { bento01, readBento } from "./family";
 import { BENTO_LAYOUT_PRESETS } from "./grids";
 import { keepPictures } from "./pictures";
 import { type BentoParams, bentoHoles, bentoPlaceRect, bentoPlacesOverlap } from "./state";
-import { bentoLayoutAt, bentoLayoutStartTime, bentoPhaseAt, bentoSlotTime } from "./timing";
+import { bentoLayoutAt, bentoLayoutStart, bentoPhaseAt, bentoSlotTime } from "./timing";
 
 const standard = readBento(bento01.defaults);
 const [first] = standard.layouts;
@@ -115,7 +115,7 @@ test("a bento rests, moves on, and lies where its grid says", () => {
   expect(bentoPhaseAt(standard, 2.02)).toEqual({ kind: "pause", layout: 0 });
   expect(bentoPhaseAt(standard, 2.1)).toMatchObject({ kind: "transition", from: 0 });
   expect([2.7, 2.8, 6.4].map((time) => bentoLayoutAt(standard, time))).toEqual([0, 1, 0]);
-  expect(bentoLayoutAt(standard, bentoLayoutStartTime(standard, 1))).toBe(1);
+  expect(bentoLayoutAt(standard, bentoLayoutStart(standard, 1))).toBe(1);
   expect(bentoPlaceRect({ c: 2, r: 2, w: 2, h: 2 }, first, FRAME, standard)).toEqual({
     x: 546,
     y: 681,

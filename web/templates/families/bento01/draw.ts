@@ -4,14 +4,14 @@ import { drawCovering, type SlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { drawPlaceholder, isPlaceholderImage } from "../../slots/placeholders";
-import { arrangeBento, type DrawnBlock, differenceOf, scaleRect } from "./arrange";
+import { arrangeBento, type DrawnBlock, differenceOf, scaleRectAboutCentre } from "./arrange";
 import { BENTO_DRAG, type BentoDragPreview } from "./drag";
 import { readBento } from "./family";
 import { bentoPlaceRect, clampPlace, orderBentoBlocksByPlacement, type Rect } from "./state";
 
 const LIFTED = { scale: 1.03, shadow: 45 };
 /** Each sixtieth of a second a block goes this part of its way. */
-const GLIDE = 0.3;
+const BENTO_DRAG_GLIDE = 0.3;
 const LEAST_MOVE = 0.5;
 
 export const openBento: OpenPainter = ({ repaint }) => {
@@ -23,7 +23,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
     const tracks = state.layouts[clamp(drag.layout, 0, state.layouts.length - 1)];
     const layout = { ...tracks, places: drag.places };
     const now = performance.now();
-    const share = 1 - (1 - GLIDE) ** clamp((now - glide.at) / (1000 / 60), 1, 6);
+    const share = 1 - (1 - BENTO_DRAG_GLIDE) ** clamp((now - glide.at) / (1000 / 60), 1, 6);
     const rects = new Map<string, Rect>();
     let isMoving = false;
     for (const id of orderBentoBlocksByPlacement(layout, state.blocks)) {
@@ -60,7 +60,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
     const slotOf = new Map(state.blocks.map(({ id }, at) => [id, at % Math.max(1, pictures.length)]));
     const held = drag?.lift?.id;
     const shown = blocks.map((block) =>
-      block.id === held ? { ...block, rect: scaleRect(block.rect, LIFTED.scale) } : block,
+      block.id === held ? { ...block, rect: scaleRectAboutCentre(block.rect, LIFTED.scale) } : block,
     );
 
     context.save();

@@ -1,10 +1,10 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { buildBentoFromPresets } from "./edits";
-import { BENTO_BASE, type BentoParams, normalizeBentoParams } from "./state";
+import { BENTO_BASE_DEFAULTS, type BentoParams, normalizeBentoParams } from "./state";
 import { bentoCycleSeconds } from "./timing";
 
-const BENTO01_DEFAULTS = { ...BENTO_BASE, ...buildBentoFromPresets(["default-1", "4x4-09"]) };
+const BENTO01_DEFAULTS = { ...BENTO_BASE_DEFAULTS, ...buildBentoFromPresets(["default-1", "4x4-09"]) };
 
 export const readBento = (params: TemplateParams): BentoParams =>
   normalizeBentoParams(params, BENTO01_DEFAULTS);

@@ -61,7 +61,7 @@ export const BENTO_MAX_LAYOUTS = 6;
 export const BENTO_MAX_BLOCKS = 64;
 
 /** What is set where nothing else is. */
-export const BENTO_BASE = {
+export const BENTO_BASE_DEFAULTS = {
   transition: "morph",
   pushAxis: "left",
   zigzagSplit: "rows",
@@ -150,11 +150,11 @@ const states = new WeakMap<TemplateParams, BentoParams>();
 export function normalizeBentoParams(params: TemplateParams, standard: TemplateParams): BentoParams {
   const known = states.get(params);
   if (known) return known;
-  const { number, easing } = readParams(params, BENTO_BASE);
+  const { number, easing } = readParams(params, BENTO_BASE_DEFAULTS);
   const hasLayouts = listOf(params.layouts).some((entry) => typeof entry === "object" && entry !== null);
   const stored = readBlocks(params.blocks);
   const blocks = stored.length || hasLayouts ? stored : readBlocks(standard.blocks);
-  const { transition, pushAxis, zigzagSplit } = BENTO_BASE;
+  const { transition, pushAxis, zigzagSplit } = BENTO_BASE_DEFAULTS;
   const state: BentoParams = {
     transition,
     pushAxis,

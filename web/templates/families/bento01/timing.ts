@@ -69,7 +69,7 @@ export function bentoCycleSeconds(state: BentoParams): number {
 }
 
 /** When a layout's rest begins. */
-export const bentoLayoutStartTime = (state: BentoParams, index: number): number =>
+export const bentoLayoutStart = (state: BentoParams, index: number): number =>
   spansOf(state)
     .slice(0, clamp(index, 0, state.layouts.length - 1))
     .reduce((sum, span) => sum + pauseOf(state) + span, 0);
@@ -114,7 +114,7 @@ function bentoBlockEntryTime(state: BentoParams, { id }: BentoBlock): number | n
   const { layouts } = state;
   const first = layouts.findIndex(({ places }) => places[id]);
   if (first < 0) return null;
-  return bentoLayoutStartTime(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
+  return bentoLayoutStart(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
 }
 
 /** The second of the film in a block: it begins when the block first comes in. */

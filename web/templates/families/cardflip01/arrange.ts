@@ -7,15 +7,17 @@ import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readDeck } from "./family";
 
 /** Degrees by which a card is flipped that is 0, 1, 2 … places away from the front. */
-const FLIPS = [0, 110, 187, 280, 360];
+const DECK_FLIP_ANGLES = [0, 110, 187, 280, 360];
 /** Cards farther away are not shown. */
-const REACH = 3.2;
+const DECK_VISIBLE_RANGE = 3.2;
 /** A deck of fewer cards is laid out more than once. */
 const FEWEST = 7;
 
-function flipAt(places: number): number {
-  const before = Math.min(FLIPS.length - 2, Math.floor(places));
-  return MathUtils.degToRad(MathUtils.lerp(FLIPS[before], FLIPS[before + 1], places - before));
+function deckFlipAngle(places: number): number {
+  const before = Math.min(DECK_FLIP_ANGLES.length - 2, Math.floor(places));
+  return MathUtils.degToRad(
+    MathUtils.lerp(DECK_FLIP_ANGLES[before], DECK_FLIP_ANGLES[before + 1], places - before),
+  );
 }
 
 /** How many cards come to the front in a loop. */
@@ -47,7 +49,7 @@ export const arrangeDeck: ArrangeCards = (frame, camera) => {
   return Array.from({ length: count }, (_, index): SpaceCard | [] => {
     const away = positiveModulo(index - at + count / 2, count) - count / 2;
     const places = Math.abs(away);
-    if (places > REACH || (text("solo") === "on" && index !== Math.round(at) % count)) return [];
+    if (places > DECK_VISIBLE_RANGE || (text("solo") === "on" && index !== Math.round(at) % count)) return [];
     const card = index % different;
     const isTwoSided = text("twoSided") !== "off";
     const slot = (isTwoSided ? 2 * card : card) % frame.slots.length;
@@ -57,7 +59,7 @@ export const arrangeDeck: ArrangeCards = (frame, camera) => {
 
     const nearness = Math.max(0, 1 - places);
     const width = Math.max(1, number("planeSize")) * MathUtils.lerp(1, number("maxScale"), nearness);
-    const flip = flipAt(places) * Math.sign(away) * (text("turn") === "reverse" ? -1 : 1);
+    const flip = deckFlipAngle(places) * Math.sign(away) * (text("turn") === "reverse" ? -1 : 1);
     const position = new Vector3(isAcross ? away * spacing : 0, isAcross ? 0 : -away * spacing, -3 * places);
     return {
       slot,
@@ -70,7 +72,7 @@ export const arrangeDeck: ArrangeCards = (frame, camera) => {
       width,
       height: (width * picture.height) / picture.width,
       cornerRadius: clamp(number("cornerRadius") / Math.max(1, number("planeSize")), 0, 0.5),
-      fade: Math.min(Math.min(1, places / REACH) * (1 + 20 * strength ** 2), 1) * strength,
+      fade: Math.min(Math.min(1, places / DECK_VISIBLE_RANGE) * (1 + 20 * strength ** 2), 1) * strength,
     };
   }).flat();
 };

@@ -2,7 +2,7 @@ import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 
 /** The motion as it was drawn once: 96 frames, 1920 by 1080. */
 export const REFERENCE = { width: 1920, height: 1080 };
-const LAST_FRAME = 96;
+const DYNAMIC_LOOP_FRAMES = 96;
 
 /** Values at frames; between two of them they change by the template's own curve. */
 type Track = readonly (readonly [frame: number, values: readonly number[]])[];
@@ -83,7 +83,7 @@ function sampleDynamicTrack(
   progress: number,
   easing: Readonly<BezierEasing>,
 ): readonly number[] {
-  const frame = progress * LAST_FRAME;
+  const frame = progress * DYNAMIC_LOOP_FRAMES;
   const next = track.findIndex(([at]) => at >= frame);
   if (next <= 0) return (next ? track[track.length - 1] : track[0])[1];
   const [[from, start], [to, end]] = [track[next - 1], track[next]];
@@ -103,7 +103,7 @@ export interface CurvePoint {
   dy: number;
 }
 
-const SAMPLES = 64;
+const PATH_SAMPLES_PER_SEGMENT = 64;
 
 /** The point at a share of a curve's whole length. */
 function dynamicPathArcTable(curve: readonly number[]): (share: number) => CurvePoint {
@@ -120,8 +120,8 @@ function dynamicPathArcTable(curve: readonly number[]): (share: number) => Curve
     const [x0, y0, , , outX, outY] = curve.slice(6 * vertex);
     const [x3, y3, inX, inY] = curve.slice(6 * ((vertex + 1) % vertices));
     const [x1, y1, x2, y2] = [x0 + outX, y0 + outY, x3 + inX, y3 + inY];
-    for (let step = 0; step < SAMPLES; step++) {
-      const t = step / SAMPLES;
+    for (let step = 0; step < PATH_SAMPLES_PER_SEGMENT; step++) {
+      const t = step / PATH_SAMPLES_PER_SEGMENT;
       const r = 1 - t;
       const point = (a: number, b: number, c: number, d: number) =>
         r * r * r * a + 3 * r * r * t * b + 3 * r * t * t * c + t * t * t * d;

@@ -8,7 +8,7 @@ import { readGlobe } from "./family";
 import { globeStopCard, spherePoints, spreadPictures } from "./spread";
 
 /** Card sizes are shares of this, on screen, however far away the camera stands. */
-const FULL_WIDTH = 1000;
+const SPHERE_CARD_SIZE = 1000;
 
 /** How a card stands that looks away from the middle and keeps its head up. */
 function turnOutward(direction: Vector3): Quaternion {
@@ -44,14 +44,14 @@ export const arrangeGlobe: ArrangeCards = (frame, camera) => {
     if (nearness <= horizon) return [];
     const size = MathUtils.lerp(number("minScale"), number("maxScale"), (nearness + 1) / 2) / 100;
     const distance = Math.max(1, camera.position.z - position.z);
-    const width = FULL_WIDTH * Math.max(0.001, size) * (distance / focal);
+    const width = SPHERE_CARD_SIZE * Math.max(0.001, size) * (distance / focal);
     return {
       slot: order[index],
       position,
       turn: isFacing ? camera.quaternion : turn.clone().multiply(turnOutward(point)),
       width,
       height: (width * picture.height) / picture.width,
-      cornerRadius: clamp(number("cornerRadius") / FULL_WIDTH, 0, 0.5),
+      cornerRadius: clamp(number("cornerRadius") / SPHERE_CARD_SIZE, 0, 0.5),
       isMirrored: text("flipImage") === "on",
     };
   });

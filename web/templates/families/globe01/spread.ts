@@ -3,7 +3,7 @@ import { Vector3 } from "three";
 
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5));
 const GOLDEN_FRACTION = (Math.sqrt(5) - 1) / 2;
-const NEIGHBOURS = 12;
+const SPHERE_NEIGHBOURS = 12;
 /** The same picture so close by is worse than a little farther away. */
 const NEAR = { count: 6, penalty: 10 };
 
@@ -35,7 +35,7 @@ function findOrder(cards: number, pictures: number): readonly number[] {
       .map((other, index) => ({ index, distance: point.distanceToSquared(other) }))
       .filter(({ index }) => index !== card)
       .sort((a, b) => a.distance - b.distance || a.index - b.index)
-      .slice(0, NEIGHBOURS)
+      .slice(0, SPHERE_NEIGHBOURS)
       .map(({ index }) => index),
   );
   const penaltyOf = (order: readonly number[], card: number, picture: number) =>

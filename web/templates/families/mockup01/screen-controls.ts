@@ -20,7 +20,7 @@ import {
   HOME_DOCK_IDS,
   HOME_GRID_COLUMNS,
   HOME_GRID_IDS,
-  HOME_LABELS,
+  HOME_ICON_LABELS,
   HOME_POSITION_ROWS,
   moveHomeScreenIcon,
   resolveHomeScreenLayout,
@@ -403,7 +403,7 @@ const home: TemplateManifest = [
       place,
       ...[...HOME_GRID_IDS, ...HOME_DOCK_IDS]
         .filter((id) => id !== "user")
-        .map((id) => icon("home", id, HOME_LABELS[id])),
+        .map((id) => icon("home", id, HOME_ICON_LABELS[id])),
     ]),
   },
 ];

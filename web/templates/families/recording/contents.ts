@@ -33,12 +33,12 @@ const closeness = (params: TemplateParams, time: number) =>
 const lockedSliders = ["cursorSmoothing"];
 
 /** Whether it is known where the pointer was: then it is drawn anew. */
-export const hasPointerData = ({ cursorData }: TemplateParams) =>
+export const hasCursorData = ({ cursorData }: TemplateParams) =>
   (decodeCursorTrackCached(cursorData)?.samples.length ?? 0) > 1;
-const recorded = <C extends ManifestParam>(control: C): C => ({ ...control, when: hasPointerData });
+const recorded = <C extends ManifestParam>(control: C): C => ({ ...control, when: hasCursorData });
 const shown = <C extends ManifestParam>(control: C): C => ({
   ...control,
-  when: (params: TemplateParams) => hasPointerData(params) && params.cursorShow !== false,
+  when: (params: TemplateParams) => hasCursorData(params) && params.cursorShow !== false,
 });
 
 const percent = (key: string, label: string, fallback: number) =>

@@ -9,11 +9,19 @@ import {
   SHORTEST_SPEED_MS,
   type TimeRange,
 } from "./time-map";
-import { byTime, DEFAULT_DEPTH, isDepth, type Part, TILTS, type Tilt, type ZoomRegion } from "./zoom";
+import {
+  byTime,
+  DEFAULT_DEPTH,
+  isDepth,
+  type Part,
+  TILT_ROTATIONS,
+  type Tilt,
+  type ZoomRegion,
+} from "./zoom";
 
 export const FRAME_ASPECTS = ["source", "16:9", "9:16", "1:1", "4:5"] as const;
 export const OUTPUT_RESOLUTIONS = [720, 1080, 1440, 2160] as const;
-const OUTPUT_RATES = [30, 60] as const;
+const OUTPUT_FPS = [30, 60] as const;
 export const CURSOR_STYLES = ["classic", "mono", "dot", "ring"] as const;
 export const CLICK_EFFECTS = ["none", "ring", "spot"] as const;
 export type PointerTheme = (typeof CURSOR_STYLES)[number];
@@ -61,7 +69,7 @@ export interface PointerLook {
 
 /** All that was done to a recording: the same for the canvas, for films and for whoever renders a take. */
 export interface RecordingEdit {
-  version: typeof EDIT_VERSION;
+  version: typeof RECORDING_EDIT_VERSION;
   source: RecordingSource;
   trim: TimeRange;
   crop: Part;
@@ -83,13 +91,13 @@ export interface RecordingEdit {
   audio: { volume: number; muted: boolean };
   output: {
     format: "mp4" | "webm";
-    fps: (typeof OUTPUT_RATES)[number];
+    fps: (typeof OUTPUT_FPS)[number];
     resolution: (typeof OUTPUT_RESOLUTIONS)[number];
   };
 }
 
-const EDIT_VERSION = 4;
-const READABLE_VERSIONS: readonly unknown[] = [2, 3, EDIT_VERSION];
+const RECORDING_EDIT_VERSION = 4;
+const READABLE_RECORDING_EDIT_VERSIONS: readonly unknown[] = [2, 3, RECORDING_EDIT_VERSION];
 
 const WHOLE: Part = { x: 0, y: 0, width: 1, height: 1 };
 const HIGHEST_FIRST_RESOLUTION = 1080;
@@ -118,7 +126,7 @@ const POINTER_DEFAULTS: PointerLook = {
 export function createRecordingEdit(source: RecordingSource): RecordingEdit {
   const most = Math.min(HIGHEST_FIRST_RESOLUTION, Math.max(OUTPUT_RESOLUTIONS[0], source.height));
   return {
-    version: EDIT_VERSION,
+    version: RECORDING_EDIT_VERSION,
     source,
     trim: { startMs: 0, endMs: source.durationMs },
     crop: WHOLE,
@@ -157,7 +165,7 @@ const oneOf = <T>(list: readonly T[], value: unknown, fallback: T): T =>
   list.includes(value as T) ? (value as T) : fallback;
 
 const COLOUR = /^#[\da-f]{6}$/i;
-const IMAGE_KEY = /^[\da-f]{8,64}$/;
+const BACKGROUND_KEY_PATTERN = /^[\da-f]{8,64}$/;
 const MOST_STOPS = 64;
 const opacityOf = ({ opacity }: Fields) => (isFiniteNumber(opacity) ? { opacity: clamp(opacity, 0, 1) } : {});
 
@@ -185,7 +193,7 @@ export function parseFrameBackground(value: unknown): FrameBackground | null {
   }
   const { name, mimeType, key, scaleMode } = fields;
   if (kind !== "image" || typeof name !== "string" || typeof mimeType !== "string") return null;
-  if (typeof key !== "string" || !IMAGE_KEY.test(key)) return null;
+  if (typeof key !== "string" || !BACKGROUND_KEY_PATTERN.test(key)) return null;
   const mode = (["fill", "fit", "cover", "none"] as const).find((known) => known === scaleMode);
   return { kind, name, mimeType, key, ...(mode && { scaleMode: mode }) };
 }
@@ -220,13 +228,13 @@ export function readZoomLook({
     focus: { cx: share(cx, 0.5), cy: share(cy, 0.5) },
     focusMode: focusMode === "auto" ? "auto" : "manual",
     source: source === "auto" ? "auto" : "manual",
-    tilt: typeof tilt === "string" && Object.hasOwn(TILTS, tilt) ? (tilt as Tilt) : "none",
+    tilt: typeof tilt === "string" && Object.hasOwn(TILT_ROTATIONS, tilt) ? (tilt as Tilt) : "none",
   };
 }
 
 /** What was stored of the edits of a recording; null when it belongs to another one or can't be read. */
 export function parseRecordingEdits(value: unknown, source: RecordingSource): RecordingEdit | null {
-  if (!isRecord(value) || !READABLE_VERSIONS.includes(value.version)) return null;
+  if (!isRecord(value) || !READABLE_RECORDING_EDIT_VERSIONS.includes(value.version)) return null;
   if (fieldsOf(value.source).id !== source.id) return null;
   const { durationMs } = source;
   const fresh = createRecordingEdit(source);
@@ -286,7 +294,7 @@ export function parseRecordingEdits(value: unknown, source: RecordingSource): Re
     audio: { volume: within(audio.volume, 0, 2, 1), muted: audio.muted === true },
     output: {
       format: output.format === "webm" ? "webm" : "mp4",
-      fps: oneOf(OUTPUT_RATES, output.fps, fresh.output.fps),
+      fps: oneOf(OUTPUT_FPS, output.fps, fresh.output.fps),
       resolution: oneOf(OUTPUT_RESOLUTIONS, output.resolution, fresh.output.resolution),
     },
   };

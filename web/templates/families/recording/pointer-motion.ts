@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import { hasPointer, type PointerSample, type PointerTrack } from "./pointer-track";
+import { hasCursorTrack, type PointerSample, type PointerTrack } from "./pointer-track";
 import type { Focus, Part } from "./zoom";
 
 export type ShownKind = "arrow" | "pointer" | "text";
@@ -185,7 +185,7 @@ export function cursorModelOf(
   part: Part,
   smoothing: number,
 ): PointerMotion | null {
-  if (!hasPointer(track)) return null;
+  if (!hasCursorTrack(track)) return null;
   const partKey = [part.x, part.y, part.width, part.height].join();
   let entry = known.get(track);
   if (entry?.part !== partKey) {

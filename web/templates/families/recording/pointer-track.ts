@@ -53,7 +53,7 @@ export interface PointerTrack {
   assets: readonly PointerPicture[];
 }
 
-export const hasPointer = (track: PointerTrack | null): track is PointerTrack =>
+export const hasCursorTrack = (track: PointerTrack | null): track is PointerTrack =>
   track !== null && track.samples.length > 1;
 
 const FORMAT = 1;

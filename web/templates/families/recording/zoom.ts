@@ -53,9 +53,9 @@ export const isDepth = (depth: unknown): depth is number =>
   Number.isInteger(depth) && ZOOM_SCALES[(depth as number) - 1] !== undefined;
 export const zoomScale = (depth: number): number => ZOOM_SCALES[depth - 1] ?? ZOOM_SCALES[DEFAULT_DEPTH - 1];
 
-export const FLAT: Rotation = [0, 0, 0];
-export const TILTS: Readonly<Record<Tilt, Rotation>> = {
-  none: FLAT,
+export const NO_ROTATION: Rotation = [0, 0, 0];
+export const TILT_ROTATIONS: Readonly<Record<Tilt, Rotation>> = {
+  none: NO_ROTATION,
   iso: [-12, -18, -2],
   left: [-8, -16, -1],
   right: [-8, 16, 1],
@@ -73,7 +73,7 @@ const ONE_FRAME_MS = 1000 / 30;
 
 const WHOLE: Part = { x: 0, y: 0, width: 1, height: 1 };
 const MIDDLE: Focus = { cx: 0.5, cy: 0.5 };
-const NO_ZOOM: ZoomCamera = { scale: 1, focus: MIDDLE, strength: 0, crop: WHOLE, rotation: FLAT };
+const NO_ZOOM: ZoomCamera = { scale: 1, focus: MIDDLE, strength: 0, crop: WHOLE, rotation: NO_ROTATION };
 
 const lerp = (from: number, to: number, share: number) => from + (to - from) * share;
 const lerpRotation = (from: Rotation, to: Rotation, share: number): Rotation => [
@@ -137,7 +137,7 @@ export function zoomCameraAt(
       lerp(zoomScale(from.depth), zoomScale(to.depth), share),
       { cx: lerp(first.cx, last.cx, share), cy: lerp(first.cy, last.cy, share) },
       1,
-      lerpRotation(TILTS[from.tilt], TILTS[to.tilt], share),
+      lerpRotation(TILT_ROTATIONS[from.tilt], TILT_ROTATIONS[to.tilt], share),
     );
   }
   let strongest: { region: ZoomRegion; strength: number } | null = null;
@@ -159,7 +159,7 @@ export function zoomCameraAt(
     zoomScale(region.depth),
     focusOf(region),
     strength,
-    lerpRotation(FLAT, TILTS[region.tilt], strength),
+    lerpRotation(NO_ROTATION, TILT_ROTATIONS[region.tilt], strength),
   );
 }
 

@@ -4,7 +4,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { TemplateClip } from "../../registry/family";
 import { readZoomLook } from "./edit";
 import { recordingDurationSec, stretchesOf } from "./pieces";
-import { decodeCursorTrackCached, hasPointer } from "./pointer-track";
+import { decodeCursorTrackCached, hasCursorTrack } from "./pointer-track";
 import { type ShownStretch, snapToKeptSourceMs, sourceToOutputMs } from "./time-map";
 import { byTime, mergeZoomSegments, type Tilt, type ZoomRegion, zoomScale } from "./zoom";
 
@@ -148,7 +148,7 @@ const isFrame = (a: number, b: number) => Math.abs(a - b) <= HALF_FRAME_S;
 export function addZoom(params: TemplateParams, id: string, start: number, end: number): TemplateParams {
   const stretches = stretchesOf(params);
   // Where the pointer is known it leads to what happens.
-  const focusMode = hasPointer(decodeCursorTrackCached(params.cursorData)) ? "auto" : "manual";
+  const focusMode = hasCursorTrack(decodeCursorTrackCached(params.cursorData)) ? "auto" : "manual";
   const zoom = {
     id,
     startMs: Math.round(sourceAt(stretches, start * 1000, false)),

@@ -7,7 +7,7 @@ const scrapbookPreset = presetsOf(scrapbook01);
 const SLIDING = { stepFps: 6, count: 6, jitterX: 10, jitterY: 10 };
 
 /** A wall of small pieces that lie still but for the moment at which they change. */
-const COLLAGE: TemplateParams = {
+const SCRAPBOOK_COLLAGE_BASE: TemplateParams = {
   kind: "grid",
   cols: 3,
   rows: 4,
@@ -37,7 +37,7 @@ const COLLAGE: TemplateParams = {
   saturation: 70,
   warmth: 1.8,
 };
-const LARGE_COLLAGE = { ...COLLAGE, cols: 4, rows: 5, period: 20 };
+const LARGE_COLLAGE = { ...SCRAPBOOK_COLLAGE_BASE, cols: 4, rows: 5, period: 20 };
 
 export const SCRAPBOOK_PRESETS: readonly TemplatePreset[] = [
   scrapbookPreset("scrapbook-01", 2, SLIDING),
@@ -52,7 +52,7 @@ export const SCRAPBOOK_PRESETS: readonly TemplatePreset[] = [
   scrapbookPreset("scrapbook-03", 3, { bands: 3, period: 3, lead: 1, order: "row-major", ...SLIDING }),
   scrapbookPreset("scrapbook-04", 1.6, { bands: 4, period: 2, order: "reverse" }),
   scrapbookPreset("scrapbook-05", 3.2, { bands: 4, period: 4, order: "reverse", jitterMode: "per-flip" }),
-  scrapbookPreset("scrapbook-06", 6, COLLAGE),
+  scrapbookPreset("scrapbook-06", 6, SCRAPBOOK_COLLAGE_BASE),
   scrapbookPreset("scrapbook-07", 10, { ...LARGE_COLLAGE, order: "random" }),
   scrapbookPreset("scrapbook-08", 10, { ...LARGE_COLLAGE, order: "spiral" }),
   scrapbookPreset("scrapbook-09", 10, { ...LARGE_COLLAGE, order: "column-serpentine" }),
