@@ -122,7 +122,7 @@ export function pickFlatVariant(model: string, finish: string, orientation: stri
 
 /** The phones that stories and posts can be shown on. */
 export const FLAT_PHONE_CHOICES = FLAT_DEVICE_VARIANTS.slice(0, 5);
-export const hasFlatPhone = ({ flatPhone }: TemplateParams): boolean =>
+export const hasFlatPhoneVariant = ({ flatPhone }: TemplateParams): boolean =>
   FLAT_PHONE_CHOICES.some(({ value }) => value === flatPhone);
 
 /** How a bar of a flat device is drawn. */

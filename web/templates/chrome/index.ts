@@ -13,7 +13,7 @@ import {
   drawFlatScreen,
   type FlatVariant,
   flatVariantOf,
-  hasFlatPhone,
+  hasFlatPhoneVariant,
   loadFlatDeviceBezel,
   paintFlatDevice,
 } from "./flat-device";
@@ -29,7 +29,8 @@ const given = (pictures: Pictures) => pictures.filter((picture) => picture !== n
 
 /** The device that a drawn screen is shown on, seen from the front. */
 const flatDeviceOf = (chrome: ScreenChrome, params: TemplateParams): FlatVariant | null => {
-  const isInDevice = chrome === "flat" || ((chrome === "story" || chrome === "post") && hasFlatPhone(params));
+  const isInDevice =
+    chrome === "flat" || ((chrome === "story" || chrome === "post") && hasFlatPhoneVariant(params));
   return isInDevice ? flatVariantOf(params.flatPhone) : null;
 };
 
@@ -63,7 +64,7 @@ function drawScreen(
       time,
       params,
       find,
-      hasFlatPhone(params) || params.postScreen === true,
+      hasFlatPhoneVariant(params) || params.postScreen === true,
     );
   } else if (chrome === "home") {
     drawn.icons = drawHome(context, width, height, first, params, time, find, held);

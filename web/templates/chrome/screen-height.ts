@@ -1,6 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
-import { flatVariantOf, hasFlatPhone } from "./flat-device";
+import { flatVariantOf, hasFlatPhoneVariant } from "./flat-device";
 import { postHeightOf } from "./post";
 import { drawnScreenOf } from "./screens";
 import { socialSlideKind } from "./slides";
@@ -10,7 +10,7 @@ import { storyHeight } from "./story";
 export function mockupHeightForWidth(params: TemplateParams, picture: PictureSize | null): number | null {
   const kind = socialSlideKind(params);
   const isAlone = kind !== null && params.device === kind;
-  if (drawnScreenOf(params) === "flat" || (isAlone && hasFlatPhone(params))) {
+  if (drawnScreenOf(params) === "flat" || (isAlone && hasFlatPhoneVariant(params))) {
     const { width, height } = flatVariantOf(params.flatPhone).geometry;
     return height / width;
   }

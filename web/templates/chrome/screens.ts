@@ -3,7 +3,7 @@ import { readFill } from "../registry/fills";
 import { deviceByKey, type ScreenChrome } from "../scenes/rigs/rigs";
 import { AVATAR_KEYS } from "./brush";
 import { DOCK_IDS } from "./dock-order";
-import { hasFlatPhone } from "./flat-device";
+import { hasFlatPhoneVariant } from "./flat-device";
 import { HOME_DOCK_IDS, HOME_GRID_IDS } from "./home-layout";
 
 /** Phones whose screens can show a drawn home screen or story instead of pictures. */
@@ -77,7 +77,7 @@ export function hasOwnOutline(params: TemplateParams): boolean {
   if (params.device === "phoneflat") return true;
   const isStory = params.device === "story";
   if (!isStory && params.device !== "post") return false;
-  return hasFlatPhone(params) || (isStory && Number(params.cardCorner) > 0);
+  return hasFlatPhoneVariant(params) || (isStory && Number(params.cardCorner) > 0);
 }
 
 /**

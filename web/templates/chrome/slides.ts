@@ -40,16 +40,17 @@ function ownSeconds(params: TemplateParams, count: number): readonly number[] | 
   return own.every((seconds) => Number.isFinite(seconds) && seconds > 0) ? own : null;
 }
 
-const IMAGE_HOLD = { seconds: 3, least: 0.5, most: 20 };
+/** How long a slide shows a picture that isn't a film. */
+const imageHoldSeconds = ({ imageHold }: TemplateParams): number =>
+  numberOf(imageHold, 0) > 0 ? clamp(Number(imageHold), 0.5, 20) : 3;
 
 /** How long each slide shows, by the lengths of the films that they show in turn; null stands for a picture. */
 export function slideSecondsFromMedia(
-  { imageHold }: TemplateParams,
+  params: TemplateParams,
   count: number,
   films: readonly (number | null)[],
 ): number[] {
-  const { seconds, least, most } = IMAGE_HOLD;
-  const hold = numberOf(imageHold, 0) > 0 ? clamp(Number(imageHold), least, most) : seconds;
+  const hold = imageHoldSeconds(params);
   return Array.from(
     { length: count },
     (_, index) => Math.round((films[wrapIndex(index, films.length)] || hold) * 1000) / 1000,

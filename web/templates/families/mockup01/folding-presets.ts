@@ -8,13 +8,13 @@ import { EASE_FOLD, EASE_STANDARD, EASE_SWAY, keysAt, type Motion, move, type Tr
 const STAR_WHITE = "#f7f6f5";
 const NIGHT_SKY = "#394452";
 /** How long it takes to open. */
-const OPENING = 1.6;
+const FOLD_OPEN_SECONDS = 1.6;
 
 const [TABLET] = IPAD_PRO_PRESETS;
 const duoSourceParams = (slug: string): TemplateParams =>
   [...IPAD_PRO_PRESETS, ...IPHONE_17_PRO_PRESETS].find((preset) => preset.slug === slug)!.params;
 
-const overlaid = (duration: number, motions: Record<string, Motion>): TemplateParams => ({
+const duoFoldParams = (duration: number, motions: Record<string, Motion>): TemplateParams => ({
   ...TABLET.params,
   duration,
   tracks: {
@@ -28,23 +28,23 @@ const overlaid = (duration: number, motions: Record<string, Motion>): TemplatePa
   },
 });
 
-const OPEN_ONCE = overlaid(7, {
-  lidAngle: keysAt([0, OPENING, 2 * OPENING], "", EASE_FOLD)(0, 0, 180),
+const OPEN_ONCE = duoFoldParams(7, {
+  lidAngle: keysAt([0, FOLD_OPEN_SECONDS, 2 * FOLD_OPEN_SECONDS], "", EASE_FOLD)(0, 0, 180),
   tiltX: move(-6, -12, undefined, EASE_SWAY),
   tiltY: move(-38, 18, undefined, EASE_SWAY),
-  posZ: keysAt([0, OPENING, 2 * OPENING + 0.4, 7], "cubicBezier(0.4,0,0.2,1)", EASE_FOLD, EASE_STANDARD)(
-    -0.55,
-    -0.62,
-    -1.42,
-    -1.38,
-  ),
+  posZ: keysAt(
+    [0, FOLD_OPEN_SECONDS, 2 * FOLD_OPEN_SECONDS + 0.4, 7],
+    "cubicBezier(0.4,0,0.2,1)",
+    EASE_FOLD,
+    EASE_STANDARD,
+  )(-0.55, -0.62, -1.42, -1.38),
   envRotation: move(-30, 55),
 });
-const OPEN_SPINNING = overlaid(8, {
-  lidAngle: keysAt([0, 3.1, 3.1 + OPENING], "", EASE_FOLD)(0, 0, 180),
+const OPEN_SPINNING = duoFoldParams(8, {
+  lidAngle: keysAt([0, 3.1, 3.1 + FOLD_OPEN_SECONDS], "", EASE_FOLD)(0, 0, 180),
   tiltX: keysAt([0, 2.9, 8], EASE_SWAY, EASE_STANDARD)(-10, -6, -11),
   tiltY: keysAt([0, 2.9, 8], EASE_SWAY, EASE_STANDARD)(155, 338, 378),
-  posZ: keysAt([0, 3.1, 3.1 + OPENING + 0.4, 8], EASE_SWAY, EASE_FOLD, EASE_STANDARD)(
+  posZ: keysAt([0, 3.1, 3.1 + FOLD_OPEN_SECONDS + 0.4, 8], EASE_SWAY, EASE_FOLD, EASE_STANDARD)(
     -0.6,
     -0.6,
     -1.42,
@@ -53,15 +53,21 @@ const OPEN_SPINNING = overlaid(8, {
   envRotation: move(-40, 60),
 });
 const sway = keysAt([0, 4, 8], EASE_SWAY, EASE_SWAY);
-const folding = keysAt([0, 1.4, 1.4 + OPENING, 5.4, 5.4 + OPENING], "", EASE_FOLD, "", EASE_FOLD);
-const CLOSE_AND_REOPEN = overlaid(8, {
+const folding = keysAt(
+  [0, 1.4, 1.4 + FOLD_OPEN_SECONDS, 5.4, 5.4 + FOLD_OPEN_SECONDS],
+  "",
+  EASE_FOLD,
+  "",
+  EASE_FOLD,
+);
+const CLOSE_AND_REOPEN = duoFoldParams(8, {
   lidAngle: folding(180, 180, 0, 0, 180),
   tiltX: sway(-10, -6, -10),
   tiltY: sway(22, -18, 22),
   posZ: folding(-1.42, -1.42, -0.62, -0.62, -1.42),
   envRotation: sway(10, 70, 10),
 });
-const TURNING = overlaid(10, { tiltX: move(-12, -8), tiltY: move(160, 20), envRotation: move(-39, 60) });
+const TURNING = duoFoldParams(10, { tiltX: move(-12, -8), tiltY: move(160, 20), envRotation: move(-39, 60) });
 
 const SHOWN: readonly (readonly [TemplateParams, string])[] = [
   [OPEN_ONCE, STAR_WHITE],
@@ -107,7 +113,13 @@ const SWAYS: readonly Record<string, Motion>[] = [
 
 const studioMoves = SWAYS.flatMap((turning) =>
   OPENINGS.map(({ angles, depth, isOneSided }) => {
-    const params = overlaid(8, { envRotation: 0, envTilt: 0, ...turning, lidAngle: angles, posZ: depth });
+    const params = duoFoldParams(8, {
+      envRotation: 0,
+      envTilt: 0,
+      ...turning,
+      lidAngle: angles,
+      posZ: depth,
+    });
     const opening = isOneSided ? { foldOpening: "single" } : {};
     return { ...params, ...opening, render: "studio", bodyColor: "#e3e4e5" };
   }),

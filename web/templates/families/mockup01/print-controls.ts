@@ -22,14 +22,14 @@ const when = <C extends object>(condition: Condition, control: C): C & { when: C
   when: condition,
 });
 
-const isOneOf =
+const printProductIn =
   (...products: PrintProduct[]): Condition =>
   ({ device }) =>
     products.includes(printProductOf(device)!);
 export const isPrintMockup: Condition = ({ device }) => printProductOf(device) !== undefined;
-const isSheet = isOneOf("a4", "card");
-const isBound = isOneOf("booklet", "book");
-const isCard = isOneOf("card", "credit");
+const isSheet = printProductIn("a4", "card");
+const isBound = printProductIn("booklet", "book");
+const isCard = printProductIn("card", "credit");
 
 const millimetres = (value: number) => `${Math.round(value * 100) / 100} mm`;
 const grams = (value: number) => `${Math.round(value)} g/m²`;
@@ -39,7 +39,7 @@ const defaultOf = (field: PrintField) => (params: TemplateParams) => {
   return product ? defaultPrintParams(product)[field] : 0;
 };
 
-const print = (
+const printSlider = (
   field: PrintField,
   label: string,
   min: number,
@@ -54,11 +54,13 @@ const print = (
     keyframe,
   });
 
-const thicknessOf = (params: TemplateParams) =>
+const printThicknessOf = (params: TemplateParams) =>
   typeof params.printThickness === "number" ? params.printThickness : defaultOf("thickness")(params);
 const weight = (label: string, min: number, max: number, product: PrintProduct): SliderControl =>
-  when(isOneOf(product), {
-    ...slider("printGsm", label, min, max, 1, grams, (params) => Math.round(thicknessOf(params) / GSM_TO_MM)),
+  when(printProductIn(product), {
+    ...slider("printGsm", label, min, max, 1, grams, (params) =>
+      Math.round(printThicknessOf(params) / GSM_TO_MM),
+    ),
     keyframe: false,
   });
 
@@ -142,10 +144,10 @@ const isMetallic = hasInk("silver", "gold", "holo", "metal");
 const isVarnished = hasInk("varnish");
 
 const isSized: Condition = (params) =>
-  !isOneOf("credit")(params) && isPrintMockup(params) && params.printFit !== true;
-const isBook = isOneOf("book");
-const isBooklet = isOneOf("booklet");
-const isCredit = isOneOf("credit");
+  !printProductIn("credit")(params) && isPrintMockup(params) && params.printFit !== true;
+const isBook = printProductIn("book");
+const isBooklet = printProductIn("booklet");
+const isCredit = printProductIn("credit");
 
 /** Of two sliders for one setting the wider one comes first: keyframes stay within it. */
 export const printControls: TemplateManifest = [
@@ -154,14 +156,14 @@ export const printControls: TemplateManifest = [
     title: "Paper",
     tab: "composition",
     controls: [
-      when(isOneOf("a4", "booklet", "book"), toggle("printFit", "Fit paper to design")),
-      print("width", "Width", 40, 600, 1, millimetres, isSized),
-      print("height", "Height", 40, 600, 1, millimetres, isSized),
+      when(printProductIn("a4", "booklet", "book"), toggle("printFit", "Fit paper to design")),
+      printSlider("width", "Width", 40, 600, 1, millimetres, isSized),
+      printSlider("height", "Height", 40, 600, 1, millimetres, isSized),
       weight("Paper weight", 75, 938, "a4"),
       weight("Paper weight", 75, 938, "card"),
       weight("Page weight", 38, 156, "booklet"),
       weight("Page weight", 38, 156, "book"),
-      print("thickness", "Thickness", 0.5, 1.2, 0.01, millimetres, isCredit),
+      printSlider("thickness", "Thickness", 0.5, 1.2, 0.01, millimetres, isCredit),
       when(isBooklet, {
         ...options("printPages", "Pages", [
           ["4", "4"],
@@ -170,7 +172,7 @@ export const printControls: TemplateManifest = [
         read: ({ printPages }: TemplateParams) => (typeof printPages === "number" ? String(printPages) : "8"),
         write: (choice: string) => ({ printPages: Number(choice) }),
       }),
-      print("pages", "Pages", 20, 600, 2, (pages) => pages.toFixed(0), isBook),
+      printSlider("pages", "Pages", 20, 600, 2, (pages) => pages.toFixed(0), isBook),
       when(isCredit, {
         ...options("printChip", "Chip", [
           ["on", "With chip"],
@@ -203,24 +205,24 @@ export const printControls: TemplateManifest = [
     title: "Shape",
     tab: "composition",
     controls: [
-      print("bend", "Bend", -45, 45, 1, formatDegrees, isSheet, true),
-      print("bend", "Bend", -12, 12, 1, formatDegrees, isCredit, true),
-      print("bend", "Bend", 0, 45, 1, formatDegrees, isBound, true),
-      print("curlTL", "Top left lift", 0, 12, 0.1, millimetres, isSheet, true),
-      print("curlTL", "Top left lift", 0, 1, 0.01, millimetres, isCredit, true),
-      print("curlTR", "Top right lift", 0, 12, 0.1, millimetres, isSheet, true),
-      print("curlTR", "Corner lift", 0, 12, 0.1, millimetres, isBound, true),
-      print("curlTR", "Top right lift", 0, 1, 0.01, millimetres, isCredit, true),
-      print("curlBL", "Bottom left lift", 0, 12, 0.1, millimetres, isSheet, true),
-      print("curlBL", "Bottom left lift", 0, 1, 0.01, millimetres, isCredit, true),
-      print("curlBR", "Bottom right lift", 0, 12, 0.1, millimetres, isSheet, true),
-      print("curlBR", "Bottom right lift", 0, 1, 0.01, millimetres, isCredit, true),
-      print("fold", "Fold", 0, 165, 1, formatDegrees, isSheet, true),
-      print("foldPosition", "Fold position", 15, 85, 1, formatPercentRounded, isSheet, true),
-      print("wholeOpening", "Book opening", 0, 180, 1, formatDegrees, isBooklet, true),
-      print("wholeOpening", "Book opening", 0, 160, 1, formatDegrees, isBook, true),
-      print("turn", "Turn pages", 0, 9, 0.01, formatFixed2, isBook, true),
-      print(
+      printSlider("bend", "Bend", -45, 45, 1, formatDegrees, isSheet, true),
+      printSlider("bend", "Bend", -12, 12, 1, formatDegrees, isCredit, true),
+      printSlider("bend", "Bend", 0, 45, 1, formatDegrees, isBound, true),
+      printSlider("curlTL", "Top left lift", 0, 12, 0.1, millimetres, isSheet, true),
+      printSlider("curlTL", "Top left lift", 0, 1, 0.01, millimetres, isCredit, true),
+      printSlider("curlTR", "Top right lift", 0, 12, 0.1, millimetres, isSheet, true),
+      printSlider("curlTR", "Corner lift", 0, 12, 0.1, millimetres, isBound, true),
+      printSlider("curlTR", "Top right lift", 0, 1, 0.01, millimetres, isCredit, true),
+      printSlider("curlBL", "Bottom left lift", 0, 12, 0.1, millimetres, isSheet, true),
+      printSlider("curlBL", "Bottom left lift", 0, 1, 0.01, millimetres, isCredit, true),
+      printSlider("curlBR", "Bottom right lift", 0, 12, 0.1, millimetres, isSheet, true),
+      printSlider("curlBR", "Bottom right lift", 0, 1, 0.01, millimetres, isCredit, true),
+      printSlider("fold", "Fold", 0, 165, 1, formatDegrees, isSheet, true),
+      printSlider("foldPosition", "Fold position", 15, 85, 1, formatPercentRounded, isSheet, true),
+      printSlider("wholeOpening", "Book opening", 0, 180, 1, formatDegrees, isBooklet, true),
+      printSlider("wholeOpening", "Book opening", 0, 160, 1, formatDegrees, isBook, true),
+      printSlider("turn", "Turn pages", 0, 9, 0.01, formatFixed2, isBook, true),
+      printSlider(
         "turn",
         "Turn pages",
         0,
@@ -230,22 +232,22 @@ export const printControls: TemplateManifest = [
         (params) => isBooklet(params) && hasLeaves(params),
         true,
       ),
-      print("opening", "Cover lift", 0, 100, 1, formatDegrees, isBook, true),
-      print("fan", "Fan pages", 0, 1, 0.01, formatFixed2, isBound),
-      print("partition", "Open at", 0, 100, 1, formatPercentRounded, isBook),
+      printSlider("opening", "Cover lift", 0, 100, 1, formatDegrees, isBook, true),
+      printSlider("fan", "Fan pages", 0, 1, 0.01, formatFixed2, isBound),
+      printSlider("partition", "Open at", 0, 100, 1, formatPercentRounded, isBook),
     ],
   },
   {
     title: "Material",
     tab: "composition",
     controls: [
-      print("warmth", "Warmth", 0, 1, 0.01, formatFixed2),
-      print("grain", "Grain", 0, 1, 0.01, formatFixed2),
-      print("grainSize", "Grain size", 0, 1, 0.01, formatFixed2),
-      print("scatter", "Edge translucency", 0, 1, 0.01, formatFixed2),
-      print("spread", "Translucency spread", 0.2, 12, 0.1, millimetres),
-      print("roughness", "Roughness", 0.3, 1, 0.01, formatFixed2),
-      print(
+      printSlider("warmth", "Warmth", 0, 1, 0.01, formatFixed2),
+      printSlider("grain", "Grain", 0, 1, 0.01, formatFixed2),
+      printSlider("grainSize", "Grain size", 0, 1, 0.01, formatFixed2),
+      printSlider("scatter", "Edge translucency", 0, 1, 0.01, formatFixed2),
+      printSlider("spread", "Translucency spread", 0.2, 12, 0.1, millimetres),
+      printSlider("roughness", "Roughness", 0.3, 1, 0.01, formatFixed2),
+      printSlider(
         "shadows",
         "Contact shadows",
         0,
@@ -276,16 +278,16 @@ export const printControls: TemplateManifest = [
         read: inkOf,
       }),
       when(hasInk("metal"), { ...color("printFoilColor", "Metallic color"), fallback: "#b87333" }),
-      print("pressDepth", "Emboss depth", 0, 0.6, 0.01, millimetres, isPressed),
-      print("pressEdge", "Emboss edge", 0.05, 0.5, 0.01, millimetres, isPressed),
-      print("pressSoft", "Emboss softness", 0, 1, 0.01, formatFixed2, isPressed),
-      print("foilDepth", "Foil raised / pressed", -0.6, 0.6, 0.01, millimetres, isMetallic),
-      print("foilEdge", "Foil edge", 0.05, 0.5, 0.01, millimetres, isMetallic),
-      print("foilSoft", "Foil softness", 0, 1, 0.01, formatFixed2, isMetallic),
-      print("foilShine", "Foil shine", 0, 1, 0.01, formatFixed2, isMetallic),
-      print("varnishDepth", "Varnish raised / pressed", -0.6, 0.6, 0.01, millimetres, isVarnished),
-      print("varnishEdge", "Varnish edge", 0.05, 0.5, 0.01, millimetres, isVarnished),
-      print("varnishSoft", "Varnish softness", 0, 1, 0.01, formatFixed2, isVarnished),
+      printSlider("pressDepth", "Emboss depth", 0, 0.6, 0.01, millimetres, isPressed),
+      printSlider("pressEdge", "Emboss edge", 0.05, 0.5, 0.01, millimetres, isPressed),
+      printSlider("pressSoft", "Emboss softness", 0, 1, 0.01, formatFixed2, isPressed),
+      printSlider("foilDepth", "Foil raised / pressed", -0.6, 0.6, 0.01, millimetres, isMetallic),
+      printSlider("foilEdge", "Foil edge", 0.05, 0.5, 0.01, millimetres, isMetallic),
+      printSlider("foilSoft", "Foil softness", 0, 1, 0.01, formatFixed2, isMetallic),
+      printSlider("foilShine", "Foil shine", 0, 1, 0.01, formatFixed2, isMetallic),
+      printSlider("varnishDepth", "Varnish raised / pressed", -0.6, 0.6, 0.01, millimetres, isVarnished),
+      printSlider("varnishEdge", "Varnish edge", 0.05, 0.5, 0.01, millimetres, isVarnished),
+      printSlider("varnishSoft", "Varnish softness", 0, 1, 0.01, formatFixed2, isVarnished),
     ],
   },
 ];

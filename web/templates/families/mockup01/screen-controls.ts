@@ -9,7 +9,7 @@ import {
   FLAT_DEVICE_VARIANTS,
   FLAT_PHONE_CHOICES,
   flatVariantOf,
-  hasFlatPhone,
+  hasFlatPhoneVariant,
   phoneBarMode,
   pickFlatVariant,
 } from "../../chrome/flat-device";
@@ -138,7 +138,7 @@ const flatDevice: OptionsControl = {
       label: `${model === "iphone18pro" ? "iPhone 18" : "iPhone 17"} ${label}`,
     })),
   ],
-  read: (params) => (hasFlatPhone(params) ? String(params.flatPhone) : "none"),
+  read: (params) => (hasFlatPhoneVariant(params) ? String(params.flatPhone) : "none"),
 };
 
 const storyFlag = (
@@ -168,7 +168,7 @@ const story: ControlSection = {
   ]),
 };
 
-const isPostScreen: Condition = (params) => params.postScreen === true || hasFlatPhone(params);
+const isPostScreen: Condition = (params) => params.postScreen === true || hasFlatPhoneVariant(params);
 const hasSlides: Condition = (params) => socialSlideCount(params, "post") > 1;
 const faces = [1, 2, 3].map((face): FillControl => {
   const keyOf = (part: string) => `postFace${face}${part}`;
@@ -192,7 +192,7 @@ const post: ControlSection = {
     ...slideTimingParams("post", "Slide", "All slides"),
     ...during(hasSlides, [toggleOn("postDots", "Dots"), toggleOn("postChip", "Counter")]),
     flatDevice,
-    { ...toggle("postScreen", "Full screen"), when: (params) => !hasFlatPhone(params) },
+    { ...toggle("postScreen", "Full screen"), when: (params) => !hasFlatPhoneVariant(params) },
     ...during(isPostScreen, [
       toggleOn("postScreenStatus", "Status bar"),
       toggleOn("postScreenNav", "Top bar"),

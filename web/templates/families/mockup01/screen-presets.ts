@@ -96,11 +96,11 @@ export const DOCK_PRESETS: readonly TemplatePreset[] = ["still", "add", "magnify
   },
 );
 
-const ICON_SECONDS = 10;
-const ICON_IDS = [...HOME_GRID_IDS, ...HOME_DOCK_IDS];
+const APP_ICON_LOOP_SECONDS = 10;
+const HOME_ICON_IDS = [...HOME_GRID_IDS, ...HOME_DOCK_IDS];
 const APP_ICON_BASE = {
   device: "iphone18pro",
-  duration: ICON_SECONDS,
+  duration: APP_ICON_LOOP_SECONDS,
   bodyColor: "#c4c4c4",
   exposure: 1,
   rigHdr: 0.1,
@@ -115,7 +115,7 @@ const APP_ICON_BASE = {
   homeWallpaperColor: "#0E0E0E",
   homeOrder: HOME_GRID_IDS,
   homeDock: HOME_DOCK_IDS,
-  ...shownAll("homeShow", ICON_IDS),
+  ...shownAll("homeShow", HOME_ICON_IDS),
 };
 
 const FIELDS = ["tiltX", "tiltY", "tiltZ", "posX", "posY", "posZ"] as const;
@@ -133,7 +133,7 @@ interface Look {
 }
 
 const hide = (...ids: string[]): TemplateParams => shownAll("homeShow", ids, false);
-const ONLY_OWN = hide(...ICON_IDS.filter((id) => id !== "user"));
+const ONLY_OWN = hide(...HOME_ICON_IDS.filter((id) => id !== "user"));
 const docked = (...homeDock: string[]): TemplateParams => ({
   ...ONLY_OWN,
   homeOrder: HOME_GRID_IDS.filter((id) => id !== "user"),
@@ -144,9 +144,13 @@ const DOCKED_FIRST = docked("user", ...HOME_DOCK_IDS);
 const DOCKED_LAST = docked(...HOME_DOCK_IDS, "user");
 
 const swingTrack = (middle: number, ends: number): Motion =>
-  keysAt([0, ICON_SECONDS / 2, ICON_SECONDS], EASE_STANDARD, EASE_STANDARD)(ends, middle, ends);
+  keysAt([0, APP_ICON_LOOP_SECONDS / 2, APP_ICON_LOOP_SECONDS], EASE_STANDARD, EASE_STANDARD)(
+    ends,
+    middle,
+    ends,
+  );
 const linearSwing = (middle: number, ends: number): Motion =>
-  keysAt([0, ICON_SECONDS / 2, ICON_SECONDS])(ends, middle, ends);
+  keysAt([0, APP_ICON_LOOP_SECONDS / 2, APP_ICON_LOOP_SECONDS])(ends, middle, ends);
 
 const FACING: Place = [
   -28.483089880286453, 17.71465369871141, 26.458461069678155, 0.5875681743130252, -0.5691515090272763, -0.876,
@@ -289,7 +293,7 @@ const buildPoseDriftKeys = (look: Look): Record<string, Motion> => {
   };
 };
 const iconPreset = (slug: string, name: string, params: TemplateParams, motions: Record<string, Motion>) =>
-  preset(slug, name, { ...APP_ICON_BASE, ...params, tracks: tracksOf(ICON_SECONDS, motions) });
+  preset(slug, name, { ...APP_ICON_BASE, ...params, tracks: tracksOf(APP_ICON_LOOP_SECONDS, motions) });
 
 const lookPreset = (look: Look, index: number, motions: Record<string, Motion>) =>
   iconPreset(
@@ -309,7 +313,7 @@ const openAppTracks = (
     FIELDS.map((field) => {
       const [start, end] = [from[field] ?? 0, to[field] ?? 0];
       const track = keysAt(
-        [0, 1.4, 2.8, 7.4, 8.8, ICON_SECONDS],
+        [0, 1.4, 2.8, 7.4, 8.8, APP_ICON_LOOP_SECONDS],
         "",
         EASE_STANDARD,
         "cubicBezier(0.42,0,0.58,1)",
@@ -319,7 +323,7 @@ const openAppTracks = (
     }),
   );
 
-const homeProgress = [
+const OPEN_APP_PROGRESS_KEYS = [
   { time: 0, value: 0, easing: "" },
   { time: 1.5, value: 0, easing: EASE_STANDARD },
   { time: 2.6, value: 100, easing: "" },
@@ -343,7 +347,7 @@ export const APP_ICON_PRESETS: readonly TemplatePreset[] = [
     iconPreset(
       `app-icon-open-${numbered(index)}`,
       `App icon open ${numbered(index)}`,
-      { homeAnim: "open", paramTracks: { homeProgress } },
+      { homeAnim: "open", paramTracks: { homeProgress: OPEN_APP_PROGRESS_KEYS } },
       motions,
     ),
   ),

@@ -5,7 +5,7 @@ import { readParamTracks } from "../../draw/tracks";
 import { channelsOf } from "../../scenes/rigs/finish";
 import { type DeviceRig, deviceByKey, mockupRigOf } from "../../scenes/rigs/rigs";
 
-const PLACE = ["posX", "posY", "posZ", "camDistance"];
+const POSITION_TRACK_KEYS = ["posX", "posY", "posZ", "camDistance"];
 
 /** The colour that comes nearest in another device's finishes. */
 function carryFinish(from: DeviceRig, to: DeviceRig, bodyColor: unknown): string {
@@ -37,7 +37,7 @@ export function switchMockupDevice(
   const light = params.render === "studio" ? 1 : tuned(to) / tuned(from);
   const carried = (field: string, value: number): number => {
     if (field === "exposure") return light === 1 ? value : clamp(value * light, 0.1, 2);
-    if (field !== "lidAngle") return PLACE.includes(field) ? value * scale : value;
+    if (field !== "lidAngle") return POSITION_TRACK_KEYS.includes(field) ? value * scale : value;
     return clamp(value, to.lid?.minDeg ?? 0, to.lid?.maxDeg ?? 130);
   };
   const changed: Record<string, unknown> = {
@@ -46,7 +46,7 @@ export function switchMockupDevice(
     // Phones show the home screen that the one before did; others have none.
     homeFrame: drawnScreenOf(params) === "home" && hostsHomeScreen(key) ? "device" : undefined,
   };
-  for (const field of [...PLACE, "lidAngle", "exposure"]) {
+  for (const field of [...POSITION_TRACK_KEYS, "lidAngle", "exposure"]) {
     const value = params[field];
     if (field === "lidAngle" && !hasLikeLid) changed[field] = undefined;
     else if (typeof value === "number") changed[field] = carried(field, value);

@@ -9,7 +9,7 @@ import {
 import { copyPass, runPass } from "./passes";
 
 /** A picture in all sizes, by which it is blurred: those of films come in one. */
-function createBlurSource(width: number, height: number) {
+function createFoldScreenPass(width: number, height: number) {
   const pass = copyPass();
   let target: WebGLRenderTarget | null = null;
   return {
@@ -39,7 +39,7 @@ const FOLD_INNER_PASS_SIZE = { width: 2853, height: 2007 };
 const FOLD_COVER_PASS_SIZE = { width: 1398, height: 2034 };
 const FOLD_PASS_SCALE = 0.6;
 const sourceFor = ({ width, height }: { width: number; height: number }) =>
-  createBlurSource(Math.round(width * FOLD_PASS_SCALE), Math.round(height * FOLD_PASS_SCALE));
+  createFoldScreenPass(Math.round(width * FOLD_PASS_SCALE), Math.round(height * FOLD_PASS_SCALE));
 export const createFoldSources = () => ({
   inner: sourceFor(FOLD_INNER_PASS_SIZE),
   cover: sourceFor(FOLD_COVER_PASS_SIZE),

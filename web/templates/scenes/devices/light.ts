@@ -36,7 +36,7 @@ export interface BodyLight {
 }
 
 /** A soft lamp above the camera draws across flat backs, a wall behind and two lamps beside draw the edges. */
-const LIGHT: BodyLight = {
+const BODY_LIGHT: BodyLight = {
   frontFill: 0.45,
   rearPower: 6,
   rearSize: 3.6,
@@ -46,8 +46,8 @@ const LIGHT: BodyLight = {
   key: { power: 13, size: 3, at: [-1, 1.8, 2.4] },
 };
 /** On a backdrop that is nearly black. */
-const NOIR_LIGHT: BodyLight = {
-  ...LIGHT,
+const BODY_LIGHT_NOIR: BodyLight = {
+  ...BODY_LIGHT,
   rearPower: 3.5,
   key: { power: 8, size: 3, at: [-0.8, 2, 2.2] },
 };
@@ -122,7 +122,7 @@ interface Prefilter {
 }
 
 /** Has rough surfaces see the room evenly blurred, as studio light falls, rather than with hot middles. */
-function blurEvenly(generator: PMREMGenerator): void {
+function patchPrefilterBlur(generator: PMREMGenerator): void {
   const prefilter = generator as unknown as Prefilter;
   if (typeof prefilter._blur !== "function" || typeof prefilter._applyPMREM !== "function") {
     console.error("[velk] mockups: the engine blurs surroundings in another way now");
@@ -144,7 +144,7 @@ let known = { life: -1, targets: new Map<BodyLight, WebGLRenderTarget>() };
 
 /** The light around a device. */
 export const bodyEnvironmentFor = (renderer: WebGLRenderer, isNoir: boolean): Texture =>
-  environmentMapFor(renderer, isNoir ? NOIR_LIGHT : LIGHT);
+  environmentMapFor(renderer, isNoir ? BODY_LIGHT_NOIR : BODY_LIGHT);
 
 /** A room with its lights, made once for all that stand in it. */
 export function environmentMapFor(renderer: WebGLRenderer, light: BodyLight): Texture {
@@ -153,7 +153,7 @@ export function environmentMapFor(renderer: WebGLRenderer, light: BodyLight): Te
   if (!target) {
     const scene = buildBodyLightScene(light);
     const generator = new PMREMGenerator(renderer);
-    blurEvenly(generator);
+    patchPrefilterBlur(generator);
     target = generator.fromScene(scene, 0, 0.05, 20);
     generator.dispose();
     scene.traverse((object) => {

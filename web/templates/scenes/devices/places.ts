@@ -53,11 +53,13 @@ function placesOn(printed: PrintedBody, camera: PerspectiveCamera, frame: Pictur
     .faces()
     .sort((a, b) => away(b) - away(a))
     .flatMap(({ slot, corners }) => placeOf(corners, slot, camera, frame) ?? []);
-  return facing.filter(({ cx, cy }, at) => !facing.slice(at + 1).some(({ quad }) => isWithin(quad!, cx, cy)));
+  return facing.filter(
+    ({ cx, cy }, at) => !facing.slice(at + 1).some(({ quad }) => pointInConvexQuad(quad!, cx, cy)),
+  );
 }
 
 /** Whether a point lies in a figure whose corners go clockwise. */
-const isWithin = (quad: readonly number[], x: number, y: number) =>
+const pointInConvexQuad = (quad: readonly number[], x: number, y: number) =>
   [0, 2, 4, 6].every((at) => {
     const [ax, ay, bx, by] = [quad[at], quad[at + 1], quad[(at + 2) % 8], quad[(at + 3) % 8]];
     return (bx - ax) * (y - ay) - (by - ay) * (x - ax) >= 0;

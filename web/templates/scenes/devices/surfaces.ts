@@ -145,7 +145,7 @@ const PHONE_KEYS = named(
 );
 
 /** The surfaces of the materials and parts that the models name. */
-const PARTS: Record<string, Map<string, SurfaceOrNative>> = {
+const MODEL_MATERIAL_MAPS: Record<string, Map<string, SurfaceOrNative>> = {
   iphone18pro: new Map([...PHONE_PARTS, ...PHONE_KEYS]),
   iphone17pro: new Map([...PHONE_PARTS, ...PHONE_KEYS]),
   iphoneduo: new Map([
@@ -197,7 +197,7 @@ export function materialFamilyOf(
   material: MeshStandardMaterial,
   part: string,
 ): SurfaceOrNative {
-  const parts = PARTS[key];
+  const parts = MODEL_MATERIAL_MAPS[key];
   const known = parts?.get(part) ?? parts?.get(material.name);
   if (known) return known;
   return key.startsWith("iphone1") ? (material.metalness > 0.5 ? "satin" : "gasket") : "native";

@@ -68,23 +68,27 @@ export interface ScreenMask {
   giveBack(): void;
 }
 
+function createRoundedMaskTexture(height: number, top: number, bottom: number) {
+  const context = new OffscreenCanvas(MASK_WIDTH, height).getContext("2d")!;
+  context.fillStyle = "#000000";
+  context.fillRect(0, 0, MASK_WIDTH, height);
+  context.fillStyle = "#ffffff";
+  context.beginPath();
+  const radii = [top, top, bottom, bottom].map((radius) => radius * MASK_WIDTH);
+  context.roundRect(0, 0, MASK_WIDTH, height, radii);
+  context.fill();
+  const texture = new CanvasTexture(context.canvas);
+  texture.minFilter = LinearMipmapLinearFilter;
+  return texture;
+}
+
 /** Rounds the corners of a screen; radii are shares of its width. Whoever takes it gives it back. */
 export function acquireRoundedMaskTexture(aspect: number, top: number, bottom: number): ScreenMask {
   const height = Math.max(1, Math.round(MASK_WIDTH / aspect));
   const key = [height, top.toFixed(6), bottom.toFixed(6)].join("|");
   let mask = masks.get(key);
   if (!mask) {
-    const context = new OffscreenCanvas(MASK_WIDTH, height).getContext("2d")!;
-    context.fillStyle = "#000000";
-    context.fillRect(0, 0, MASK_WIDTH, height);
-    context.fillStyle = "#ffffff";
-    context.beginPath();
-    const radii = [top, top, bottom, bottom].map((radius) => radius * MASK_WIDTH);
-    context.roundRect(0, 0, MASK_WIDTH, height, radii);
-    context.fill();
-    const texture = new CanvasTexture(context.canvas);
-    texture.minFilter = LinearMipmapLinearFilter;
-    masks.set(key, (mask = { texture, users: 0 }));
+    masks.set(key, (mask = { texture: createRoundedMaskTexture(height, top, bottom), users: 0 }));
   }
   const taken = mask;
   taken.users++;
@@ -98,7 +102,9 @@ export function acquireRoundedMaskTexture(aspect: number, top: number, bottom: n
   };
 }
 
-const GREYS = [199, 191, 181, 170, 159, 147, 136, 124, 113, 102, 91, 81, 71, 61, 51, 41, 32, 23, 16, 9, 5];
+const PLACEHOLDER_GREYS = [
+  199, 191, 181, 170, 159, 147, 136, 124, 113, 102, 91, 81, 71, 61, 51, 41, 32, 23, 16, 9, 5,
+];
 let placeholder: Texture | undefined;
 
 /** What a screen shows until it has something to show. */
@@ -107,8 +113,8 @@ export function placeholderTexture(): Texture {
   const context = new OffscreenCanvas(1536, 1024).getContext("2d", { willReadFrequently: true })!;
   const { width, height } = context.canvas;
   const shade = context.createLinearGradient(0, 0, 0, height);
-  for (const [index, grey] of GREYS.entries()) {
-    shade.addColorStop(index / (GREYS.length - 1), `rgb(${grey}, ${grey}, ${grey})`);
+  for (const [index, grey] of PLACEHOLDER_GREYS.entries()) {
+    shade.addColorStop(index / (PLACEHOLDER_GREYS.length - 1), `rgb(${grey}, ${grey}, ${grey})`);
   }
   context.fillStyle = shade;
   context.fillRect(0, 0, width, height);

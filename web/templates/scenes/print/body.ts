@@ -17,7 +17,7 @@ import {
   printUnitsPerMetre,
 } from "./products";
 import { createShadowUniforms } from "./shader";
-import { createShadowCaster } from "./shadow";
+import { createPrintShadowCaster } from "./shadow";
 import { createPrintSurfaces, type PrintedPicture } from "./surfaces";
 
 /** A bright wall behind the paper, so that its edges glow, and a large lamp beside the camera. */
@@ -60,7 +60,7 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
   root.add(space);
   space.scale.setScalar(units);
   const shadows = createShadowUniforms();
-  const caster = createShadowCaster(shadows);
+  const caster = createPrintShadowCaster(shadows);
   const paper = createPaper(product, space);
   const surfaces = createPrintSurfaces(product, units, shadows);
   let options: PrintParams | null = null;

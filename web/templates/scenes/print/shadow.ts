@@ -19,7 +19,7 @@ const SIDE = 2048;
 const TO_TEXTURE = new Matrix4().set(0.5, 0, 0, 0.5, 0, 0.5, 0, 0.5, 0, 0, 0.5, 0.5, 0, 0, 0, 1);
 
 /** Sees a print from the key light, which moves with the camera: what it doesn't see lies in shadow. */
-export function createShadowCaster(uniforms: ShadowUniforms) {
+export function createPrintShadowCaster(uniforms: ShadowUniforms) {
   let target: WebGLRenderTarget | null = null;
   const eye = new OrthographicCamera();
   const plain = new MeshBasicMaterial({ colorWrite: false, side: DoubleSide });
