@@ -197,8 +197,9 @@ test("ten quiet seconds free the decoder and keep the picture", async () => {
   expect(source.cache.velkTileCount()).toBe(0);
   expect(source.queue.decoder).toBeNull();
   expect(paintedNumber(source.toBitmap())).toBe(33);
-  source.seekTo(50, 30);
-  await shows(source, 50);
+  // Nobody has seen it yet: the playhead may have been elsewhere since.
+  source.seekTo(34, 30);
+  await shows(source, 34);
 });
 
 test("export gives each frame exactly, forwards and back", async () => {

@@ -126,6 +126,11 @@ export class VideoPreviewSource {
     if (dirty) notePictureChange();
   }
 
+  /** It let go of everything before the frame last sought was on its canvas, as nobody looked at it then. */
+  private get isLeftBehind(): boolean {
+    return this.mode === "idle" && this.dirty;
+  }
+
   constructor(readonly asset: AssetRecord) {
     this.frameRate = asset.frameRate || 30;
     const pixels = Math.min((asset.width || 1280) * (asset.height || 720), MAX_TILE_PIXELS);
@@ -188,7 +193,7 @@ export class VideoPreviewSource {
       return;
     }
     const frame = Math.min(sought, this.lastFrameIndex);
-    if (frame === this.currentFrame) return;
+    if (frame === this.currentFrame && !this.isLeftBehind) return;
     const previous = this.currentFrame;
     const now = performance.now();
     const lately = now - this.lastSeekAt < SCRUB_WINDOW_MS;
@@ -213,7 +218,7 @@ export class VideoPreviewSource {
   private findLeader(frame: number): VideoPreviewSource | null {
     for (const other of sourcesOf(this.asset.id)) {
       if (other === this) return null;
-      const isReady = other.packetSink && !other.errored && !other.leader;
+      const isReady = other.packetSink && !other.errored && !other.leader && !other.isLeftBehind;
       if (isReady && Math.abs(other.currentFrame - frame) <= SAME_TIME_FRAMES) return other;
     }
     return null;
