@@ -11,8 +11,8 @@ import {
   validatePlatformRequest,
 } from "./requests";
 
-const JSON_LIMIT = 2 * 2 ** 20;
-const PICTURE_LIMIT = 8 * 2 ** 20;
+const ORVEL_JSON_LIMIT = 2 * 2 ** 20;
+const ORVEL_IMAGE_LIMIT = 8 * 2 ** 20;
 /** Of one page. */
 const MOST_AT_ONCE = 12;
 
@@ -35,7 +35,7 @@ export async function fetchOrvelHttp(
     return await within(REQUEST_MS, signal, async (signal) => {
       const accept = request.display ? "image/*" : "application/json";
       const response = await passOn(ask, request, { Accept: accept }, signal);
-      const limit = request.display && response.ok ? PICTURE_LIMIT : JSON_LIMIT;
+      const limit = request.display && response.ok ? ORVEL_IMAGE_LIMIT : ORVEL_JSON_LIMIT;
       const { status, headers } = response;
       return {
         status,

@@ -20,17 +20,17 @@ export interface OrvelHttpRequest extends PageRequest {
 export type ValidateOrvelRequest = (request: unknown) => OrvelHttpRequest;
 
 const LONGEST_PATH = 1024;
-const LONGEST_BODY = 4096;
+const ORVEL_REQUEST_LIMIT = 4096;
 const LONGEST_CURSOR = 160;
 
 type Test = (value: unknown) => boolean;
 
-const UUID = "[\\da-f]{8}-[\\da-f]{4}-[\\da-f]{4}-[\\da-f]{4}-[\\da-f]{12}";
+const ORVEL_UUID = "[\\da-f]{8}-[\\da-f]{4}-[\\da-f]{4}-[\\da-f]{4}-[\\da-f]{12}";
 const matches =
   (pattern: RegExp): Test =>
   (value) =>
     typeof value === "string" && pattern.test(value);
-const isId = matches(RegExp(`^${UUID}$`));
+const isId = matches(RegExp(`^${ORVEL_UUID}$`));
 const isToken = matches(/^[!-~]{1,16384}$/);
 const isOneOf =
   (...values: string[]): Test =>
@@ -62,7 +62,7 @@ function check(holds: unknown): asserts holds {
 
 /** Checks that a body is JSON with these fields and no others. */
 function checkBody(body: unknown, fields: Record<string, Test>): void {
-  check(typeof body === "string" && Buffer.byteLength(body) <= LONGEST_BODY);
+  check(typeof body === "string" && Buffer.byteLength(body) <= ORVEL_REQUEST_LIMIT);
   const given: unknown = JSON.parse(body);
   check(isRecord(given) && Object.keys(given).length === Object.keys(fields).length);
   for (const [name, test] of Object.entries(fields)) check(Object.hasOwn(given, name) && test(given[name]));
@@ -88,7 +88,7 @@ const upTo =
     typeof value === "string" && value.length <= letters;
 
 /** What somebody shows of themselves, and how many letters each may have. */
-const PROFILE_FIELDS = {
+const ORVEL_PROFILE_FIELDS = {
   username: upTo(24),
   company: upTo(120),
   role: upTo(120),
@@ -98,7 +98,7 @@ const PROFILE_FIELDS = {
   threads: upTo(300),
   linkedin: upTo(300),
 };
-const validatePublicDetails = (body: unknown): void => checkBody(body, PROFILE_FIELDS);
+const validatePublicDetails = (body: unknown): void => checkBody(body, ORVEL_PROFILE_FIELDS);
 
 interface Target {
   path: RegExp;
@@ -113,13 +113,16 @@ interface Target {
 const at = (path: string) => RegExp(`^${path}$`);
 const ORVEL: readonly Target[] = [
   {
-    path: at(`${ORVEL_API_PREFIX}/media/${UUID}/display`),
+    path: at(`${ORVEL_API_PREFIX}/media/${ORVEL_UUID}/display`),
     query: { variant: isOneOf("feed", "detail") },
     needs: "variant",
     display: true,
   },
-  { path: at(`${ORVEL_API_PREFIX}/boards/${UUID}`), query: { cursor: isCursor, limit: isCountUpTo(96) } },
-  { path: at(`${ORVEL_API_PREFIX}/media/${UUID}`) },
+  {
+    path: at(`${ORVEL_API_PREFIX}/boards/${ORVEL_UUID}`),
+    query: { cursor: isCursor, limit: isCountUpTo(96) },
+  },
+  { path: at(`${ORVEL_API_PREFIX}/media/${ORVEL_UUID}`) },
   { path: at(`${ORVEL_API_PREFIX}/discovery`), query: { cursor: isCursor, limit: isCountUpTo(120) } },
   { path: at(`${ORVEL_API_PREFIX}/boards`), body: validateOrvelBoardCreateBody },
   {

@@ -11,7 +11,7 @@ import { createEndlessList, type ListPage } from "@orvel/lists/endless-list";
 import { type Accessor, batch, createEffect, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import { trackSearch } from "./view";
 
-const REFRESH_MS = 30_000;
+const STOCK_REFRESH_GAP_MS = 30_000;
 const MOST_REFRESHED_PAGES = 6;
 const FILL_MARGIN = 40;
 const LOAD_MARGIN = 600;
@@ -221,11 +221,11 @@ export function createStockPictures(options: {
     /** The next look doesn't wait until what is shown has grown old. */
     expire() {
       updates.drop();
-      fetchedAt = Math.min(fetchedAt, Date.now() - REFRESH_MS);
+      fetchedAt = Math.min(fetchedAt, Date.now() - STOCK_REFRESH_GAP_MS);
     },
     /** Looks whether the pictures are still the same, unless they have just come. */
     async refresh() {
-      const isDue = Date.now() - fetchedAt >= REFRESH_MS && page < MOST_REFRESHED_PAGES;
+      const isDue = Date.now() - fetchedAt >= STOCK_REFRESH_GAP_MS && page < MOST_REFRESHED_PAGES;
       if (!document.hidden && !isLoading() && isDue) await updates.look();
     },
     showUpdated() {

@@ -60,8 +60,8 @@ function Invitation(props: { composer: BoardComposer }) {
         onKeyDown={(event) => {
           if (event.key !== "Enter") return;
           event.preventDefault();
-          const match = found().status === "ready" && found().people[0];
-          if (match) add(match);
+          const firstMatch = found().status === "ready" && found().people[0];
+          if (firstMatch) add(firstMatch);
         }}
       />
       <ul class="empty:hidden">

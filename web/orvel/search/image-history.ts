@@ -81,6 +81,25 @@ export function readImageSearchHistory(value: unknown): ImageSearchEntry[] {
 
 const keyOf = (owner: string) => userScopedStorageKey(IMAGE_SEARCH_HISTORY_KEY_PREFIX, owner);
 
+/** A small copy of a file's picture, as a data address. */
+async function makeImagePreview(file: File): Promise<string> {
+  const bitmap = await createImageBitmap(file);
+  try {
+    const { width, height } = bitmap;
+    if (width * height > MAX_PREVIEW_PIXELS) throw new Error("Image dimensions unavailable or too large");
+    const scale = Math.min(1, PREVIEW_SIDE / Math.max(width, height));
+    const canvas = document.createElement("canvas");
+    canvas.width = Math.max(1, Math.round(width * scale));
+    canvas.height = Math.max(1, Math.round(height * scale));
+    const drawing = canvas.getContext("2d");
+    if (!drawing) throw new Error("Preview unavailable");
+    drawing.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
+    return canvas.toDataURL("image/jpeg", 0.78);
+  } finally {
+    bitmap.close();
+  }
+}
+
 /** Where this browser keeps them. Reading throws when something else stands there, writing when there is no room. */
 export const imageSearchStorage = {
   read(owner: string): unknown {
@@ -97,23 +116,6 @@ export const imageSearchStorage = {
     }
     localStorage.setItem(keyOf(owner), text);
   },
-  /** A small copy of a file's picture, as a data address. */
-  async preview(file: File): Promise<string> {
-    const bitmap = await createImageBitmap(file);
-    try {
-      const { width, height } = bitmap;
-      if (width * height > MAX_PREVIEW_PIXELS) throw new Error("Image dimensions unavailable or too large");
-      const scale = Math.min(1, PREVIEW_SIDE / Math.max(width, height));
-      const canvas = document.createElement("canvas");
-      canvas.width = Math.max(1, Math.round(width * scale));
-      canvas.height = Math.max(1, Math.round(height * scale));
-      const drawing = canvas.getContext("2d");
-      if (!drawing) throw new Error("Preview unavailable");
-      drawing.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
-      return canvas.toDataURL("image/jpeg", 0.78);
-    } finally {
-      bitmap.close();
-    }
-  },
+  preview: makeImagePreview,
 };
 export type ImageSearchStorage = typeof imageSearchStorage;

@@ -83,6 +83,11 @@ export const buildBoardChooserOptions = (
   })),
 ];
 
+function filterBoardsBySearchText(options: readonly BoardChooserOption[], text: string) {
+  const query = text.trim().toLowerCase();
+  return options.filter(({ searchText }) => searchText.toLowerCase().includes(query));
+}
+
 export function OptionThumb(props: { option: BoardChooserOption; preview: readonly MediaItem[] }) {
   return (
     <Show when={props.option.board} fallback={<InboxPreviewThumb preview={props.preview} />}>
@@ -109,10 +114,7 @@ export function BoardChooserList(props: {
   searchRef?(field: HTMLInputElement): void;
   newBoardRef?(row: HTMLButtonElement): void;
 }): JSX.Element {
-  const shown = () => {
-    const query = props.query.trim().toLowerCase();
-    return props.options.filter(({ searchText }) => searchText.toLowerCase().includes(query));
-  };
+  const shown = () => filterBoardsBySearchText(props.options, props.query);
   return (
     <>
       <button

@@ -7,7 +7,7 @@ import { mediaSources } from "../media/sources";
 import { CreateMenuSheet } from "./create-menu";
 import { UploadDialog } from "./dialog";
 import { PageFileDropOverlay } from "./drop";
-import { OwnLibraryPicker } from "./own-library";
+import { OrvelLibraryPicker } from "./own-library";
 import { useUploads } from "./state";
 
 /** What shows itself while somebody adds something, and at the end of it. */
@@ -20,7 +20,7 @@ export function Uploads() {
     <>
       <UploadDialog controller={sheet} trigger={trigger()} />
       <Show when={libraryRequest()} keyed>
-        {({ media, settle, fail }) => <OwnLibraryPicker media={media} onPick={settle} onFail={fail} />}
+        {({ media, settle, fail }) => <OrvelLibraryPicker media={media} onPick={settle} onFail={fail} />}
       </Show>
       <Show when={isDragging()}>
         <PageFileDropOverlay />

@@ -37,10 +37,10 @@ const ERRORS: Record<number, string> = {
 const boardEditErrorMessage = (error: unknown): string =>
   ERRORS[statusOf(error)] ?? "Could not confirm the update. Check again before changing this board.";
 
-const hasPatch = (board: BoardRecord, { name, visibility }: BoardPatch) =>
+const boardMatchesPatch = (board: BoardRecord, { name, visibility }: BoardPatch) =>
   (name === undefined || board.name === name) &&
   (visibility === undefined || board.visibility === visibility);
-const isSameVersion = (a: BoardRecord, b: BoardRecord) =>
+const sameBoardVersion = (a: BoardRecord, b: BoardRecord) =>
   a.name === b.name && a.visibility === b.visibility && a.slug === b.slug && a.updatedAt === b.updatedAt;
 const fresh = (board: BoardRecord): EditorState => ({
   ...{ open: true, board: { ...board }, name: board.name, visibility: board.visibility },
@@ -108,7 +108,7 @@ export function createBoardEditor(
     });
     await run(async (signal) => {
       const compare = (found: BoardRecord): Standing =>
-        hasPatch(found, attempt) ? "done" : isSameVersion(found, board) ? "open" : "changed";
+        boardMatchesPatch(found, attempt) ? "done" : sameBoardVersion(found, board) ? "open" : "changed";
       const { found, standing, refusal } = await confirmChange(signal, {
         read: () => read(board.id, signal),
         compare,
