@@ -65,7 +65,7 @@ export function clearGradientEditTarget(world: EditorWorld, fill: number): void 
 }
 
 /** The edited gradient, while it can be seen and its tool is on. */
-function shownEdit(world: EditorWorld) {
+function activePaintEditTarget(world: EditorWorld) {
   if (edit?.world !== world || !isGradientTool(world.selection.tool)) return null;
   const { layer, fill } = edit;
   const { Computed, Culled, Hidden, Paint } = world.components;
@@ -118,7 +118,7 @@ function guideLines(
 }
 
 function drawGradientHandles({ world, context, resolution }: HudFrame): void {
-  const shown = shownEdit(world);
+  const shown = activePaintEditTarget(world);
   if (!shown) return;
   const { layer, fill, paint, width, height } = shown;
   const placement = readPlacement(world, fill);
@@ -172,14 +172,14 @@ function onGradientHandle(world: EditorWorld, event: GestureEvent): void {
 }
 
 function hold(world: EditorWorld, { target }: GestureEvent): void {
-  const shown = shownEdit(world);
+  const shown = activePaintEditTarget(world);
   if (!shown || target.kind !== "hud" || !beginGestureStep(world, "Place gradient")) return;
   const name = target.id.slice("gradient:".length) as HandleName;
   held = { fill: shown.fill, name, before: readPlacement(world, shown.fill) };
 }
 
 function dragTo(world: EditorWorld, { clientX, clientY }: GestureEvent): void {
-  const shown = shownEdit(world);
+  const shown = activePaintEditTarget(world);
   if (!shown || held?.fill !== shown.fill) return;
   const { layer, fill, paint, width, height } = shown;
   const { name, before } = held;

@@ -30,7 +30,7 @@ const hasSelectedBentoBlocks = (world: EditorWorld): boolean => {
   return bento !== null && picksIn(world, bento).length > 0;
 };
 
-const hasOnePick = (world: EditorWorld): boolean => {
+const hasVisibleSelectedBentoBlock = (world: EditorWorld): boolean => {
   const bento = selectedBento(world);
   return bento !== null && pickedBlock(world, bento) !== undefined;
 };
@@ -99,7 +99,7 @@ registerCommands([
     keys: Object.keys(ARROWS).flatMap((arrow) => [arrow, `Shift+${arrow}`]),
     first: true,
     repeats: "as one step",
-    enabled: hasOnePick,
+    enabled: hasVisibleSelectedBentoBlock,
     perform: (world, keys = "arrowright") => {
       const [dx, dy] = ARROWS[keys.split("+").at(-1)!];
       nudgeSelectedBentoBlock(world, dx, dy, keys.startsWith("shift"));
@@ -130,7 +130,7 @@ registerCommands([
   ].map(([w, h]) => ({
     name: `block-${w}-${h}`,
     label: `Size ${w}×${h}`,
-    enabled: hasOnePick,
+    enabled: hasVisibleSelectedBentoBlock,
     perform: (world: EditorWorld) => setSelectedBentoBlockSize(world, w, h),
   })),
 ]);
