@@ -16,6 +16,12 @@ export const carriesMedia = ({ dataTransfer }: DragEvent): boolean =>
 export const reportImportFailure = (error: unknown): void =>
   notices.error("Couldn’t import media", notices.explain(error));
 
+/**
+ * Under a film nobody could read its subtitles. Music comes first: it ends with the film that is there, not with a photo
+ * that comes along.
+ */
+const stackingRank = ({ type }: AssetRecord) => (type === "AUDIO" ? 0 : type === "TRANSCRIPT" ? 2 : 1);
+
 /** The media of a drop that becomes layers, the undermost first, as `importDroppedMedia` gives them. */
 export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
   // As a press does: what is dropped waits for a text or name under edit, and would not be seen.
@@ -23,9 +29,7 @@ export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): 
   // The next key is for what was dropped, not for the panel that it was dragged out of.
   world.canvas?.focus({ preventScroll: true });
   const assets = await importDroppedMedia(world, data);
-  // Under a film nobody could read its subtitles.
-  const isBelow = ({ type }: AssetRecord) => type !== "TRANSCRIPT";
-  return [...assets.filter(isBelow), ...assets.filter((asset) => !isBelow(asset))];
+  return assets.sort((one, other) => stackingRank(one) - stackingRank(other));
 }
 
 /**

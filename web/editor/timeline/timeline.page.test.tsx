@@ -496,32 +496,38 @@ test.each([
   expect(span(queryEntities(world, [Caption])[0])[0]).toBe(shown);
 });
 
-test("media are as long once they are dropped as they were shown before", async () => {
-  layer(0, 300);
-  const media = {
-    photo: { type: "IMAGE" },
-    music: { type: "AUDIO", duration: 40 },
-    film: { type: "VIDEO", duration: 3 },
-  };
-  for (const [id, facts] of Object.entries(media)) {
-    const handle = { kind: "file", name: id, getFile: async () => new File([], id) };
-    world.assets.set(id, { id, name: id, mimeType: "", handle, ...facts } as AssetRecord);
-  }
-  const dataTransfer = new DataTransfer();
-  dragAssets(new DragEvent("dragstart", { dataTransfer }), Object.keys(media));
-  const { left } = canvas.getBoundingClientRect();
-  const event = new DragEvent("drop", { bubbles: true, clientX: left + 120, dataTransfer });
-  const shown = clipsOfDrag(world, event, 60).map(({ frames }) => frames);
-  canvas.dispatchEvent(event);
-  await vi.waitFor(() => expect(selected()).toHaveLength(3));
-  const lengths = selected().map(
-    (eid) => world.components.Computed.end[eid] - world.components.Computed.start[eid],
-  );
-  expect([shown, lengths]).toEqual([
-    [150, 240, 90],
-    [150, 240, 90],
-  ]);
-});
+test.each([
+  ["of a film that ends with its layers", false, [150, 240, 90]],
+  ["of a film that was given a length", true, [150, 540, 90]],
+])(
+  "media are as long once they are dropped as they were shown before, on the timeline %s",
+  async (_, hasLength, expected) => {
+    layer(0, 300);
+    if (!hasLength) detachComponent(world, scene, world.components.Trim);
+    const media = {
+      photo: { type: "IMAGE" },
+      music: { type: "AUDIO", duration: 40 },
+      film: { type: "VIDEO", duration: 3 },
+    };
+    for (const [id, facts] of Object.entries(media)) {
+      const handle = { kind: "file", name: id, getFile: async () => new File([], id) };
+      world.assets.set(id, { id, name: id, mimeType: "", handle, ...facts } as AssetRecord);
+    }
+    const dataTransfer = new DataTransfer();
+    dragAssets(new DragEvent("dragstart", { dataTransfer }), Object.keys(media));
+    const { left } = canvas.getBoundingClientRect();
+    const event = new DragEvent("drop", { bubbles: true, clientX: left + 120, dataTransfer });
+    const shown = clipsOfDrag(world, event, 60).map(({ frames }) => frames);
+    canvas.dispatchEvent(event);
+    await vi.waitFor(() => expect(selected()).toHaveLength(3));
+    const { Computed, Name } = world.components;
+    const lengths = Object.fromEntries(
+      selected().map((eid) => [Name[eid], Computed.end[eid] - Computed.start[eid]]),
+    );
+    expect(shown).toEqual(expected);
+    expect(Object.keys(media).map((name) => lengths[name])).toEqual(expected);
+  },
+);
 
 test("a drag on the ruler with Shift draws the work area, in either direction", async () => {
   const { Workarea, Computed } = world.components;

@@ -26,7 +26,7 @@ export { importingCount, importMediaFiles, type PendingImport, whileImporting } 
 export {
   addAssetLayer,
   createAssetLayer,
-  endOfPictures,
+  endOfFilm,
   insertAssetIntoScene,
   layoutGridAround,
   placeAsset,

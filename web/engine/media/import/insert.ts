@@ -94,7 +94,7 @@ export function addAssetLayer(
 ): void {
   const { AssetId, Caption, Computed, Trim } = world.components;
   const isMusic = world.assets.get(AssetId[layer])?.type === "AUDIO";
-  const end = isMusic ? endOfPictures(world, frame) : 0;
+  const end = isMusic ? endOfFilm(world, frame) : 0;
   const isCaption = hasComponent(world, layer, Caption);
   addNewLayer(world, layer, frame, { begin: begin ?? (isCaption ? 0 : undefined), position });
   const start = Computed.start[layer] ?? 0;
@@ -103,14 +103,13 @@ export function addAssetLayer(
   styleCaption(world, layer);
 }
 
-/** When the last layer of a frame ends that is to be seen. */
-export const endOfPictures = (world: EditorWorld, frame: number): number =>
-  Math.max(
-    0,
-    ...stackingOrderOf(world, frame).map((eid) =>
-      hasComponent(world, eid, world.components.Audio) ? 0 : (world.components.Computed.end[eid] ?? 0),
-    ),
-  );
+/** When a frame's film ends: at the length that somebody gave it, else with the last layer that is to be seen. */
+export function endOfFilm(world: EditorWorld, frame: number): number {
+  const { Audio, Computed, Trim } = world.components;
+  if (hasComponent(world, frame, Trim)) return Computed.end[frame] ?? 0;
+  const seen = stackingOrderOf(world, frame).filter((eid) => !hasComponent(world, eid, Audio));
+  return Math.max(0, ...seen.map((eid) => Computed.end[eid] ?? 0));
+}
 
 function styleCaption(world: EditorWorld, layer: number): void {
   if (hasComponent(world, layer, world.components.Caption)) applyCaptionLook(world, layer);
