@@ -58,11 +58,22 @@ export function createSpaceController(
 
   const layout = () => related()?.layout ?? feed.layout();
   const fittedView = (): SpaceView => ({ scale: 1, ...findFirstTile(layout()) });
+  /** Shows the first pictures as soon as they are there. */
+  function fitInitial(): void {
+    if (isFitted || layout().segments.length === 0) return;
+    isFitted = true;
+    camera.applyView(fittedView());
+  }
 
   /** Has all tiles come in as a wave from a point. */
   const comeIn = ({ x, y }: { x: number; y: number }) => {
     transition = isStill() ? null : { phase: "morph", x, y, startedAt: now() };
   };
+  function completeMorph(time: number): void {
+    if (transition?.phase === "morph" && time - transition.startedAt > WAVE_MS + WAVE_TILE_MS) {
+      transition = null;
+    }
+  }
 
   function showSimilar(hit: WrappedHit, list: readonly MediaItem[]): void {
     const { tile } = hit;
@@ -136,14 +147,9 @@ export function createSpaceController(
     /** Before each frame: what moves goes on, and more pictures are asked for in time. */
     advance(time: number): void {
       if (!related()) feed.ensure();
-      if (!isFitted && layout().segments.length > 0) {
-        isFitted = true;
-        camera.applyView(fittedView());
-      }
+      fitInitial();
       camera.advance(time);
-      if (transition?.phase === "morph" && time - transition.startedAt > WAVE_MS + WAVE_TILE_MS) {
-        transition = null;
-      }
+      completeMorph(time);
     },
     resetView: () => camera.animateViewTo(fittedView()),
 

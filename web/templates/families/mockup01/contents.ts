@@ -78,21 +78,25 @@ const isFloating: Condition = (params) => !isDeskSurface(params);
 const hasFreeBodyColour: Condition = (params) => !mockupRigOf(params).hasFixedFinishes;
 const isFoldingLidMockup: Condition = (params) => mockupRigOf(params).lid?.folds === true;
 
+/**
+ * Only phones have a home screen, which can also stand alone: there its icons are moved by hand. Other drawn screens have
+ * presets of their own, and prints are for administrators.
+ */
+const mockupDeviceOptions = (params: TemplateParams) =>
+  DEVICE_RIGS.filter((rig) => {
+    const isOffered =
+      drawnScreenOf(params) === "home"
+        ? hostsHomeScreen(rig.key) || rig.chrome === "home"
+        : !rig.chrome && (servesStaff() || !printProductOf(rig.key));
+    return isOffered || rig === mockupRigOf(params);
+  }).map(({ key, label }) => ({ value: key, label }));
+
 const device: OptionsControl = {
   kind: "options",
   key: "device",
   label: "Model",
   display: "select",
-  // Only phones have a home screen, which can also stand alone: there its icons are moved by hand. Other drawn screens
-  // have presets of their own, and prints are for administrators.
-  options: (params) =>
-    DEVICE_RIGS.filter((rig) => {
-      const isOffered =
-        drawnScreenOf(params) === "home"
-          ? hostsHomeScreen(rig.key) || rig.chrome === "home"
-          : !rig.chrome && (servesStaff() || !printProductOf(rig.key));
-      return isOffered || rig === mockupRigOf(params);
-    }).map(({ key, label }) => ({ value: key, label })),
+  options: mockupDeviceOptions,
   write: (key, params) => switchMockupDevice(params, key, isParamReadByRig),
 };
 
