@@ -43,7 +43,8 @@ export function SelectContent(props: ComponentProps<typeof Kobalte.Content<"div"
         class={cn(menuLook.content, "min-w-[var(--kb-popper-anchor-width)] p-0", own.class)}
       >
         {own.children}
-        <Kobalte.Listbox class="max-h-[min(320px,var(--kb-popper-content-available-height))] overflow-y-auto p-[3px] outline-none" />
+        {/* The last row in sight is a half one, which says that there are more. */}
+        <Kobalte.Listbox class="max-h-[min(296px,var(--kb-popper-content-available-height))] overflow-y-auto p-[3px] outline-none" />
       </Kobalte.Content>
     </Kobalte.Portal>
   );
