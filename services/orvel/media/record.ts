@@ -76,7 +76,7 @@ export async function describeMediaFor({ query }: Queries, viewerId: string, row
   return rows.map((row) => describeMedia(row, known.get(row.id)!));
 }
 
-/** Pages refuse a whole list for one wrong field. */
+/** Pages take it as it comes: what it promises stands in the contracts. */
 function describeMedia(row: MediaRow, deeds: MediaDeeds) {
   const address = `${ORVEL_API_BASE}/media/${row.id}/object`;
   const owner = describeKnown(row.owner_id, "", row.metadata);

@@ -1,6 +1,7 @@
 import "@ui/theme/theme.css";
 import { show } from "@ui/kit/testing";
 import { afterEach, expect, it, vi } from "vitest";
+import { EDGE } from "../wall/follow";
 import { OrvelHost } from "./host";
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="30" height="40"/>')}`;
@@ -52,7 +53,7 @@ function open(path?: string): void {
     </div>
   ));
 }
-/** The pictures in the window, from above to below, with their places. */
+/** The pictures in the window or just above its edge, from above to below, with their places. */
 function look(): [id: string, top: number][] {
   const list = [...page!.querySelectorAll(".feed-scroll")].find((one) => one.clientHeight > 0);
   const edge = list?.getBoundingClientRect().top ?? 0;
@@ -62,7 +63,7 @@ function look(): [id: string, top: number][] {
       tile.dataset.mediaId!,
       Math.round(tile.getBoundingClientRect().top - edge),
     ])
-    .filter(([, top]) => top >= 0 && top < 700)
+    .filter(([, top]) => top >= -EDGE && top < 700)
     .sort(([, a], [, b]) => a - b);
 }
 const scroller = () => [...page!.querySelectorAll(".feed-scroll")].find((one) => one.clientHeight > 0)!;
