@@ -218,7 +218,7 @@ describe("decoders", () => {
 
   test("of large photos far from the playhead make room for those that come, unless they are selected", async () => {
     const { world, scene } = start();
-    const { Cache, Computed, Delay, ImageDecoder, Selected, Trim } = world.components;
+    const { Cache, Computed, Delay, ImageDecoder, Selected, Trim, Workarea } = world.components;
     const layers: number[] = [];
     for (const minute of [0, 1, 2, 3]) {
       const photo = await fixtureAsset("picture.png", { ...picture, width: 8000, height: 7000 });
@@ -238,6 +238,13 @@ describe("decoders", () => {
       return sync();
     };
     expect(heldAt(0)).toEqual([true, true, false, false]);
+    expect(heldAt(3)).toEqual([true, false, false, true]);
+    // What a loop begins with comes next.
+    heldAt(1);
+    setComponent(world, scene, Workarea, { start: 60 * world.frameRate, end: 183 * world.frameRate });
+    expect(heldAt(3)).toEqual([false, true, false, true]);
+    detachComponent(world, scene, Workarea);
+    heldAt(0);
     expect(heldAt(3)).toEqual([true, false, false, true]);
 
     // A panel shows samples of the selected one.

@@ -1,7 +1,7 @@
 import { clamp, createSlots } from "@engine/basics";
 import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
-import { playedFrames } from "@engine/world/animation";
+import { playedFrames, workAreaOf } from "@engine/world/animation";
 import {
   ChildOf,
   type EditorWorld,
@@ -76,15 +76,17 @@ function isComing(world: EditorWorld, root: number, clip: number): boolean {
   return world.mode === "realtime" && startsIn > 0 && startsIn < LOAD_AHEAD_SECONDS * world.frameRate;
 }
 
-/** Whether the playhead is far from a clip. What a scene begins with is never far: it may start over. */
+/** Whether the playhead is far from a clip. What a scene or its loop begins with is never far: it may start over. */
 function isFar(world: EditorWorld, root: number, clip: number): boolean {
   const { Computed } = world.components;
   if (Computed.visibility[clip] === 1) return false;
   const frame = Computed.localTime[root] ?? 0;
   const start = Computed.start[clip] ?? 0;
+  const end = Computed.end[clip] ?? 0;
   const reach = LOAD_AHEAD_SECONDS * world.frameRate;
-  const isNear = frame >= start - reach && frame < (Computed.end[clip] ?? 0) + reach;
-  return !isNear && start > playedFrames(world, root).start;
+  if (frame >= start - reach && frame < end + reach) return false;
+  const { start: first } = workAreaOf(world, root) ?? playedFrames(world, root);
+  return first < start || first >= end;
 }
 
 /** Whether a film or sound can be opened later: a long timeline has thousands. */
