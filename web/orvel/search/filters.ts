@@ -45,7 +45,7 @@ export const searchKey = ({ query, color, filters }: SearchRequest): string =>
   JSON.stringify([query, color, filters.type, filters.source ?? null, filters.owner?.id ?? null]);
 
 /** Whether a site only keeps pictures for others, and says nothing of where they come from. */
-export const isStore = (host: string) =>
+export const isBlockedSourceHost = (host: string) =>
   IMAGE_STORES.some((store) => host === store || host.endsWith(`.${store}`));
 
 export interface SearchFilterOptions {
@@ -63,7 +63,7 @@ export function searchFilterOptions(
   const people = new Map<string, SearchFilterOptions["people"][number]>();
   for (const item of items) {
     const host = hostOf(item.sourceUrl).toLowerCase();
-    if (host.includes(".") && !isStore(host)) {
+    if (host.includes(".") && !isBlockedSourceHost(host)) {
       sources.set(host, { host, count: (sources.get(host)?.count ?? 0) + 1 });
     }
     const id = item.ownerId?.trim().toLowerCase();

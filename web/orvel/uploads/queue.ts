@@ -55,7 +55,7 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
   }
 
   /** Sends one of the files, and answers what it is then, if it has arrived. */
-  async function run(id: string, details: UploadDetails, gate: RetryGate, signal: AbortSignal) {
+  async function runUploadEntry(id: string, details: UploadDetails, gate: RetryGate, signal: AbortSignal) {
     const entry = { read: () => find(id), patch: (fields: Partial<UploadEntry>) => patch(id, fields) };
     try {
       const { item, isKnown } = await sendFile(transport, entry, details, gate, signal);
@@ -142,7 +142,7 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
       const work = async () => {
         for (const id of waiting) {
           if (signal.aborted) return;
-          const item = await run(id, details, gate, signal);
+          const item = await runUploadEntry(id, details, gate, signal);
           if (item) arrived.push(item);
         }
       };

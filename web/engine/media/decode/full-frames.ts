@@ -1,7 +1,7 @@
 import { registerProjectCacheReset } from "@engine/basics";
 import { isScenePlaying, onPlaybackStopped } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
-import { fullFrameSize } from "./still";
+import { fullFrameDecodeSize } from "./still";
 
 /** The playhead must rest this long before a full-size frame is decoded. */
 const SETTLE_MS = 180;
@@ -185,7 +185,7 @@ export class FullFrameDecodeScheduler {
   private start(entry: Entry, width: number, height: number) {
     if (entry.released || entry.want < 0) return;
     if (this.busy) return this.startIn(entry, width, height, BUSY_RETRY_MS);
-    const size = fullFrameSize(width, height);
+    const size = fullFrameDecodeSize(width, height);
     const cost = size.width * size.height;
     if (!this.makeRoom(entry, cost)) {
       entry.refusedAt = this.clock.now();

@@ -12,7 +12,7 @@ import { KeyframeIndex } from "./keyframes";
 import { VideoDecodeQueue } from "./queue";
 import { noteShownPicture } from "./shown-picture";
 import { prepareShrinking, shrinkFrame } from "./shrink";
-import { decodeFullFrame, fullFrameSize } from "./still";
+import { decodeFullFrame, fullFrameDecodeSize } from "./still";
 import { markMayHaveAlpha } from "./transparency";
 
 const IDLE_MS = 10_000;
@@ -316,7 +316,8 @@ export class VideoPreviewSource {
       this.decoded = null;
       const { rotation, mirrored } = this.cache;
       const [width, height] = [picture.displayWidth, picture.displayHeight];
-      const size = rotation % 180 === 0 ? fullFrameSize(width, height) : fullFrameSize(height, width);
+      const size =
+        rotation % 180 === 0 ? fullFrameDecodeSize(width, height) : fullFrameDecodeSize(height, width);
       const still = await shrinkFrame(picture, { ...size, rotation, mirrored });
       if (still) return still;
     }

@@ -5,7 +5,7 @@ import { markMayHaveAlpha } from "./transparency";
 const MAX_SIDE = 4096;
 
 /** The size at which a still of a video is decoded: its own, or shrunk to the longest side allowed. */
-export function fullFrameSize(width: number, height: number): { width: number; height: number } {
+export function fullFrameDecodeSize(width: number, height: number): { width: number; height: number } {
   const scale = Math.min(1, MAX_SIDE / Math.max(width, height));
   return {
     width: Math.max(1, Math.round(width * scale)),
@@ -31,7 +31,9 @@ export async function decodeFullFrame(
   ]);
   const { CanvasSink } = await import("mediabunny");
   const sink = new CanvasSink(track, {
-    ...(Math.max(width, height) > MAX_SIDE ? { ...fullFrameSize(width, height), fit: "fill" as const } : {}),
+    ...(Math.max(width, height) > MAX_SIDE
+      ? { ...fullFrameDecodeSize(width, height), fit: "fill" as const }
+      : {}),
     alpha,
     decoderOptions: software ? { hardwareAcceleration: "prefer-software" } : {},
   });

@@ -7,24 +7,24 @@ import { useOrvel } from "../../app/context";
 import { safeAddress } from "../../boards/pictures";
 import type { MediaItem } from "../../client";
 import { ownerLabel, PersonLink } from "../../profile/links";
-import { isStore } from "../../search/filters";
+import { isBlockedSourceHost } from "../../search/filters";
 import { useSearch } from "../../search/state";
 
 const PALETTE = 6;
 const MOMENTS = 32;
 
 /** The colours of a picture, each once. */
-const paletteOf = ({ dominantColor, palette = [] }: MediaItem): string[] =>
+const mediaPaletteColors = ({ dominantColor, palette = [] }: MediaItem): string[] =>
   [...new Set([dominantColor, ...palette].flatMap((color) => normalizeHexColor(color) ?? []))].slice(
     0,
     PALETTE,
   );
 
-function sourceOf({ sourceUrl }: MediaItem): { address: string; host: string } | null {
+function sourceLinkOf({ sourceUrl }: MediaItem): { address: string; host: string } | null {
   if (!sourceUrl || !URL.canParse(sourceUrl)) return null;
   const { href, protocol, hostname } = new URL(sourceUrl);
   const host = hostname.replace(/^www\./, "");
-  return /^https?:$/.test(protocol) && !isStore(host) ? { address: href, host } : null;
+  return /^https?:$/.test(protocol) && !isBlockedSourceHost(host) ? { address: href, host } : null;
 }
 
 /** Searches for what has the colour. */
@@ -98,7 +98,7 @@ export function Colors(props: { item: MediaItem }) {
   const colors = () =>
     isFilm()
       ? (props.item.videoColorScript ?? []).slice(0, MOMENTS)
-      : paletteOf(props.item).map((hex) => ({ hex, weight: 1 }));
+      : mediaPaletteColors(props.item).map((hex) => ({ hex, weight: 1 }));
   return (
     <Show when={colors().length > 0}>
       <div>
@@ -111,7 +111,7 @@ export function Colors(props: { item: MediaItem }) {
 
 export function Source(props: { item: MediaItem }) {
   return (
-    <Show when={sourceOf(props.item)}>
+    <Show when={sourceLinkOf(props.item)}>
       {(source) => (
         <div>
           <h2 class="mb-1 text-muted-foreground">Source</h2>

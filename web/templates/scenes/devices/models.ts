@@ -36,7 +36,7 @@ const loads = new Map<string, Load>();
 export const modelPayloadsForTests = (): number => loads.size;
 
 /** Another answer won't come. */
-class NotAModelError extends Error {}
+class NotAGlbError extends Error {}
 
 const GLB_MAGIC = 0x46546c67;
 
@@ -61,7 +61,7 @@ async function fetchAssetBytes(name: string, load: Load): Promise<ArrayBuffer> {
   try {
     const bytes = await readBodyWithProgress(await fetchDeviceFile(name, signal), load);
     if (bytes.byteLength < 12 || new DataView(bytes).getUint32(0, true) !== GLB_MAGIC) {
-      throw new NotAModelError(`${name} is no model: its answer holds ${bytes.byteLength} other bytes`);
+      throw new NotAGlbError(`${name} is no model: its answer holds ${bytes.byteLength} other bytes`);
     }
     return bytes;
   } catch (error) {
@@ -77,7 +77,7 @@ async function loadModel(name: string, load: Load): Promise<ModelPayload> {
       return { scene, animations };
     } catch (error) {
       if (load.stop.signal.aborted) throw error;
-      if (error instanceof NotAModelError || attempt === ATTEMPTS) {
+      if (error instanceof NotAGlbError || attempt === ATTEMPTS) {
         console.error(`[velk] mockup model: ${name} can't be loaded`, error);
         throw error;
       }
