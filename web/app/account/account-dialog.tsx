@@ -70,7 +70,7 @@ export default function AccountDialog(props: {
               />
             )}
           </For>
-          <Separator class="my-1 hidden last:hidden md:block" />
+          <Separator class="my-1 hidden md:not-[:has(+small)]:block" />
           <Show when={auth.user()}>
             <AccountNavItem icon="ask-chat" label="Send feedback" onClick={() => openFeedback("menu")} />
           </Show>
