@@ -154,6 +154,8 @@ test("whoever comes back brings nothing back that others have deleted", async ()
     // The desk saves what it last drew after it has left, when the laptop has deleted that.
     await desk.drawSquare(700, 60, 60);
     await shows(laptop, 700);
+    // Whoever leaves before the room has confirmed an edit can't know that anybody got it.
+    await expect.poll(() => countChanged(desk, address), { interval: 100 }).toBe(0);
     isSaved = saved(laptop);
     await desk.open();
     await laptop.keys("v");
