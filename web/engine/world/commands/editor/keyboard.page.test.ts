@@ -118,8 +118,11 @@ test("a scene made inside another one plays with it, and none is made where it c
   resizeEntity(world, inside, { width: 100, height: 50 });
   selectEntitiesOnly(world, [inside]);
   await userEvent.keyboard("{Control>}{Alt>}g{/Alt}{/Control}");
-  expect(parentOf(world, parentOf(world, inside)!)).toBe(scene);
+  const made = parentOf(world, inside)!;
+  expect(parentOf(world, made)).toBe(scene);
   expect(world.selection.scene).toBe(scene);
+  // What reaches beyond it was seen before.
+  expect(hasComponent(world, made, world.components.ClipsContent)).toBe(false);
 
   const group = layer(null);
   attachComponent(world, group, world.components.Group);

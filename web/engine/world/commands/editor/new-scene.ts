@@ -6,6 +6,7 @@ import { findKeyframeTrack } from "@engine/world/animation";
 import {
   activateScene,
   ancestorsOf,
+  detachComponent,
   type EditorWorld,
   hasComponent,
   parentOf,
@@ -85,7 +86,7 @@ export function checkCreateScene(world: EditorWorld): SceneCheck {
 
 /** Puts the selected layers that lie side by side into a new scene around them. They stay where they are. */
 export function frameSelection(world: EditorWorld): number | null {
-  const { AdjustmentLayer, Scene } = world.components;
+  const { AdjustmentLayer, ClipsContent, Scene } = world.components;
   const selected = new Set(
     selectedForEdit(world).filter(
       (eid) => !hasComponent(world, eid, Scene) && !hasComponent(world, eid, AdjustmentLayer),
@@ -101,6 +102,8 @@ export function frameSelection(world: EditorWorld): number | null {
     const order = stackingOrderOf(world, parent);
     // Inside another scene a ground would hide the picture beneath.
     const scene = createScene(world, { x, y, width, height, parent, hasGround: parent === null });
+    // And its edges would cut off shadows, and what moves within a group.
+    if (parent !== null) detachComponent(world, scene, ClipsContent);
     arrangeLayers(world, scene, layers);
     for (const eid of layers) shiftPosition(world, eid, { x: -x, y: -y });
     // Where the frontmost of them was.
