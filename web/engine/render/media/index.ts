@@ -11,7 +11,7 @@ export {
   countVideosWithoutFrame,
   listPendingImageDecodes,
   resetAudioDecoders,
-  seekShownSurfaces,
+  seekShownMedia,
   shaderReadiness,
   syncEntityAudio,
   syncEntityMedia,
