@@ -30,4 +30,4 @@ export {
 export { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 export { childAtPoint, clickToSelectOne, enterGroup, followLayers, SECONDARY_BUTTON } from "./selection";
 export { passesSelectionFrame } from "./selection-zone";
-export { beginGestureStep, isBeyondSlop, registerEditSettler, settleEdits } from "./transaction";
+export { beginGestureStep, registerEditSettler, settleEdits } from "./transaction";

@@ -1,5 +1,5 @@
 import { canvasToScreen } from "@engine/canvas/camera";
-import type { GestureEvent } from "@engine/canvas/input";
+import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import {
   addSnapLine,
   collectSnapTargets,
@@ -48,7 +48,7 @@ import {
 } from "./reparent";
 import { dragsInside, gestureServices, isLiftedByMoves, notifyDrop, pressInnerDrags } from "./rules";
 import { pickThroughFrame } from "./selection-zone";
-import { beginGestureStep, isBeyondSlop } from "./transaction";
+import { beginGestureStep } from "./transaction";
 
 interface MovedLayer {
   eid: number;

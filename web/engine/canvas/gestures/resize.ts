@@ -1,5 +1,5 @@
 import { isTilted, projectPoint } from "@engine/canvas/camera";
-import type { GestureEvent } from "@engine/canvas/input";
+import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import {
   addSnapLine,
   collectSnapTargets,
@@ -48,7 +48,7 @@ import { chain, draggedSelection, invertible, placeAnchor, snapshotOf } from "./
 import { gestureServices } from "./rules";
 import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 import { holdsShift } from "./selection";
-import { beginGestureStep, isBeyondSlop } from "./transaction";
+import { beginGestureStep } from "./transaction";
 
 interface Resize {
   world: EditorWorld;

@@ -1,4 +1,4 @@
-import type { GestureEvent } from "@engine/canvas/input";
+import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import { measureSelectionBox, type SelectionBox, snapshotSelectionTransforms } from "@engine/canvas/snap";
 import { holdGroups, layerParts, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import type { EditorWorld } from "@engine/world/core";
@@ -16,7 +16,7 @@ import { type HeldView, holdView } from "./held-view";
 import { chain, changedMatrix, draggedSelection, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
 import { holdsShift } from "./selection";
-import { beginGestureStep, isBeyondSlop } from "./transaction";
+import { beginGestureStep } from "./transaction";
 
 const SHIFT_STEP_DEGREES = 15;
 

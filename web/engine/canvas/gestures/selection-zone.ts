@@ -1,4 +1,4 @@
-import type { GestureEvent, PassThroughTest } from "@engine/canvas/input";
+import { type GestureEvent, isBeyondSlop, type PassThroughTest } from "@engine/canvas/input";
 import { hitTestEntity } from "@engine/render/hit";
 import {
   ancestorsOf,
@@ -11,7 +11,6 @@ import {
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
-import { isBeyondSlop } from "./transaction";
 
 /** Whether a layer is another one or lies in it. */
 const isWithin = (world: EditorWorld, eid: number, container: number): boolean =>

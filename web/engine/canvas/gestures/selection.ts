@@ -1,4 +1,4 @@
-import type { GestureEvent } from "@engine/canvas/input";
+import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import { layerChildren } from "@engine/canvas/snap";
 import { hitTestEntity } from "@engine/render/hit";
 import {
@@ -20,7 +20,6 @@ import {
   selectOnly,
 } from "@engine/world/core";
 import { isPickedAsParent, isPickInside } from "./rules";
-import { isBeyondSlop } from "./transaction";
 
 export const SECONDARY_BUTTON = 2;
 

@@ -1,4 +1,3 @@
-import { type GestureEvent, VELK_DRAG_SLOP_SQ } from "@engine/canvas/input";
 import { type EditorWorld, entityExists } from "@engine/world/core";
 
 const settlers = new Set<(world: EditorWorld) => void>();
@@ -11,12 +10,6 @@ export function registerEditSettler(settle: (world: EditorWorld) => void): () =>
 
 export function settleEdits(world: EditorWorld): void {
   for (const settle of settlers) settle(world);
-}
-
-/** Whether the pointer is further from where it was pressed than a hand trembles during a click. */
-export function isBeyondSlop({ pointer }: EditorWorld, event: GestureEvent): boolean {
-  const { dragStartX, dragStartY } = pointer;
-  return (event.clientX - dragStartX) ** 2 + (event.clientY - dragStartY) ** 2 > VELK_DRAG_SLOP_SQ;
 }
 
 /**

@@ -8,7 +8,7 @@ import {
   type HitRegion,
   removeTagRaw,
 } from "@engine/world/core";
-import type { CanvasInputEvent, GestureType } from "./events";
+import { type CanvasInputEvent, type GestureType, isBeyondSlop } from "./events";
 import { findTopHitRegion } from "./hit-regions";
 import { listenToCanvas, type QueuedInput } from "./listeners";
 
@@ -25,6 +25,8 @@ let drawnTool: EditorTool | null = null;
 let hovered: HitRegion | null = null;
 /** The region that was pressed, and the last event it heard of: its drag ends whatever happens. */
 let drag: HeldDrag | null = null;
+/** What was pressed last: the browser calls it a click wherever a press on the canvas ends. */
+let pressedId: HitRegion["target"]["id"] | null = null;
 interface HeldDrag {
   world: EditorWorld;
   region: HitRegion;
@@ -143,8 +145,15 @@ function dispatch(world: EditorWorld, input: QueuedInput): void {
   } else if (input.type === "pointerup") {
     endDrag(input);
   }
-  if (region) deliver(world, region, input, input.type);
+  if (input.type === "pointerdown") pressedId = region?.target.id ?? null;
+  if (region && !isLetGoOver(world, region, input)) deliver(world, region, input, input.type);
 }
+
+/** Whether a click is only the end of a drag that began on something else. */
+const isLetGoOver = (world: EditorWorld, region: HitRegion, input: CanvasInputEvent) =>
+  (input.type === "click" || input.type === "dblclick") &&
+  region.target.id !== pressedId &&
+  isBeyondSlop(world, input);
 
 /** When the canvas is scrolled under a resting pointer, what it drags goes along with the pointer. */
 function dragThroughView(world: EditorWorld): void {

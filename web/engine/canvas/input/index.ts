@@ -9,7 +9,7 @@ export {
 export {
   type CanvasInputEvent,
   type GestureType,
+  isBeyondSlop,
   VELK_DRAG_SLOP_PX,
-  VELK_DRAG_SLOP_SQ,
 } from "./events";
 export { findTopHitRegion, type PassThroughTest, parseHudRegionId, registerPassThrough } from "./hit-regions";

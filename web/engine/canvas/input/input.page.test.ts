@@ -76,6 +76,24 @@ test("a drag stays with its region; regions rebuilt each frame are the same to t
   ]);
 });
 
+test("letting a drag go over something else is no click on that", () => {
+  const regions = listen(["layer", 0, 0, 100, 200], ["button", 100, 0, 100, 200]);
+  const { pointer, canvas } = canvasTest;
+  const { left, top } = canvas.getBoundingClientRect();
+  const press = (from: number, to: number) => {
+    pointer("pointerdown", from, 50);
+    pointer("pointermove", to, 50);
+    pointer("pointerup", to, 50);
+    canvas.dispatchEvent(new MouseEvent("click", { clientX: left + to, clientY: top + 50 }));
+    frameWith(regions);
+  };
+  press(50, 150);
+  expect(heard).toContain("layer dragend");
+  expect(heard).not.toContain("button click");
+  press(150, 152);
+  expect(heard).toContain("button click");
+});
+
 test("a handler that fails does not keep the release from its gesture", () => {
   const { pointer, world } = canvasTest;
   const [region] = listen(["handle", 0, 0, 100, 100]);

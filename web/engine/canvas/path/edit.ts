@@ -1,6 +1,6 @@
-import { beginGestureStep, createDragWriter, type DragWriter, isBeyondSlop } from "@engine/canvas/gestures";
+import { beginGestureStep, createDragWriter, type DragWriter } from "@engine/canvas/gestures";
 import { type HudFrame, pushHudRegion } from "@engine/canvas/hud";
-import type { GestureEvent } from "@engine/canvas/input";
+import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import { readCurrentPath } from "@engine/edit/keyframes";
 import { outlineOf } from "@engine/render/paint";
 import {

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
-import { beginGestureStep, handleMoveGesture, isBeyondSlop } from "@engine/canvas/gestures";
+import { beginGestureStep, handleMoveGesture } from "@engine/canvas/gestures";
 import { registerFrameRegion } from "@engine/canvas/hud";
-import { type GestureEvent, registerPassThrough } from "@engine/canvas/input";
+import { type GestureEvent, isBeyondSlop, registerPassThrough } from "@engine/canvas/input";
 import { hitTestEntity } from "@engine/render/hit";
 import { pausePlaybackOf } from "@engine/world/animation";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
