@@ -15,6 +15,10 @@ const LATER_FILES = "/later.json";
 export type Place = { x: number; y: number } | Locator;
 export type Pixel = [red: number, green: number, blue: number, alpha: number];
 
+/** A machine without a network shows font lists without their samples. */
+const isFontOutOfReach = (text: string, url: string) =>
+  text.includes("net::ERR_") && /^https:\/\/fonts\.(googleapis|gstatic)\.com\//.test(url);
+
 /** Someone at the built application: what they do with hand and keys, and what they see. */
 export class Person {
   /** Errors that the page wrote to its console or threw; a road ends with none. */
@@ -27,7 +31,9 @@ export class Person {
     page.setDefaultTimeout(PATIENCE_MS);
     page.on("console", (message) => {
       // What couldn't be loaded is named by its place only.
-      if (message.type() === "error") this.errors.push(`${message.text()} ${message.location().url}`);
+      const { url } = message.location();
+      if (message.type() === "error" && !isFontOutOfReach(message.text(), url))
+        this.errors.push(`${message.text()} ${url}`);
     });
     page.on("pageerror", (error) => this.errors.push(error.stack || `${error.name}: ${error.message}`));
   }
