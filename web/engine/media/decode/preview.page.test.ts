@@ -196,9 +196,10 @@ test("ten quiet seconds free the decoder and keep the picture", async () => {
   expect(source.mode).toBe("idle");
   expect(source.cache.velkTileCount()).toBe(0);
   expect(source.queue.decoder).toBeNull();
-  expect(paintedNumber(source.toBitmap())).toBe(33);
-  // Nobody has seen it yet: the playhead may have been elsewhere since.
+  // Beside the playhead it rests on, however often it is brought there.
   source.seekTo(34, 30);
+  expect(source.mode).toBe("idle");
+  expect(paintedNumber(source.toBitmap())).toBe(33);
   await shows(source, 34);
 });
 

@@ -193,7 +193,8 @@ export class VideoPreviewSource {
       return;
     }
     const frame = Math.min(sought, this.lastFrameIndex);
-    if (frame === this.currentFrame && !this.isLeftBehind) return;
+    // A scene that plays soon shows it. Else it rests until somebody looks.
+    if (frame === this.currentFrame && !(this.isLeftBehind && isScenePlaying())) return;
     const previous = this.currentFrame;
     const now = performance.now();
     const lately = now - this.lastSeekAt < SCRUB_WINDOW_MS;
@@ -233,9 +234,8 @@ export class VideoPreviewSource {
         leader.mode !== "discarded" && !leader.errored && leader.currentFrame === this.currentFrame;
       if (isTogether) return leader.toBitmap();
       this.leader = null;
-      this.touch();
-      this.exactSeekTo(this.currentFrame, this.currentFrame);
-    }
+      this.returnToFrame();
+    } else if (this.isLeftBehind && !this.errored) this.returnToFrame();
     if (this.isDirty && this.displayFrame >= 0) {
       const tile = this.findPicture();
       if (tile && tile !== this.shown) this.show(tile);
@@ -243,6 +243,11 @@ export class VideoPreviewSource {
       if (tile && this.hasPicture) this.isDirty = false;
     }
     return this.canvas.width === 0 || this.canvas.height === 0 ? null : this.canvas;
+  }
+
+  private returnToFrame() {
+    this.touch();
+    this.exactSeekTo(this.currentFrame, this.currentFrame);
   }
 
   /**
