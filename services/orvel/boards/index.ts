@@ -38,13 +38,14 @@ const readBoard = orvelRoute(contract.readBoard, async ({ db, person, path, quer
   const board = await findBoard(db, person.id, path.id);
   if (query.publicOnly === "1" && board.visibility !== "public") return noBoard();
   if (board.role === "editor") await acceptBoard(db, person.id, board.id);
-  const { rows, ...page } = await readNewest<MediaRow>(
+  const { rows, ...page } = await readNewest<MediaRow & { media_id: string }>(
     db,
     {
-      list: `select ${MEDIA_COLUMNS}, saved_at as listed_at
+      // By the save's own columns, which an index has in this order: long boards are read from there on.
+      list: `select ${MEDIA_COLUMNS}, media_id, saved_at as listed_at
         from orvel_saves save join (${mediaFor("$1")}) on media.id = save.media_id where board_id = $2`,
       values: [person.id, board.id],
-      id: "id",
+      id: "media_id",
     },
     query.cursor,
     query.limit,
