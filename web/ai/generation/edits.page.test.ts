@@ -1,6 +1,6 @@
 import { fakeService, signInHere } from "@engine/cloud/testing";
 import { createAssetLayer } from "@engine/media/import/insert";
-import { appendFill, fillWithAsset, layerFills, setFitMode } from "@engine/paints";
+import { appendFill, fillWithAsset, layerFillsOf, setFitMode } from "@engine/paints";
 import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
 import {
   hasComponent,
@@ -57,7 +57,7 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   const { Appearance, AssetId, Computed, Hidden, ImageCrop } = world.components;
   const asset = world.assets.get(await addPhoto(world, "red"))!;
   const layer = world.history.transaction("add", () => createAssetLayer(world, asset, null));
-  const [old] = layerFills(world, layer) as [number];
+  const [old] = layerFillsOf(world, layer) as [number];
   setFitMode(world, layer, old, ScaleMode.CROP);
   setComponent(world, old, ImageCrop, [0.5, 0, 0, 0.5, 0.25, 0.25]);
   setComponent(world, old, Appearance, { opacity: 0.5 });
@@ -68,7 +68,7 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   const steps = world.history.undoCount;
 
   await editSelectedImages(world, IMAGE_EDITS.upscale);
-  const [first, made, last] = layerFills(world, layer) as [number, number, number];
+  const [first, made, last] = layerFillsOf(world, layer) as [number, number, number];
   expect([first, last, size()]).toEqual([old, tint, before]);
   expect([hasComponent(world, old, Hidden), hasComponent(world, made, Hidden)]).toEqual([true, false]);
   expect(world.assets.get(AssetId[made]!)).toMatchObject({
@@ -79,7 +79,7 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   expect(world.history.undoCount).toBe(steps + 1);
 
   world.history.undo();
-  expect(layerFills(world, layer)).toEqual([old, tint]);
+  expect(layerFillsOf(world, layer)).toEqual([old, tint]);
   expect(hasComponent(world, old, Hidden)).toBe(false);
 });
 
@@ -96,7 +96,7 @@ test("only a picture that still has its own size grows when it is enlarged", asy
   selectEntitiesOnly(world, [untouched, fitted, film]);
   await editSelectedImages(world, IMAGE_EDITS.upscale);
   const all = [untouched, fitted, film];
-  expect(all.map((layer) => world.assets.get(AssetId[layerFills(world, layer).at(-1)!]!)?.width)).toEqual([
+  expect(all.map((layer) => world.assets.get(AssetId[layerFillsOf(world, layer).at(-1)!]!)?.width)).toEqual([
     160, 160, 160,
   ]);
   expect(all.map((layer) => [Computed.width[layer], Computed.height[layer]])).toEqual([

@@ -1,7 +1,7 @@
 import { copyEntities } from "@engine/clips/copies";
 import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
-import { fitModeOf, layerFills, placeFills } from "@engine/paints";
+import { fitModeOf, layerFillsOf, placeFills } from "@engine/paints";
 import {
   attachComponent,
   detachComponent,
@@ -89,7 +89,7 @@ function exchangePicture(world: EditorWorld, layer: number, old: number, { id }:
   const { records } = copyEntities(world, old);
   const fill = instantiateEntityRows(world, records, new Map([[old, layer]])).get(old)!;
   setComponent(world, fill, AssetId, id);
-  const others = layerFills(world, layer).filter((one) => one !== fill);
+  const others = layerFillsOf(world, layer).filter((one) => one !== fill);
   placeFills(world, layer, others.toSpliced(others.indexOf(old) + 1, 0, fill));
   attachComponent(world, old, Hidden);
 }

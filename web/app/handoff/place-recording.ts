@@ -18,7 +18,7 @@ import { getTemplateDrawingSurface } from "@templates/programs/surfaces";
 import { FAMILIES } from "@templates/registry/families";
 import { placeInTargetScene, refuseInReadOnly } from "./place-image";
 
-const RECORDING_FAMILY = "screenrec01";
+const SCREEN_RECORDING_FAMILY = "screenrec01";
 const NOT_ADDED = "Could not add the recording to the project";
 
 async function importRecordingCamera(
@@ -82,7 +82,7 @@ export const placeHandedOffRecording = (
     const leftOver = earlier.filter(({ id }) => id !== asset.id && id !== person?.id && !inUse.has(id));
     if (leftOver.length) await removeMediaAssets(world, ...leftOver.map(({ id }) => id));
     if (look) {
-      const family = FAMILIES.get(RECORDING_FAMILY)!;
+      const family = FAMILIES.get(SCREEN_RECORDING_FAMILY)!;
       const [preset] = (await loadFamily(family)).presets;
       const params = { ...preset!.params, ...look.params };
       const options = { images: [asset.id], size: look.frame };

@@ -15,7 +15,7 @@ const OLD_MS = 60 * 24 * 60 * 60_000;
 const FREED_AT_MOST = 10;
 
 /** Frees the copy of a project that the account holds as it is here. Answers null, or why the copy stays. */
-async function offloadProject({ id }: ProjectRegistryEntry, userId: string): Promise<string | null> {
+async function offloadProjectCopy({ id }: ProjectRegistryEntry, userId: string): Promise<string | null> {
   const copies = copiesOfProject(id, userId);
   const state = await copies.readState();
   if (!state?.syncedVersion || !state.syncedHash) return "never saved to the account";
@@ -52,7 +52,7 @@ export async function offloadOldProjects(now = Date.now()): Promise<string[]> {
     if (!(await isProjectOnDevice(project.id))) continue;
     // No tab can open it meanwhile.
     await navigator.locks.request(projectTabLock(project.id), { ifAvailable: true }, async (lock) => {
-      const reason = lock ? await offloadProject(project, userId).catch(String) : "open";
+      const reason = lock ? await offloadProjectCopy(project, userId).catch(String) : "open";
       if (reason === null) freed.push(project.id);
     });
   }

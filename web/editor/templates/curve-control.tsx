@@ -1,4 +1,4 @@
-import { copiedEasing, copyEasing, SPRING_PRESETS, type SpringShape } from "@engine/edit/keyframes";
+import { copyEasing, readCopiedEasing, SPRING_PRESETS, type SpringShape } from "@engine/edit/keyframes";
 import { type BezierEasing, EASE_LINEAR } from "@templates/draw/easing";
 import type { CurveControl } from "@templates/registry/controls";
 import { JoinedFields, LabelledRow, NumberField, type NumberFieldProps, SegmentedToggle } from "@ui/controls";
@@ -47,7 +47,7 @@ export function renderCurveParamControl({ key, label }: CurveControl, edited: Ed
     set(easing(), { ...SPRING_PRESETS[0], ...easing().spring, ...change });
   const kind = () => (easing().spring ? "spring" : "ease");
   const paste = () => {
-    const text = copiedEasing() ?? "";
+    const text = readCopiedEasing() ?? "";
     if (easingKind(text) === "spring") set(easing(), readSpring(text));
     else set(readCurve(text));
   };
@@ -78,7 +78,7 @@ export function renderCurveParamControl({ key, label }: CurveControl, edited: Ed
         >
           Copy
         </ContextMenuItem>
-        <ContextMenuItem disabled={copiedEasing() === null} onSelect={paste}>
+        <ContextMenuItem disabled={readCopiedEasing() === null} onSelect={paste}>
           Paste
         </ContextMenuItem>
       </ContextMenuContent>

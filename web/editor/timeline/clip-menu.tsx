@@ -8,7 +8,7 @@ import {
   TRANSITIONS,
 } from "@engine/clips";
 import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
-import { copiedEasing, copyEasingOf, pasteEasing } from "@engine/edit/keyframes";
+import { copyEasingOf, pasteEasing, readCopiedEasing } from "@engine/edit/keyframes";
 import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
 import { hasKeyframesOnClipboard, keysLabel } from "@engine/world/commands";
 import { hasComponent, type Tag } from "@engine/world/core";
@@ -172,7 +172,7 @@ function KeyframeMenu(props: { keyframe: number; kind: "keyframe" | "chip" }) {
       <MenuItem
         label="Paste ease"
         keys={isChip ? "Mod+V" : undefined}
-        disabled={copiedEasing() === null}
+        disabled={readCopiedEasing() === null}
         onSelect={pasteEase}
       />
     </>

@@ -52,9 +52,9 @@ export { shuttleForward, shuttleReverse, stopPlayback, togglePlayback } from "./
 export {
   createZoomLayer,
   dedupeZoomLayerKeys,
+  getZoomSegmentId,
   isZoomClip,
   type RecordingZoom,
   retimeZoomLayers,
   zoomClipsOf,
-  zoomIdOf,
 } from "./zoom-clips";

@@ -32,7 +32,7 @@ export function isZoomClip(world: EditorWorld, eid: number): boolean {
 }
 
 /** The id of the zoom that a clip stands for; null for other layers. */
-export const zoomIdOf = (world: EditorWorld, clip: number): string | null =>
+export const getZoomSegmentId = (world: EditorWorld, clip: number): string | null =>
   isZoomClip(world, clip) ? world.components.Key[clip].slice(ZOOM_KEY_PREFIX.length) : null;
 
 /** The zoom clips of a recording, the oldest first. */
@@ -73,11 +73,11 @@ const randomSuffix = () => Math.random().toString(36).slice(2, 6).padEnd(4, "0")
  */
 export function dedupeZoomLayerKeys(world: EditorWorld, surface: number): Map<string, string> {
   const clips = zoomClipsOf(world, surface);
-  const taken = new Set(clips.map((clip) => zoomIdOf(world, clip)!));
+  const taken = new Set(clips.map((clip) => getZoomSegmentId(world, clip)!));
   const seen = new Set<string>();
   const originals = new Map<string, string>();
   for (const clip of clips) {
-    const id = zoomIdOf(world, clip)!;
+    const id = getZoomSegmentId(world, clip)!;
     if (!seen.has(id)) {
       seen.add(id);
       continue;
@@ -97,7 +97,7 @@ export function retimeZoomLayers(world: EditorWorld, surface: number, zooms: rea
   const { Delay, Name, Trim } = world.components;
   const first = firstFrame(world, surface);
   for (const clip of zoomClipsOf(world, surface)) {
-    const zoom = zooms.find(({ id }) => id === zoomIdOf(world, clip));
+    const zoom = zooms.find(({ id }) => id === getZoomSegmentId(world, clip));
     if (!zoom) continue;
     const delay = first + zoom.startFrame;
     const end = zoom.endFrame - zoom.startFrame;

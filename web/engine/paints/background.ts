@@ -10,7 +10,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
-import { addColorStop, gradientStops, layerFills } from "./fills";
+import { addColorStop, gradientStops, layerFillsOf } from "./fills";
 
 /** A background as a style sheet describes it: angles grow clockwise from the top. */
 export type BackgroundSpec =
@@ -163,12 +163,12 @@ export function applyGradientPreset(
 
 /** A layer's fills without the surface that a template draws on, the rearmost first. */
 export const listBackgroundFills = (world: EditorWorld, layer: number): readonly number[] =>
-  layerFills(world, layer, true);
+  layerFillsOf(world, layer, true);
 
 /** Places the fills in this order, behind the layer's surfaces. */
 export function orderBackgroundFills(world: EditorWorld, layer: number, fills: readonly number[]): void {
   const { ItemIndex, Paint } = world.components;
-  const surfaces = layerFills(world, layer).filter((fill) => Paint[fill] === PaintKind.SURFACE);
+  const surfaces = layerFillsOf(world, layer).filter((fill) => Paint[fill] === PaintKind.SURFACE);
   for (const [index, fill] of [...fills, ...surfaces].entries()) {
     if (ItemIndex[fill] !== index) setComponent(world, fill, ItemIndex, index);
   }

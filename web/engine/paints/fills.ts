@@ -32,7 +32,7 @@ export const isGradientKind = (kind: PaintKind): boolean => GRADIENT_KINDS.has(k
  * The fills of a layer, the rearmost first. A template draws on a surface of its own, which is no fill to the
  * person; `hideSurface` leaves it out.
  */
-export function layerFills(world: EditorWorld, layer: number, hideSurface = false): readonly number[] {
+export function layerFillsOf(world: EditorWorld, layer: number, hideSurface = false): readonly number[] {
   const { Cache, Paint } = world.components;
   const fills = Cache.fills[layer] ?? [];
   return hideSurface ? fills.filter((fill) => Paint[fill] !== PaintKind.SURFACE) : fills;
@@ -41,7 +41,7 @@ export function layerFills(world: EditorWorld, layer: number, hideSurface = fals
 /** Gives the fills these places. Surfaces that `fills` leaves out stay in front of them. */
 export function placeFills(world: EditorWorld, layer: number, fills: readonly number[]): void {
   const { ItemIndex } = world.components;
-  const others = layerFills(world, layer).filter((fill) => !fills.includes(fill));
+  const others = layerFillsOf(world, layer).filter((fill) => !fills.includes(fill));
   for (const [index, fill] of [...fills, ...others].entries()) {
     if (ItemIndex[fill] !== index) setComponent(world, fill, ItemIndex, index);
   }
@@ -55,8 +55,8 @@ export function appendFill(world: EditorWorld, layer: number, hideSurface = fals
     setComponent(world, fill, Paint, PaintKind.SOLID);
     setComponent(world, fill, Color, NEW_FILL_COLOR);
     appendChild(world, fill, layer);
-    const shown = layerFills(world, layer, hideSurface);
-    if (shown.length < layerFills(world, layer).length) placeFills(world, layer, shown);
+    const shown = layerFillsOf(world, layer, hideSurface);
+    if (shown.length < layerFillsOf(world, layer).length) placeFills(world, layer, shown);
     return fill;
   });
 }
@@ -65,7 +65,7 @@ export function appendFill(world: EditorWorld, layer: number, hideSurface = fals
 export function reorderFill(world: EditorWorld, fill: number, delta: number, hideSurface = false): void {
   const layer = parentOf(world, fill);
   if (layer === null) return;
-  const fills = layerFills(world, layer, hideSurface);
+  const fills = layerFillsOf(world, layer, hideSurface);
   const from = fills.indexOf(fill);
   const to = from + delta;
   if (from < 0 || to < 0 || to >= fills.length) return;

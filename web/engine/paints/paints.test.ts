@@ -22,7 +22,7 @@ import {
   fillWithAsset,
   gradientPlacement,
   gradientStops,
-  layerFills,
+  layerFillsOf,
   RECORDING_BACKGROUNDS,
   reorderFill,
   replaceBackgroundFills,
@@ -54,7 +54,7 @@ test("a new fill stays behind the surface that a template draws on", () => {
   expect([ItemIndex[fill], ItemIndex[surface], Color[fill]]).toEqual([0, 1, 0xe0e0e0]);
   expect(world.history.undoLabels).toEqual(["Append fill"]);
   world.history.undo();
-  expect(layerFills(world, layer)).toEqual([surface]);
+  expect(layerFillsOf(world, layer)).toEqual([surface]);
 });
 
 test("a fill moves among the fills that a person sees, not among strokes", () => {
@@ -66,7 +66,7 @@ test("a fill moves among the fills that a person sees, not among strokes", () =>
   reorderFill(world, front, 1, true);
   expect(world.history.undoCount).toBe(0);
   reorderFill(world, back, 1, true);
-  expect(layerFills(world, layer)).toEqual([front, back, surface]);
+  expect(layerFillsOf(world, layer)).toEqual([front, back, surface]);
   expect(world.history.undoLabels).toEqual(["Reorder fill"]);
 });
 
@@ -148,10 +148,10 @@ test("a template hands its background over once, without a step to undo", () => 
   for (let time = 0; time < 2; time++) {
     expect(adoptTemplateBackground(world, layer, { background: "graphite" })).toEqual({ background: "none" });
   }
-  const fills = layerFills(world, layer);
+  const fills = layerFillsOf(world, layer);
   expect([fills.length, fills.at(-1), world.history.undoCount]).toEqual([2, surface, 0]);
   replaceBackgroundFills(world, layer, { kind: "image" });
-  expect(layerFills(world, layer)).toEqual([surface]);
+  expect(layerFillsOf(world, layer)).toEqual([surface]);
 });
 
 test("a layer lasts no longer than the film that fills it, a scene as long as it is set to", () => {

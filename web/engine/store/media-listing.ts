@@ -159,7 +159,7 @@ export function flattenFolderTree(rows: readonly LibraryFolderRow[]) {
   return list;
 }
 
-export function indexRowsByPath(rows: readonly LibraryFileRow[]): Map<string, LibraryFileRow> {
+export function libraryRowsByPath(rows: readonly LibraryFileRow[]): Map<string, LibraryFileRow> {
   const byPath = new Map<string, LibraryFileRow>();
   for (const row of rows) if (!byPath.has(row.path)) byPath.set(row.path, row);
   return byPath;

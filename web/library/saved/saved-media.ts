@@ -2,8 +2,8 @@ import type { CloudProject } from "@engine/cloud/studio";
 import {
   createRowJoiner,
   flattenFolderTree,
-  indexRowsByPath,
   type LibraryFileRow,
+  libraryRowsByPath,
   type ProjectMediaIndex,
 } from "@engine/store";
 import { type Accessor, createMemo, createResource, createSignal, onCleanup } from "solid-js";
@@ -58,7 +58,7 @@ export function createSavedMedia(projects: Accessor<readonly ProjectSummary[]>) 
     const account = listing();
     if (project()) {
       const media = shownMedia();
-      const known = indexRowsByPath(account?.rows ?? []);
+      const known = libraryRowsByPath(account?.rows ?? []);
       if (!media) return media;
       return media.entries.map(({ row }) => joinRow(row, known.get(row.path)));
     }

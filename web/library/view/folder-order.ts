@@ -1,4 +1,4 @@
-import { orderMediaFolders } from "@engine/media/import";
+import { saveMediaFolderOrder } from "@engine/media/import";
 import { moveInList } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
@@ -31,7 +31,7 @@ export function createFolderOrder(options: {
     const next = moveInList(siblings, dragged.id, drop.id, drop.where);
     if (next === siblings) return;
     if (dragged.home === "project") {
-      orderMediaFolders(world!, next).catch(failed);
+      saveMediaFolderOrder(world!, next).catch(failed);
       return;
     }
     const otherId = dragged.home === "other" ? places.projects.shown()!.id : null;

@@ -2,8 +2,8 @@ import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
 import {
   createRowJoiner,
-  indexRowsByPath,
   type LibraryFolderRow,
+  libraryRowsByPath,
   listProjectMediaFolders,
   listRemoteMappings,
   type RemoteMapping,
@@ -81,7 +81,7 @@ export function createLibraryPlaces(options: {
   const accountEntries = createMemo(() => offered(all().filter(({ row }) => row)));
   const projectEntries = createMemo(() => offered(all().filter(({ assetId }) => assetId !== null)));
 
-  const accountRows = createMemo(() => indexRowsByPath(listing()?.rows ?? []));
+  const accountRows = createMemo(() => libraryRowsByPath(listing()?.rows ?? []));
   const joinRow = createRowJoiner();
   const otherEntries = steady(() => {
     const media = projects.shown()?.media;

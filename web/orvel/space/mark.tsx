@@ -16,7 +16,7 @@ export const showsOpenTag = ({ w, h }: Pick<WrappedTile, "w" | "h">, scale: numb
   scale >= 1 && w * scale >= 72 && h * scale >= 64;
 
 /** Whether a point of the plane lies on the button of a tile. */
-export function isInOpenArea(
+export function inOpenArea(
   { tile, x, y }: Pick<WrappedHit, "tile" | "x" | "y">,
   scale: number,
   at: { x: number; y: number },

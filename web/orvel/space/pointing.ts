@@ -1,7 +1,7 @@
 import type { MediaItem } from "../client";
 import { type Size, screenToWorld, wheelDeltaScale, wheelZoomFactor } from "./camera";
 import type { SpaceController } from "./controller";
-import { isInOpenArea, type MarkedTile, showsOpenTag } from "./mark";
+import { inOpenArea, type MarkedTile, showsOpenTag } from "./mark";
 import { hitTestWrappedGrid } from "./wrapped-grid";
 
 /** A press that moves less is a click. */
@@ -71,7 +71,7 @@ export function listenToSpace(
     const found = hitTestWrappedGrid(space.layout(), at.x, at.y);
     if (!found || space.isGone(found.tile.item.id)) return null;
     const hit = { ...found, hasOpenTag: showsOpenTag(found.tile, view.scale) };
-    return { hit, isOpening: hit.hasOpenTag && isInOpenArea(hit, view.scale, at) };
+    return { hit, isOpening: hit.hasOpenTag && inOpenArea(hit, view.scale, at) };
   }
   /** Marks what lies under the pointer, and loads what a press there would need. */
   function look(): void {

@@ -19,13 +19,13 @@ export const DOCK_LABELS: Record<string, string> = {
   weather: "Weather",
   bin: "Bin",
 };
-export const DOCK_IDS = Object.keys(DOCK_LABELS);
+export const DOCK_ICON_IDS = Object.keys(DOCK_LABELS);
 
 /** All icons, each once, in the order that the person gave them. */
 export function normalizeDockOrder({ dockOrder }: TemplateParams): string[] {
   const given: unknown[] = Array.isArray(dockOrder) ? dockOrder : [];
-  const known = given.filter((id): id is string => DOCK_IDS.includes(id as string));
-  return [...new Set([...known, ...DOCK_IDS])];
+  const known = given.filter((id): id is string => DOCK_ICON_IDS.includes(id as string));
+  return [...new Set([...known, ...DOCK_ICON_IDS])];
 }
 
 export const visibleDockOrder = (params: TemplateParams): string[] =>

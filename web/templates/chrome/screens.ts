@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { readFill } from "../registry/fills";
 import { deviceByKey, type ScreenChrome } from "../scenes/rigs/rigs";
 import { AVATAR_KEYS } from "./brush";
-import { DOCK_IDS } from "./dock-order";
+import { DOCK_ICON_IDS } from "./dock-order";
 import { hasFlatPhoneVariant } from "./flat-device";
 import { HOME_DOCK_IDS, HOME_GRID_IDS } from "./home-layout";
 
@@ -34,7 +34,7 @@ interface ScreenKind {
 const SCREENS: Record<ScreenChrome, ScreenKind> = {
   dock: {
     hasAvatar: true,
-    pictures: DOCK_IDS.map((id) => `dockIcon_${id}`),
+    pictures: DOCK_ICON_IDS.map((id) => `dockIcon_${id}`),
     own: /^dock(Order|Icon_|Show_|Material|Blur|Refraction|Depth|Dispersion|Splay|Light)/,
     changed: null,
     isHeard: false,

@@ -2,7 +2,7 @@ import { readAssetFile } from "@engine/media/source";
 import {
   gradientStops,
   isGradientKind,
-  layerFills,
+  layerFillsOf,
   listBackgroundFills,
   replaceBackgroundFills,
 } from "@engine/paints";
@@ -75,7 +75,7 @@ export function backingFill(world: EditorWorld, host: number): number | undefine
     const isKnown = kind === PaintKind.SOLID || kind === PaintKind.IMAGE || kind === PaintKind.VIDEO;
     return (isKnown || isGradientKind(kind)) && !hasComponent(world, fill, Hidden);
   };
-  return layerFills(world, host).findLast(isBacking);
+  return layerFillsOf(world, host).findLast(isBacking);
 }
 
 function readBackdrop(world: EditorWorld, fill: number): Backdrop | null {

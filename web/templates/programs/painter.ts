@@ -30,7 +30,7 @@ import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
 import { withPreview } from "./previews";
 import { forgetShownCards, heldPartOf, registerTemplateCardHits } from "./shown-cards";
-import { templateHostOf } from "./surfaces";
+import { findTemplateHost } from "./surfaces";
 import { presetOf } from "./surroundings";
 import { createTemplateMedia } from "./template-media";
 import type { TemplateSettings } from "./text";
@@ -107,7 +107,7 @@ export function createTemplatePainter(
     const keyed = withClips(world, host, template, withKeyframes(world, layer, template));
     return withPreview(world, host, withBackdrop(world, host, keyed));
   };
-  const hostOf = () => templateHostOf(world, layer) ?? layer;
+  const hostOf = () => findTemplateHost(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
   /** How long it is seen, on its own clock. */
   const secondsToEnd = () => {

@@ -21,13 +21,13 @@ import { editTemplate } from "./edit";
 import { CHANNEL_PREFIX, paramChannel, tracksOf, withKeyframes } from "./keyed-params";
 import { scheduleTemplatePersist } from "./save";
 import { currentTemplate, loadedFamily } from "./settings";
-import { getTemplateDrawingSurface, listTemplateMounts, templateHostOf } from "./surfaces";
+import { findTemplateHost, getTemplateDrawingSurface, listTemplateMounts } from "./surfaces";
 
 const UNIT = /^[\d.]+/;
 
 registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   const [family, key = ""] = channel.slice(CHANNEL_PREFIX.length).split(".");
-  const host = templateHostOf(world, layer);
+  const host = findTemplateHost(world, layer);
   const contents = loadedFamily(family);
   const slider =
     contents && sliderOf(contents.controls, key, currentTemplate(world, host ?? layer)?.params ?? {});

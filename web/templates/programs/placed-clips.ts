@@ -1,4 +1,4 @@
-import { createZoomLayer, retimeZoomLayers, zoomClipsOf, zoomIdOf } from "@engine/clips";
+import { createZoomLayer, getZoomSegmentId, retimeZoomLayers, zoomClipsOf } from "@engine/clips";
 import { deleteEntity, type EditorWorld } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import type { TemplateClip } from "../registry/family";
@@ -26,7 +26,7 @@ export function placedClips(world: EditorWorld, host: number): (TemplateClip & {
     const [start, end] = [Trim.start[clip] ?? 0, Trim.end[clip] ?? 0].map(
       (frame) => (begin + frame) / world.frameRate,
     );
-    return { clip, id: zoomIdOf(world, clip)!, label: Name[clip] ?? "", start, end };
+    return { clip, id: getZoomSegmentId(world, clip)!, label: Name[clip] ?? "", start, end };
   });
 }
 

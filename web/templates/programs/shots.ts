@@ -1,7 +1,7 @@
 import { createScene } from "@engine/canvas/tools";
 import { bringToFront, playheadIn, selectInStep } from "@engine/clips";
 import { notices } from "@engine/page";
-import { layerFills, placeFills } from "@engine/paints";
+import { layerFillsOf, placeFills } from "@engine/paints";
 import { placeOnCanvas, refreshShown, takeOverTransform, updateLocalTransform } from "@engine/transforms";
 import { entityDisplayName, getEntityPixelSize, keysLabel } from "@engine/world/commands";
 import {
@@ -80,7 +80,7 @@ const PLACE = [
 function moveLook(world: EditorWorld, from: number, to: number): void {
   const { KeyframeTrack, TextAnimator, Animation, Deleted, Cache } = world.components;
   const { effects, shadows, strokes } = Cache;
-  const fills = layerFills(world, from, true);
+  const fills = layerFillsOf(world, from, true);
   const moving = queryEntities(world, [
     anyOf(KeyframeTrack, TextAnimator, Animation),
     noneOf(Deleted),
@@ -225,8 +225,8 @@ export function moveShotOutOfFrame(world: EditorWorld, layer: number): number {
   if (loopSec) noteShotTimingReset(world, layer, loopSec);
   const frame = world.history.transaction("Move shot out of its frame", () => {
     const scene = createScene(world, { x: 0, y: 0, ...getEntityPixelSize(world, layer), name: Name[layer] });
-    if (layerFills(world, layer, true).length) {
-      for (const fill of layerFills(world, scene)) deleteEntity(world, fill);
+    if (layerFillsOf(world, layer, true).length) {
+      for (const fill of layerFillsOf(world, scene)) deleteEntity(world, fill);
     }
     moveLook(world, layer, scene);
     moveToParent(world, layer, scene);

@@ -10,7 +10,7 @@ import {
 } from "@engine/world/core";
 import type { TemplateHostKind } from "@engine/world/templates";
 
-const KEY_PREFIX = "velk:";
+const TEMPLATE_KEY_PREFIX = "velk:";
 
 /** The live entities that show templates. */
 export const listTemplateMounts = (world: EditorWorld): readonly number[] => {
@@ -21,7 +21,7 @@ export const listTemplateMounts = (world: EditorWorld): readonly number[] => {
 const isMount = (world: EditorWorld, eid: number): boolean => {
   const { Deleted, Key, MountScript } = world.components;
   if (!hasComponent(world, eid, MountScript) || hasComponent(world, eid, Deleted)) return false;
-  return (Key[eid] ?? "").startsWith(KEY_PREFIX);
+  return (Key[eid] ?? "").startsWith(TEMPLATE_KEY_PREFIX);
 };
 
 export const hostKind = (world: EditorWorld, eid: number): TemplateHostKind | null =>
@@ -60,7 +60,7 @@ export function getTemplateDrawingSurface(world: EditorWorld, host: number): num
 }
 
 /** The entity whose template draws into a layer. */
-export function templateHostOf(world: EditorWorld, layer: number): number | null {
+export function findTemplateHost(world: EditorWorld, layer: number): number | null {
   if (hostKind(world, layer) !== null) return layer;
   const parent = parentOf(world, layer);
   return parent !== null && hostKind(world, parent) !== null ? parent : null;

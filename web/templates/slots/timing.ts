@@ -65,7 +65,7 @@ export function trimmedVideoDuration(
 }
 
 /** Whether a film would begin only when the template is over, and so never plays. */
-export const leavesFrozen = (trim: SlotTrim | null, loopSec: number): boolean =>
+export const velkTrimLeavesFrozen = (trim: SlotTrim | null, loopSec: number): boolean =>
   trim?.startAt !== undefined && loopSec > 0 && trim.startAt >= loopSec - 0.05;
 
 /** What is shorter than this is not worth cutting off. */

@@ -20,9 +20,11 @@ export const GUIDE_TOPICS = [
 export type GuideTopic = (typeof GUIDE_TOPICS)[number];
 
 /** They go with the taste library, which only the chat has. */
-const CHAT_ONLY: ReadonlySet<GuideTopic> = new Set(["brand", "style"]);
+const CHAT_ONLY_GUIDES: ReadonlySet<GuideTopic> = new Set(["brand", "style"]);
 
-export const OPEN_GUIDE_TOPICS: readonly GuideTopic[] = GUIDE_TOPICS.filter((topic) => !CHAT_ONLY.has(topic));
+export const OPEN_GUIDE_TOPICS: readonly GuideTopic[] = GUIDE_TOPICS.filter(
+  (topic) => !CHAT_ONLY_GUIDES.has(topic),
+);
 
 /** The topic that a model means: the first that begins with its text, or with which the text begins. */
 export function findGuideTopic(

@@ -1,9 +1,9 @@
 import { usePressStep } from "@editor/inspector/layers";
 import {
-  copiedEasing,
   copyEasing,
   type EasingText,
   easingForDisplay,
+  readCopiedEasing,
   type SpringShape,
 } from "@engine/edit/keyframes";
 import {
@@ -86,7 +86,10 @@ export function InterpolationPanel() {
       </ContextMenuTrigger>
       <ContextMenuContent>
         <ContextMenuItem onSelect={() => copyEasing(easing())}>Copy</ContextMenuItem>
-        <ContextMenuItem disabled={copiedEasing() === null} onSelect={() => write(copiedEasing() ?? "")}>
+        <ContextMenuItem
+          disabled={readCopiedEasing() === null}
+          onSelect={() => write(readCopiedEasing() ?? "")}
+        >
           Paste
         </ContextMenuItem>
       </ContextMenuContent>

@@ -1,5 +1,5 @@
 import { formatSeconds } from "@engine/basics";
-import { zoomClipsOf, zoomIdOf } from "@engine/clips";
+import { getZoomSegmentId, zoomClipsOf } from "@engine/clips";
 import { deleteLayers } from "@engine/world/commands";
 import { hasComponent, parentOf } from "@engine/world/core";
 import { hasCursorData } from "@templates/families/recording/contents";
@@ -28,7 +28,7 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
   const clip = firstOf(props.selection);
   const host = parentOf(world, clip);
   const template = useDocumentValue(() => (host === null ? null : shownTemplate(world, host)));
-  const id = zoomIdOf(world, clip);
+  const id = getZoomSegmentId(world, clip);
   const zoom = createMemo(() => zoomsOf(template()?.params ?? {}).find((entry) => entry.id === id));
   const pickedClips = () =>
     (host === null ? [] : zoomClipsOf(world, host)).filter(
@@ -43,7 +43,7 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
 
   const change = (next: Partial<ZoomRegion>) => {
     if (host === null) return;
-    const ids = new Set(pickedClips().map((eid) => zoomIdOf(world, eid)));
+    const ids = new Set(pickedClips().map((eid) => getZoomSegmentId(world, eid)));
     editTemplate(world, host, LABEL, ({ params }) => ({
       params: withZooms(
         params,

@@ -2,7 +2,7 @@ import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@engine/
 import type { EditorWorld } from "@engine/world/core";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import type { SlotState } from "@templates/slots/slots";
-import { leavesFrozen } from "@templates/slots/timing";
+import { velkTrimLeavesFrozen } from "@templates/slots/timing";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
@@ -104,7 +104,7 @@ export function SlotRow(props: {
         </Show>
         {name()}
       </span>
-      <Show when={leavesFrozen(props.slot.trim, props.loopSec)}>
+      <Show when={velkTrimLeavesFrozen(props.slot.trim, props.loopSec)}>
         <TooltipIconButton
           icon="alert-warning"
           label="Start at reaches the animation’s end: this clip stays frozen. Click to adjust."

@@ -4,7 +4,7 @@ import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import { activateScene, hasComponent, selectOnly } from "@engine/world/core";
 import type { SlotTrim } from "@engine/world/templates";
 import { createFrameMirrorSampler } from "@templates/programs/frame-media";
-import { leavesFrozen } from "@templates/slots/timing";
+import { velkTrimLeavesFrozen } from "@templates/slots/timing";
 import { LabelledRow, NumberField, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { Button, TooltipIconButton } from "@ui/kit";
 import { createEffect, onCleanup, Show } from "solid-js";
@@ -119,7 +119,7 @@ export function SlotScenePanel(props: { host: number; edited: EditedTemplate; at
             onNumber={(startAt) => set({ startAt: toHundredths(startAt) })}
           />
         </LabelledRow>
-        <Show when={leavesFrozen(trim(), list.loopSec())}>
+        <Show when={velkTrimLeavesFrozen(trim(), list.loopSec())}>
           <p class="text-warning">
             Start ({trim().startAt?.toFixed(1)}s) reaches the animation’s end ({list.loopSec().toFixed(1)}s):
             the scene stays frozen. Lower it to play.

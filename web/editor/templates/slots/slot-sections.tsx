@@ -3,7 +3,7 @@ import { svgTintOf } from "@engine/render/media";
 import type { SlotCrop } from "@engine/render/paint";
 import { formatPercent } from "@templates/registry/controls";
 import { normalizeSlotTint } from "@templates/slots/edits";
-import { buildSlotTrim, leavesFrozen } from "@templates/slots/timing";
+import { buildSlotTrim, velkTrimLeavesFrozen } from "@templates/slots/timing";
 import {
   ColorField,
   JoinedFields,
@@ -329,7 +329,7 @@ function TrimSection(props: { editing: SlotEditing; filmSec: number }) {
         >
           {field("startAt", "Start at", trim().startAt ?? 0)}
         </LabelledRow>
-        <Show when={leavesFrozen(slot().trim, loopSec())}>
+        <Show when={velkTrimLeavesFrozen(slot().trim, loopSec())}>
           <p class="text-warning">
             Start ({trim().startAt?.toFixed(1)}s) reaches the animation’s end ({loopSec().toFixed(1)}s): the
             clip stays frozen. Lower it to play.

@@ -7,7 +7,7 @@ import { easingForDisplay, easingForStorage } from "./easing-presets";
 const [copied, setCopied] = createSignal<EasingText | null>(null);
 
 /** The easing copied last, as people read it; null before the first. Reactive. */
-export const copiedEasing = copied;
+export const readCopiedEasing = copied;
 
 export function copyEasing(easing: EasingText): void {
   setCopied(easing);

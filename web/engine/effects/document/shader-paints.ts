@@ -1,4 +1,4 @@
-import { layerFills, placeFills } from "@engine/paints";
+import { layerFillsOf, placeFills } from "@engine/paints";
 import {
   appendChild,
   createEntity,
@@ -22,7 +22,7 @@ export const listShaderPaints = (world: EditorWorld, fills: readonly number[]): 
 export function addShaderPaint(world: EditorWorld, layer: number, definition: EffectDefinition): number {
   const { Paint, Shader } = world.components;
   return world.history.transaction("Add shader", () => {
-    const others = layerFills(world, layer, true);
+    const others = layerFillsOf(world, layer, true);
     const fill = createEntity(world);
     setComponent(world, fill, Paint, PaintKind.SHADER);
     setComponent(world, fill, Shader, {
@@ -45,7 +45,7 @@ export const removeShaderPaint = (world: EditorWorld, fill: number): void => del
 export function moveShaderPaint(world: EditorWorld, fill: number, delta: number): void {
   const layer = parentOf(world, fill);
   if (layer === null) return;
-  const fills = layerFills(world, layer, true);
+  const fills = layerFillsOf(world, layer, true);
   const from = fills.indexOf(fill);
   const to = from + delta;
   if (from < 0 || to < 0 || to >= fills.length) return;

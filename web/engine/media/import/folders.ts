@@ -88,7 +88,7 @@ export async function renameMediaFolder(world: EditorWorld, id: string, name: st
 }
 
 /** Puts folders that lie side by side into this order. */
-export async function orderMediaFolders(world: EditorWorld, ids: readonly string[]): Promise<void> {
+export async function saveMediaFolderOrder(world: EditorWorld, ids: readonly string[]): Promise<void> {
   for (const [velkOrder, id] of ids.entries()) {
     const folder = requireFolder(world, id);
     if (folder.velkOrder !== velkOrder) await saveFolder(world, { ...folder, velkOrder });

@@ -12,8 +12,8 @@ export {
   moveMediaFolder,
   nextMediaFolderName,
   openMediaFolder,
-  orderMediaFolders,
   renameMediaFolder,
+  saveMediaFolderOrder,
 } from "./folders";
 export {
   buildPathAssetRecord,

@@ -49,7 +49,7 @@ export {
 } from "./gradient";
 export { FAILED_MEDIA_COLOR, fullFrames, type Picture, shaderSourceRect } from "./media-fill";
 export { type CanvasShadow, drawClippedShadow, drawOffsetShadow, type TracePath } from "./offset-shadow";
-export { type Outline, outlineOf, traceEntityOutline, traceInset } from "./outline";
+export { type Outline, outlineOf, traceEntityOutline, traceOutlineInset } from "./outline";
 export { startOutlineAt } from "./path-start";
 export {
   type ShaderFillHost,

@@ -72,7 +72,7 @@ export function outlineOf(world: EditorWorld, eid: number): Outline | null {
   }
   // The layer's own outline begins at its origin.
   const traced = Object.assign(new Path2D(), { translate() {} });
-  traceInset(traced, world, eid, 0);
+  traceOutlineInset(traced, world, eid, 0);
   const rule = source?.fill.some((group) => group.rule === "evenodd") ? "evenodd" : "nonzero";
   const made: KnownOutline = {
     path: traced,
@@ -95,7 +95,12 @@ export function outlineOf(world: EditorWorld, eid: number): Outline | null {
  * Adds the shape's outline to a path, moved inward by a distance, or outward by a negative one. A free-form
  * shape keeps its outline.
  */
-export function traceInset(target: OutlineTarget, world: EditorWorld, eid: number, inset: number): void {
+export function traceOutlineInset(
+  target: OutlineTarget,
+  world: EditorWorld,
+  eid: number,
+  inset: number,
+): void {
   const { Computed, Geometry, VectorPath } = world.components;
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
@@ -128,5 +133,5 @@ export function traceInset(target: OutlineTarget, world: EditorWorld, eid: numbe
 export function traceEntityOutline(world: EditorWorld, eid: number): void {
   const ctx = world.ctx!;
   ctx.beginPath();
-  traceInset(ctx, world, eid, 0);
+  traceOutlineInset(ctx, world, eid, 0);
 }

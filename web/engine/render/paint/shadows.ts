@@ -1,6 +1,6 @@
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import { type CanvasShadow, drawClippedShadow, drawOffsetShadow } from "./offset-shadow";
-import { outlineOf, traceInset } from "./outline";
+import { outlineOf, traceOutlineInset } from "./outline";
 import { drawSilhouetteShadow, isFilledWhole } from "./silhouette-shadow";
 import {
   canvasScaleOf,
@@ -63,7 +63,7 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
       continue;
     }
     if (spread !== 0 || surfaceOnly) {
-      const trace = (target: DrawContext) => traceInset(target, world, eid, -spread);
+      const trace = (target: DrawContext) => traceOutlineInset(target, world, eid, -spread);
       const box = { w: width + 2 * spread, h: height + 2 * spread };
       drawOffsetShadow(ctx, trace, box, thrown, outline.rule);
       continue;
@@ -93,8 +93,8 @@ export function drawInnerShadows(world: EditorWorld, eid: number): boolean {
     ctx.globalAlpha = alpha * (Computed.opacity[shadow] ?? 1);
     drawClippedShadow(
       ctx,
-      (target) => traceInset(target, world, eid, 0),
-      (target) => traceInset(target, world, eid, spread),
+      (target) => traceOutlineInset(target, world, eid, 0),
+      (target) => traceOutlineInset(target, world, eid, spread),
       { x: 0, y: 0, w: Computed.width[eid] ?? 0, h: Computed.height[eid] ?? 0 },
       canvasShadowOf(world, shadow, canvasScaleOf(ctx)),
       outlineOf(world, eid)?.rule,

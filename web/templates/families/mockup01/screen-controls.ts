@@ -3,7 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { drawAppIcon } from "../../chrome/app-icons";
 import { AVATAR_KEYS } from "../../chrome/brush";
 import { dockBlurOf, hasDarkDock, isLiquid } from "../../chrome/dock";
-import { DOCK_IDS, DOCK_LABELS } from "../../chrome/dock-order";
+import { DOCK_ICON_IDS, DOCK_LABELS } from "../../chrome/dock-order";
 import {
   FLAT_DEVICE_MODELS,
   FLAT_DEVICE_VARIANTS,
@@ -327,7 +327,7 @@ const dock: TemplateManifest = [
     collapsible: true,
     controls: during(isDockChromeMockup, [
       ownIcon("dockShow_user"),
-      ...DOCK_IDS.filter((id) => id !== "user").map((id) => icon("dock", id, DOCK_LABELS[id])),
+      ...DOCK_ICON_IDS.filter((id) => id !== "user").map((id) => icon("dock", id, DOCK_LABELS[id])),
     ]),
   },
 ];

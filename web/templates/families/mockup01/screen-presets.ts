@@ -1,6 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { dockAspect } from "../../chrome/dock";
-import { DOCK_IDS } from "../../chrome/dock-order";
+import { DOCK_ICON_IDS } from "../../chrome/dock-order";
 import { flatVariantOf } from "../../chrome/flat-device";
 import { HOME_DOCK_IDS, HOME_GRID_IDS } from "../../chrome/home-layout";
 import { POST_TEXT } from "../../chrome/post";
@@ -80,8 +80,8 @@ const DOCK_PRESET_BASE = {
   duration: 6,
   dockTheme: "light",
   dockName: "Your App",
-  dockOrder: DOCK_IDS,
-  ...shownAll("dockShow", DOCK_IDS),
+  dockOrder: DOCK_ICON_IDS,
+  ...shownAll("dockShow", DOCK_ICON_IDS),
 };
 export const DOCK_PRESETS: readonly TemplatePreset[] = ["still", "add", "magnify", "jump"].map(
   (dockAnim, index) => {

@@ -74,7 +74,7 @@ export const openScrapbook: OpenPainter = () => {
           canvas.clip();
         }
         canvas.translate(-middle.x, -middle.y);
-        traceTorn(canvas, box, edges);
+        traceTornOutline(canvas, box, edges);
         canvas.clip();
         fill(canvas, grown(box, length("torn") + 1), paper);
         if (slot !== null) drawCovering(canvas, pictures[slot], isBoard ? box : inner);
@@ -86,7 +86,7 @@ export const openScrapbook: OpenPainter = () => {
         if (isBoard && params.pin === true) {
           const size = (clamp(number("pinSize"), 0, 100) / 100) * Math.min(box.width, box.height);
           const down = (clamp(number("pinGap"), 0, 100) / 100) * box.height + size / 2;
-          drawPin(canvas, middle.x, box.y + down, size, text("pinColor"));
+          drawScrapbookPin(canvas, middle.x, box.y + down, size, text("pinColor"));
         }
         canvas.restore();
       }
@@ -114,7 +114,7 @@ function fill(context: Context2D, { x, y, width, height }: Box, colour: string):
   context.fillRect(x, y, width, height);
 }
 
-function traceTorn(context: Context2D, { x, y, width, height }: Box, edges: TornEdges): void {
+function traceTornOutline(context: Context2D, { x, y, width, height }: Box, edges: TornEdges): void {
   const [right, bottom] = [x + width, y + height];
   const straight = (from: number, to: number) => [
     { along: from, off: 0 },
@@ -201,7 +201,7 @@ function shadePinColour(colour: string, to: number, amount: number): string {
   return `rgb(${channels})`;
 }
 
-function drawPin(context: Context2D, x: number, y: number, size: number, colour: string): void {
+function drawScrapbookPin(context: Context2D, x: number, y: number, size: number, colour: string): void {
   if (!(size > 0)) return;
   const disc = (cx: number, cy: number, style: string | CanvasGradient) => {
     context.beginPath();

@@ -184,7 +184,10 @@ export const poseStack3dCards: ArrangeCards = (frame, camera) => {
     else if (style === "front") pose.tip = MathUtils.degToRad(number("frontTilt")) * (isUp ? -1 : 1);
     else return { ...pose, opacity: 0 };
     const away = new Vector3(0, isUp ? 1 : -1, 0).applyQuaternion(outward);
-    pose.position.addScaledVector(away, exitDistance(cornersOf(pose, size), camera, halfView, frame, isUp));
+    pose.position.addScaledVector(
+      away,
+      stackExitDistance(cornersOf(pose, size), camera, halfView, frame, isUp),
+    );
     return pose;
   };
 
@@ -230,7 +233,7 @@ export const poseStack3dCards: ArrangeCards = (frame, camera) => {
 };
 
 /** How far a card has to go until it has left the view above or below. */
-function exitDistance(
+function stackExitDistance(
   corners: readonly Vector3[],
   { position }: PerspectiveCamera,
   halfView: number,

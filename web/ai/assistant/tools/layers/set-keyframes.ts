@@ -1,5 +1,5 @@
 import { parseEasingText } from "@engine/edit/keyframes";
-import { layerFills } from "@engine/paints";
+import { layerFillsOf } from "@engine/paints";
 import { type EditorWorld, PaintKind } from "@engine/world/core";
 import { requireLayerArg } from "../methods/entities";
 import { removePropertyKeys, setPropertyKey } from "../methods/records";
@@ -9,7 +9,7 @@ import { number, objectSchema, type Tool, text, toolTextResult } from "../protoc
 /** What holds a property's keyframes: a layer has its colour from its fill. */
 function holderOf(world: EditorWorld, layer: number, property: unknown): number {
   if (property !== "color") return layer;
-  const fill = layerFills(world, layer).find((one) => world.components.Paint[one] === PaintKind.SOLID);
+  const fill = layerFillsOf(world, layer).find((one) => world.components.Paint[one] === PaintKind.SOLID);
   if (fill === undefined) throw new Error(`${layer} has no solid colour that could be animated`);
   return fill;
 }

@@ -4,7 +4,7 @@ import { takesKeyframes } from "@engine/edit/animated-value";
 import { writeCornerRadius } from "@engine/edit/appearance";
 import { isTextLayer } from "@engine/edit/kinds";
 import { setShape } from "@engine/edit/transform";
-import { layerFills } from "@engine/paints";
+import { layerFillsOf } from "@engine/paints";
 import { layoutText } from "@engine/text";
 import { applyTextStyleToMany, listTextRanges, shiftTextRanges } from "@engine/text/style";
 import { findKeyframeTrack } from "@engine/world/animation";
@@ -55,7 +55,7 @@ function writeText(world: EditorWorld, layer: number, chars: string): void {
 }
 
 function requireFill(world: EditorWorld, layer: number): number {
-  const fill = layerFills(world, layer).find((one) => world.components.Paint[one] === PaintKind.SOLID);
+  const fill = layerFillsOf(world, layer).find((one) => world.components.Paint[one] === PaintKind.SOLID);
   if (fill === undefined)
     throw new Error(
       "This layer has no solid colour to change (a template's colours are its settings — get_template / update_template)",

@@ -14,7 +14,7 @@ import { templates } from "@engine/world/templates";
 import { requireNumberArg } from "../protocol/arguments";
 
 /** Whether a layer is what the template of a frame draws on. People see only the template. */
-export function isTemplateSurface(world: EditorWorld, layer: number): boolean {
+export function isTemplateDrawingSurface(world: EditorWorld, layer: number): boolean {
   const parent = parentOf(world, layer);
   return parent !== null && templates.getTemplateDrawingSurface(world, parent) === layer;
 }
@@ -31,7 +31,7 @@ export function requireLayerArg(world: EditorWorld, value: unknown, name: string
   const eid = requireLiveEntity(world, value, name);
   if (!isLayer(world, eid))
     throw new Error(`${eid} is not a layer — get_frame lists the layers with their ids`);
-  return isTemplateSurface(world, eid) ? parentOf(world, eid)! : eid;
+  return isTemplateDrawingSurface(world, eid) ? parentOf(world, eid)! : eid;
 }
 
 /** The layers that a list of ids names; one id is a list, too. */

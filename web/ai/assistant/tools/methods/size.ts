@@ -1,5 +1,5 @@
 import { isTextLayer } from "@engine/edit/kinds";
-import { layerFills } from "@engine/paints";
+import { layerFillsOf } from "@engine/paints";
 import { holdTextSide } from "@engine/text/style";
 import { detachComponent, type EditorWorld, hasComponent, ScaleMode, setComponent } from "@engine/world/core";
 import { resizeEntity, type SizeChange } from "@engine/world/geometry";
@@ -17,7 +17,7 @@ export function resizeLayer(world: EditorWorld, layer: number, { width, height }
     const ratio = (kept.width[layer] || 1) / (kept.height[layer] || 1);
     if (Math.abs(width / ratio - height) > ROUNDING) {
       detachComponent(world, layer, kept);
-      for (const fill of layerFills(world, layer)) {
+      for (const fill of layerFillsOf(world, layer)) {
         const isPicture = hasComponent(world, fill, AssetId) && !hasComponent(world, fill, fit);
         if (isPicture) setComponent(world, fill, fit, ScaleMode.COVER);
       }

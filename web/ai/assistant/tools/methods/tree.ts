@@ -1,6 +1,6 @@
 import { toHundredths } from "@engine/basics";
 import { isSequence, isTextLayer } from "@engine/edit/kinds";
-import { layerFills } from "@engine/paints";
+import { layerFillsOf } from "@engine/paints";
 import { measureTexts } from "@engine/run/text-pass";
 import { textSizingOf } from "@engine/text/style";
 import { settleSubtree } from "@engine/transforms";
@@ -15,7 +15,7 @@ import {
 import { colorToHex } from "../protocol/arguments";
 import { describeSide } from "./animations";
 import { describeEffects } from "./effects";
-import { isTemplateSurface } from "./entities";
+import { isTemplateDrawingSurface } from "./entities";
 import { entityKindOf } from "./kind";
 import { velkAiTemplateLabel } from "./template";
 import { transitionNameOf } from "./transitions";
@@ -43,13 +43,13 @@ export interface TreeOutlineNode {
 /** "#rrggbb" of a layer's rearmost solid fill. */
 export function solidFillOf(world: EditorWorld, layer: number): string | undefined {
   const { Color, Paint } = world.components;
-  const fill = layerFills(world, layer).find((one) => Paint[one] === PaintKind.SOLID);
+  const fill = layerFillsOf(world, layer).find((one) => Paint[one] === PaintKind.SOLID);
   return fill === undefined ? undefined : colorToHex(Color[fill] ?? 0);
 }
 
 function mediaOf(world: EditorWorld, layer: number) {
   const { AssetId, Paint } = world.components;
-  const id = layerFills(world, layer)
+  const id = layerFillsOf(world, layer)
     .filter((fill) => Paint[fill] !== PaintKind.SOLID && hasComponent(world, fill, AssetId))
     .map((fill) => AssetId[fill])
     .find(Boolean);
@@ -93,7 +93,7 @@ async function outlineOf(world: EditorWorld, eid: number, depth: number): Promis
     .map((track) => KeyframeTrack.property[track])
     .filter((property) => property && property !== TEXT_ANIMATOR_PROGRESS);
   const children =
-    depth > 0 ? stackingOrderOf(world, eid).filter((child) => !isTemplateSurface(world, child)) : [];
+    depth > 0 ? stackingOrderOf(world, eid).filter((child) => !isTemplateDrawingSurface(world, child)) : [];
   const size = (length: number | undefined) => (length === undefined ? undefined : toHundredths(length));
   return {
     eid,

@@ -1,5 +1,5 @@
 import { findFreePlacement } from "@engine/canvas/tools";
-import { fillWithAsset, layerFills } from "@engine/paints";
+import { fillWithAsset, layerFillsOf } from "@engine/paints";
 import { layoutText } from "@engine/text";
 import { ensureEntityKey } from "@engine/world/commands";
 import { childrenInOrder, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
@@ -52,14 +52,14 @@ export async function placeProfile(
       layoutText(world, layer);
     };
     const show = (layer: number | undefined, asset: typeof avatar) => {
-      const [fill] = layer === undefined ? [] : layerFills(world, layer);
+      const [fill] = layer === undefined ? [] : layerFillsOf(world, layer);
       if (layer !== undefined && fill !== undefined && asset) fillWithAsset(world, layer, fill, asset);
     };
     write(layerOf("Name"), handle);
     write(layerOf("Line"), bio);
     show(layerOf("Avatar"), avatar);
     show(layerOf("Background image"), photo);
-    const ground = layerFills(world, frame).find((fill) => Paint[fill] === PaintKind.SOLID);
+    const ground = layerFillsOf(world, frame).find((fill) => Paint[fill] === PaintKind.SOLID);
     if (color !== undefined && ground !== undefined) setComponent(world, ground, Color, color);
     const own = optionalStringArg(args.name);
     if (own) setComponent(world, frame, Name, own);

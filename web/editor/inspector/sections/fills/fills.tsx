@@ -1,7 +1,7 @@
 import { FillEditorPanel, FillRow, ImageTintRow } from "@editor/paints";
 import { isTextLayer } from "@engine/edit/kinds";
 import { isShaderPaint, shaderEffectDefinition } from "@engine/effects";
-import { appendFill, layerFills, reorderFill } from "@engine/paints";
+import { appendFill, layerFillsOf, reorderFill } from "@engine/paints";
 import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For } from "solid-js";
@@ -22,7 +22,7 @@ export function FillsSection(props: {
   const world = useWorld();
   const layer = firstOf(props.selection);
   const hideSurface = () => props.hideSurface ?? false;
-  const fills = useFillList(() => layerFills(world, layer, hideSurface()));
+  const fills = useFillList(() => layerFillsOf(world, layer, hideSurface()));
   // Shaders have a section of their own, where one finds their settings; beside a template there is none.
   const listed = () =>
     fills().filter(

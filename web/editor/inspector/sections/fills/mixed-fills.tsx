@@ -1,6 +1,6 @@
 import { FillEditorPanel, FillRow } from "@editor/paints";
 import { isTemplateMount } from "@engine/edit/kinds";
-import { appendFill, layerFills, NEW_FILL_COLOR } from "@engine/paints";
+import { appendFill, layerFillsOf, NEW_FILL_COLOR } from "@engine/paints";
 import { deleteEntity, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
 import { firstOf, PanelSection, pacedReader, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
@@ -8,7 +8,7 @@ import { createSignal, For, Show } from "solid-js";
 import { useFillList } from "./fills";
 
 const panelFills = (world: EditorWorld, layer: number) =>
-  layerFills(world, layer, isTemplateMount(world, layer));
+  layerFillsOf(world, layer, isTemplateMount(world, layer));
 
 /** Layers with equal texts are painted alike. */
 function fillSignature(world: EditorWorld, layer: number): string {
