@@ -13,7 +13,8 @@ export interface PeopleSearchState {
 const NOTHING: PeopleSearchState = { text: "", status: "idle", people: [] };
 const PAUSE_MS = 250;
 const LONGEST = 65;
-const SEARCHED = /^[\p{L}\p{N} ._'’-]{2,64}$/u;
+/** In any script: what looks odd in a name is somebody's, too. */
+const SEARCHED = /^.{2,64}$/u;
 /** A name, with or without its "@". */
 const nameIn = (text: string): string => text.trim().replace(/^@+/, "").replace(/\s+/g, " ").trim();
 

@@ -160,9 +160,9 @@ it("looks once for whom somebody types, and adds nobody twice", async () => {
     ),
   );
   membership.show(TRIPS, people, "add");
-  for (const typed of ["@a", "@ann ", "@ann  lee"]) membership.query(typed);
+  for (const typed of ["@a", "@ann ", "@मीरा  & lee"]) membership.query(typed);
   await vi.advanceTimersByTimeAsync(300);
-  expect(searchProfiles.mock.calls.map(([query]: unknown[]) => query)).toEqual(["ann lee"]);
+  expect(searchProfiles.mock.calls.map(([query]: unknown[]) => query)).toEqual(["मीरा & lee"]);
   const [found, ...rest] = membership.search().people;
   expect([found!.id, rest]).toEqual([CY, []]);
   await membership.submit(found);
