@@ -120,7 +120,14 @@ it("asks once for what was typed quickly, and is led by the arrow keys", async (
 });
 
 it("offers somebody to look at as long as nothing is typed", async () => {
+  const service = fetch;
+  const lost = vi.fn(async (_address: string) => Promise.reject(new TypeError("Failed to fetch")));
+  vi.stubGlobal("fetch", lost);
   field().focus();
+  await vi.waitFor(() => expect(lost.mock.calls.join()).toContain("profiles/halfmoon"));
+  vi.stubGlobal("fetch", service);
+  await userEvent.keyboard("{Escape}");
+  field().click();
   const person = () => page.querySelector("[role=dialog] a[title='Half Moon']");
   await vi.waitFor(() => expect(person()?.textContent).toContain("Recommended"));
   await type("ca");

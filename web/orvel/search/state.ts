@@ -54,14 +54,13 @@ export const useSearch = sharedInOrvel((root) => {
   });
 
   const [recommended, setRecommended] = createSignal<readonly SearchPerson[]>([]);
-  const hasLooked = createMemo<boolean>((before) => before || suggestions.open(), false);
   createEffect(() => {
-    if (!hasLooked()) return;
+    if (!suggestions.open() || untrack(recommended).length > 0) return;
     const found = RECOMMENDED.map(async (name) => {
       const { id, username, displayName, avatarUrl } = (await client.profile(name)).profile;
       return { id, username, displayName, avatarUrl, rank: 0, meta: "Recommended" };
     });
-    // Whoever isn't there isn't offered.
+    // Whoever isn't there isn't offered, and looked for again the next time.
     void Promise.allSettled(found).then((all) =>
       setRecommended(all.flatMap((one) => (one.status === "fulfilled" ? one.value : []))),
     );
