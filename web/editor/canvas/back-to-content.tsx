@@ -42,13 +42,16 @@ export function BackToContentButton() {
   const { world, camera } = engine;
   const [isShown, setShown] = createSignal(false);
   let lostSince: number | null = null;
-  let isOpened = false;
+  /** Whether the project opens with content that the view has yet to be compared with. */
+  let isOpening: boolean | undefined;
   const timer = setInterval(() => {
     if (!engine.initialized) return;
+    // What others draw into an empty project later doesn't move the view.
+    isOpening ??= contentOf(world).length > 0;
     const isLost = isContentOutOfView(world);
     // Since somebody looked at the project here, it may have got another content: that of an older version, for one.
-    if (isLost && !isOpened) goBack();
-    isOpened ||= isLost !== null;
+    if (isOpening && isLost) goBack();
+    if (isLost !== null) isOpening = false;
     if (!isLost) lostSince = null;
     else lostSince ??= performance.now();
     setShown(lostSince !== null && performance.now() - lostSince >= SHOWN_AFTER_MS);
