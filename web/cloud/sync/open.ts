@@ -93,7 +93,7 @@ export async function prepareProjectOpen(projectId: string, left?: AbortSignal):
   const signal = left ? AbortSignal.any([patience.signal, left]) : patience.signal;
   let timer = setTimeout(() => patience.abort(), PATIENCE_MS);
   try {
-    if (state?.installing) await finishInstall(copiesOfProject(projectId, userId));
+    if (state?.installing) await finishInstall(copiesOfProject(projectId, userId, { signal }));
     const head = await timeOpenStep("fetch cloud record", () => fetchCloudHead(projectId, signal));
     clearTimeout(timer);
     newest = head?.version ?? 0;
@@ -115,7 +115,7 @@ export async function prepareProjectOpen(projectId: string, left?: AbortSignal):
     if (!(await mayBeNew(projectId))) throw new Error("It can’t be looked up in your account right now.");
     const isInAccount = newest > 0 || (isListed && !!state?.userId);
     if (hasCopy || !isInAccount) return;
-    const { document } = await copiesOfProject(projectId, userId).readLocal();
+    const { document } = await copiesOfProject(projectId, userId, { signal }).readLocal();
     if (document.entities.length + document.assets.length + document.folders.length > 0) return;
     const advice = isOffline
       ? "Connect to the internet to open it."
@@ -123,7 +123,7 @@ export async function prepareProjectOpen(projectId: string, left?: AbortSignal):
     throw new Error(`${ONLY_IN_ACCOUNT} ${advice}`);
   } finally {
     clearTimeout(timer);
-    await timeOpenStep("check template programs", () => checkPrograms(projectId, userId, newest));
+    await timeOpenStep("check template programs", () => checkPrograms(projectId, userId, newest, left));
   }
 }
 
@@ -135,13 +135,22 @@ async function* savedProjectDocuments(copies: ProjectCopies, synced: number, new
   for (let version = newest; version > 0 && versions.size < VERSIONS_SEARCHED; version--)
     versions.add(version);
   for (const version of versions) {
-    const document = version > 0 ? await copies.fetchVersion(version).catch(() => null) : null;
-    if (document) yield document;
+    try {
+      if (version > 0) yield await copies.fetchVersion(version);
+    } catch (error) {
+      // The others wouldn't come either, and somebody waits for the project.
+      if (error instanceof StudioApiError && error.kind === "offline") return;
+    }
   }
 }
 
-async function checkPrograms(projectId: string, userId: string, newest: number): Promise<void> {
-  const copies = copiesOfProject(projectId, userId);
+async function checkPrograms(
+  projectId: string,
+  userId: string,
+  newest: number,
+  signal?: AbortSignal,
+): Promise<void> {
+  const copies = copiesOfProject(projectId, userId, { signal, patienceMs: PATIENCE_MS });
   try {
     const { syncedVersion = 0 } = (await copies.readState()) ?? {};
     if (syncedVersion === 0) return;
