@@ -265,6 +265,28 @@ describe("decoders", () => {
     expect(awaited()).toBe(before + 1);
   });
 
+  test("of a film at half its speed are all shown that it has", async () => {
+    const { world, scene } = start();
+    const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+    world.frameRate = 15;
+    const layer = await addClip(world, scene, film);
+    setComponent(world, layer, world.components.PlaybackRate, 0.5);
+    world.mode = "offline-video";
+    const source = ensureVideoDecoder(world, world.components.Cache.fills[layer]![0]!)!;
+    await source.initialized;
+    const shown: number[] = [];
+    for (const frame of [20, 21, 22, 23]) {
+      world.components.Computed.localTime[scene] = frame;
+      updateLocalTimes(world, scene, scene);
+      world.promises = [];
+      syncEntityMedia(world, scene, scene);
+      await Promise.all(world.promises);
+      shown.push(paintedNumber(source.toBitmap() as OffscreenCanvas)!);
+    }
+    source.dispose();
+    expect(shown).toEqual([20, 21, 22, 23]);
+  });
+
   test("of a film follow its clip, and change with its media", async () => {
     const { world, scene } = start();
     const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });

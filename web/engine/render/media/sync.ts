@@ -1,7 +1,7 @@
 import { clamp, createSlots } from "@engine/basics";
 import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
-import { playedFrames, workAreaOf } from "@engine/world/animation";
+import { playedFrames, shownRootFrame, workAreaOf } from "@engine/world/animation";
 import {
   ancestorsOf,
   ChildOf,
@@ -151,6 +151,15 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
   }
 }
 
+/** Where a clip's film is at the playhead. A slowed film may have pictures between two frames of the document. */
+function filmFrameOf(world: EditorWorld, clip: number): number {
+  const { Computed } = world.components;
+  const whole = Computed.localTime[clip] ?? 0;
+  const exact = (shownRootFrame(world, clip) - (Computed.delay[clip] ?? 0)) * playbackRateOf(world, clip);
+  // Templates and repeated layers give clips a time of their own.
+  return Math.abs(exact - whole) <= 0.5 ? exact : whole;
+}
+
 export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
   if (canWait(world, root, clip, fill, "VideoDecoder")) return;
   const decoder = ensureVideoDecoder(world, fill);
@@ -172,7 +181,7 @@ export function syncVideoFill(world: EditorWorld, root: number, clip: number, fi
     const frame = Math.round((rootStart - (Computed.delay[clip] ?? 0)) * playbackRateOf(world, clip));
     pend(world, decoder.seekTo(clamp(frame, trimStart, trimEnd), world.frameRate) ?? null);
   } else if (isDue(world, root, clip)) {
-    const frame = clamp(Computed.localTime[clip] ?? 0, trimStart, trimEnd);
+    const frame = clamp(filmFrameOf(world, clip), trimStart, trimEnd);
     pend(world, decoder.seekTo(frame, world.frameRate) ?? null);
   }
 }
