@@ -1,3 +1,7 @@
+/** What a page has sent, where a field that is missing is no error. */
+export const fieldsOf = (data: unknown): Record<string, unknown> =>
+  data && typeof data === "object" && !Array.isArray(data) ? (data as Record<string, unknown>) : {};
+
 /** The record that a page must send with a request. */
 export function recordOf(data: unknown): Record<string, unknown> {
   if (!data || typeof data !== "object" || Array.isArray(data))

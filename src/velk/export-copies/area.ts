@@ -3,6 +3,7 @@ import { rename, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { MAIN_CHANNELS as C } from "@contracts/channels";
 import type { PageView } from "../../ground";
+import { fieldsOf } from "../../main/request-data";
 import type { DesktopApp, DesktopArea } from "../area";
 import { whenPageLeaves } from "../file-writes/write-grants";
 import { ExportCopyList, type ExportCopyOutcome, isWholeId, OUTCOMES } from "./copy-list";
@@ -39,8 +40,6 @@ export function exportCopiesArea(
   };
 
   // Every refusal is an answer: a copy is never worth an error.
-  const fieldsOf = (data: unknown) =>
-    (data && typeof data === "object" ? data : {}) as Record<string, unknown>;
   return {
     handlers: {
       [C.EXPORT_READ_BACK](data, { view }) {

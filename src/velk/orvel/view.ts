@@ -22,6 +22,7 @@ import {
 import { desktopTabRoute } from "@contracts/tabs";
 import { isVelkTheme, type VelkTheme } from "@contracts/theme";
 import type { Guest } from "../../ground";
+import { fieldsOf } from "../../main/request-data";
 import type { OrvelEvent } from "./events";
 import { Handshake, type HandshakeResult } from "./handshake";
 import { LibraryTransfers } from "./library";
@@ -78,10 +79,6 @@ const UNRESPONSIVE = "Orvel stopped responding. Reopen it to continue.";
 
 const RELOADED =
   "Orvel was loaded anew before it answered. Read the library with refresh to see whether anything has changed.";
-
-type Fields = Record<string, unknown>;
-const fieldsOf = (value: unknown): Fields =>
-  value && typeof value === "object" && !Array.isArray(value) ? (value as Fields) : {};
 
 /** Orvel in one tab, from its opening to its end: whom it belongs to, what it may load, and what it is told. */
 export class OrvelView {

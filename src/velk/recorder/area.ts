@@ -17,6 +17,7 @@ import {
 } from "@contracts/recorder-overlay";
 import type { PageView } from "../../ground";
 import type { RequestHandler } from "../../main/main-bridge";
+import { fieldsOf } from "../../main/request-data";
 import type { DesktopApp, DesktopArea } from "../area";
 import { resolveFfmpeg } from "../prores/encoder";
 import { Filming } from "./filming";
@@ -60,15 +61,12 @@ function overlayState(payload: unknown): RecorderOverlay {
   };
 }
 
-const fieldsOf = (data: unknown) => (data ?? {}) as Record<string, unknown>;
-
 /** Answers the recorder's page: what can be recorded, what has been chosen, where the pointer is. */
 export function recorderArea({ ground, bridge, pane, tabs, ownsContents }: DesktopApp): DesktopArea {
   const overlays = new RecorderOverlays({
     ground,
     mainWindow: pane,
     emit: (page, event) => bridge.emit(page, C.RECORDER_ACTION, event),
-    fontCss: () => ground.fontCss(),
   });
   const sources = new RecorderSources(ground.screens);
   const filming = new Filming({

@@ -32,11 +32,10 @@ interface OpenOverlay {
 }
 
 export interface OverlayHost {
-  ground: Pick<Ground, "openFloating" | "screens" | "desk" | "filmsItself">;
+  ground: Pick<Ground, "openFloating" | "screens" | "desk" | "filmsItself" | "fontCss">;
   mainWindow(): Pane | null;
   /** What the person has done there. */
   emit(page: PageView, event: RecorderActionEvent): void;
-  fontCss(): string;
 }
 
 const COUNTDOWN = { width: 300, height: 260 };
@@ -81,10 +80,9 @@ export class RecorderOverlays {
   readonly surroundings: RecorderSurroundings;
 
   constructor(private readonly host: OverlayHost) {
-    const { ground, fontCss } = host;
+    const { ground } = host;
     this.surroundings = new RecorderSurroundings({
       ground,
-      fontCss,
       emit: (owner, event) => this.emit(owner, event),
       still: (display) => {
         const look = () => ground.screens.thumbnail(display, Number.POSITIVE_INFINITY);
@@ -237,7 +235,7 @@ export class RecorderOverlays {
 
   private show(kind: WindowKind, bounds: Rect, owner: PageView, state: RecorderOverlay) {
     const window = this.host.ground.openFloating({
-      document: overlayHtml(kind, this.host.fontCss()),
+      document: overlayHtml(kind, this.host.ground.fontCss()),
       bridgeScript: BAR_SCRIPT,
       bounds,
       radius: RECORDER_OVERLAY_RADIUS,

@@ -51,8 +51,7 @@ export interface Shown {
 }
 
 export interface SurroundingsHost {
-  ground: Pick<Ground, "openFloating" | "screens" | "filmsItself">;
-  fontCss(): string;
+  ground: Pick<Ground, "openFloating" | "screens" | "filmsItself" | "fontCss">;
   emit(owner: PageView, event: RecorderActionEvent): void;
   /** What the display shows without the set-up bar. */
   still(display: ScreenFacts): Promise<Uint8Array | null>;
@@ -126,7 +125,7 @@ export class RecorderSurroundings {
     const picture = await this.host.still(display).catch(() => null);
     const still = picture && `data:image/png;base64,${Buffer.from(picture).toString("base64")}`;
     const window = this.host.ground.openFloating({
-      document: areaHtml(still, this.host.fontCss()),
+      document: areaHtml(still, this.host.ground.fontCss()),
       bridgeScript: AREA_SCRIPT,
       bounds: display.bounds,
       below: true,
@@ -259,7 +258,7 @@ export class RecorderSurroundings {
     }
     await this.clearBubble();
     const window = this.host.ground.openFloating({
-      document: bubbleHtml(this.host.fontCss()),
+      document: bubbleHtml(this.host.ground.fontCss()),
       bridgeScript: BUBBLE_SCRIPT,
       bounds,
       radius: RECORDER_BUBBLE_SIZE / 2,

@@ -3,7 +3,7 @@ import type { LeaveResult, PrepareLeaveRequest } from "@contracts/tabs";
 import type { PageView } from "../../ground";
 
 /** What is asked of a page that is to go. */
-export type LeavingView = Pick<PageView, "id" | "gone" | "crashed" | "leave" | "onGone" | "onStays">;
+export type LeavingView = Pick<PageView, "id" | "gone" | "leave" | "onGone" | "onStays">;
 
 const LEAVE_MS = 15_000;
 

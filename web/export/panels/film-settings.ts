@@ -81,17 +81,15 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
   );
 
   return {
-    ...{
-      width,
-      height,
-      format,
-      videoCodec,
-      videoBitrate,
-      videoFps,
-      videoResolution,
-      audioCodec,
-      audioSampleRate,
-    },
+    width,
+    height,
+    format,
+    videoCodec,
+    videoBitrate,
+    videoFps,
+    videoResolution,
+    audioCodec,
+    audioSampleRate,
     write,
     chooseFormat: (next: ExportFormat) => write({ format: next, ...reconcile(next, format()) }),
     hasVideo: () => config().video?.enabled !== false,
