@@ -1,3 +1,4 @@
+import { clamp, clampRound } from "@engine/basics";
 import {
   clipEdgeBounds,
   clipsOfAsset,
@@ -36,9 +37,6 @@ export function startFrame(world: EditorWorld, eid: number): number {
   return Computed.start[eid] ?? 0;
 }
 
-const within = (frame: number, { min, max }: { min: number; max: number }) =>
-  Math.min(Math.max(frame, min), max);
-
 export const framesOf = (world: EditorWorld, seconds: number): number =>
   Math.round(Math.max(0, seconds) * world.frameRate);
 
@@ -52,7 +50,8 @@ export function setEdge(
 ): void {
   const start = startFrame(world, eid);
   const end = world.components.Computed.end[eid] ?? start + 1;
-  const to = within(frame, clipEdgeBounds(world, eid, edge, { start, end }));
+  const { min, max } = clipEdgeBounds(world, eid, edge, { start, end });
+  const to = clamp(frame, min, max);
   if (to === (edge === "start" ? start : end)) return;
   editClip(world, eid, label, () => {
     if (!hasComponent(world, eid, world.components.Trim)) {
@@ -108,7 +107,7 @@ export function sequenceOf(world: EditorWorld, eid: number): AssetRecord | null 
 
 export function setSequenceFrameRate(world: EditorWorld, eid: number, entered: number): void {
   const asset = sequenceOf(world, eid);
-  const frameRate = Math.min(240, Math.max(1, Math.round(entered)));
+  const frameRate = clampRound(entered, 1, 240);
   const before = asset?.frameRate ?? 0;
   if (!asset || frameRate === before) return;
   const duration = Math.max(1, Math.round((asset.duration ?? 0) * before)) / frameRate;

@@ -9,6 +9,7 @@ import {
   moveSceneConnections,
   type SceneConnection,
 } from "@templates/programs";
+import { usePointerFollower } from "@ui/controls";
 import { createSignal, onCleanup } from "solid-js";
 import { type Connector, connectBoxes, connectPointer, inReadingOrder } from "./connector-shapes";
 import { boxOf, type Link, linkId, type Port, selectedSources, selectionWithFrames } from "./scene-links";
@@ -31,43 +32,37 @@ interface Drag extends Dragged {
 /** Draws frames to the template that shall show them, and takes connections off a template or to another one. */
 export function useConnectorDrag(world: EditorWorld, links: () => readonly Link[]) {
   const [drag, setDrag] = createSignal<Drag | null>(null);
+  const pointer = usePointerFollower();
   const cancel = (event: KeyboardEvent) => {
     if (event.key !== "Escape" || !drag()) return;
     event.stopPropagation();
-    setDrag(null);
+    pointer.stop();
   };
   window.addEventListener("keydown", cancel, true);
   onCleanup(() => window.removeEventListener("keydown", cancel, true));
 
   /** Follows the pointer from a press on; `begin` tells what is dragged once it has moved. */
-  function follow(event: PointerEvent, begin: () => Dragged) {
-    if (event.button !== 0) return;
-    event.preventDefault();
-    event.stopPropagation();
-    const { clientX, clientY } = event;
-    const ending = new AbortController();
-    const listen = (type: string, heard: (event: PointerEvent) => void) =>
-      window.addEventListener(type, heard as EventListener, { signal: ending.signal });
+  function follow(press: PointerEvent, begin: () => Dragged) {
+    if (press.button !== 0) return;
+    press.preventDefault();
+    press.stopPropagation();
+    const { clientX, clientY } = press;
     let started: Dragged | null = null;
-    listen("pointermove", (moved) => {
-      if (!started && Math.hypot(moved.clientX - clientX, moved.clientY - clientY) < DRAG_PX) return;
-      // Escape has ended it.
-      if (started && !drag()) return;
-      started ??= begin();
-      const place = placeOf(world, moved);
-      const target = place && (templateAt(world, place) ?? templateAround(world, place));
-      const isOther = target !== null && !started.sources.every((source) => source === target);
-      if (place) setDrag({ ...started, pointer: place.onCanvas, target: isOther ? target : null });
-    });
-    listen("pointerup", () => {
-      ending.abort();
-      const done = drag();
-      setDrag(null);
-      if (done) drop(done);
-    });
-    listen("pointercancel", () => {
-      ending.abort();
-      setDrag(null);
+    pointer.follow(press, {
+      capture: null,
+      onMove(moved) {
+        if (!started && Math.hypot(moved.clientX - clientX, moved.clientY - clientY) < DRAG_PX) return;
+        started ??= begin();
+        const place = placeOf(world, moved);
+        const target = place && (templateAt(world, place) ?? templateAround(world, place));
+        const isOther = target !== null && !started.sources.every((source) => source === target);
+        if (place) setDrag({ ...started, pointer: place.onCanvas, target: isOther ? target : null });
+      },
+      onEnd(release) {
+        const done = drag();
+        setDrag(null);
+        if (done && release?.type === "pointerup") drop(done);
+      },
     });
   }
 

@@ -53,7 +53,7 @@ export function TemplateGradientEditor(props: {
     move: (id, offset) => change(changeStop(value(), id, { offset })),
     duplicate(id) {
       change(duplicateStop(value(), id));
-      return null;
+      return value().stops.length - 1;
     },
     remove: (id) => change(removeStop(value(), id)),
     spread: () => change(spreadStops(value())),

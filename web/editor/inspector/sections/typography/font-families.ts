@@ -43,12 +43,9 @@ export function useFontFamilies(chosen: () => string | undefined) {
   );
 
   const [googleFonts, setGoogleFonts] = createSignal(googleFamilies());
-  onMount(() => {
-    const update = () => setGoogleFonts(googleFamilies());
-    onCleanup(onGoogleCatalogLoaded(update));
-    // Without the list its group is missing, and that is all.
-    loadGoogleFontCatalog().then(update, () => {});
-  });
+  onCleanup(onGoogleCatalogLoaded(() => setGoogleFonts(googleFamilies())));
+  // Without the list its group is missing, and that is all.
+  loadGoogleFontCatalog().catch(() => {});
 
   const isInstalled = (family: string | undefined): family is string =>
     family !== undefined && !isBuiltInFont(family) && !googleFontCatalog()?.has(family);
