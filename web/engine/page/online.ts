@@ -1,4 +1,5 @@
 import { pause } from "@engine/basics";
+
 /** Settles once there is a connection. */
 export const untilOnline = (): Promise<unknown> =>
   navigator.onLine
