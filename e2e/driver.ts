@@ -238,6 +238,10 @@ function openBrowser(): Promise<Browser> {
       });
       kept.__vitest_worker__.onCleanup(() => browser.close());
       return browser;
+    })
+    .catch((error) => {
+      kept.browser = undefined;
+      throw error;
     });
   return kept.browser;
 }

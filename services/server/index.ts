@@ -1,6 +1,7 @@
 export { Allowances } from "./allowance";
 export { LIMITS } from "./limits";
 export { type Makers, type RemoteMaker, readMaker } from "./makers";
+export { readNewest } from "./newest";
 export { escapeHtml, sendOwnPage } from "./own-page";
 export {
   type Area,

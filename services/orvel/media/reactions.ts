@@ -1,6 +1,6 @@
 import * as contract from "@contracts/orvel-media";
 import type { Queries } from "../../db";
-import { readNewest } from "../newest";
+import { readNewest } from "../../server";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import { tellOwners, untellOwners } from "./notices";

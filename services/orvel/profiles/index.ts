@@ -2,12 +2,11 @@ import { ORVEL_API_BASE, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orve
 import * as contract from "@contracts/orvel-profiles";
 import { z } from "zod";
 import type { Queries } from "../../db";
-import { type Area, refuse } from "../../server";
+import { type Area, readNewest, refuse } from "../../server";
 import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boards/record";
 import { plantContent } from "../content";
 import { isKnownTo, isSeenBy } from "../media/audience";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
-import { readNewest } from "../newest";
 import { describeMember, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import tables from "./tables.sql?raw";

@@ -37,6 +37,8 @@ export function VersionWatcher() {
   let isNewer = false;
   let wantsLater = false;
   let checkedAt = 0;
+  /** Templates ask again and again for what they lack: each time that the service is away is told once. */
+  let isToldAway = false;
 
   function show(force = false) {
     if (isShown || isStopped || (wantsLater && !force) || suppressor?.()) return;
@@ -66,7 +68,9 @@ export function VersionWatcher() {
     if (!isNewer && isKnownBuild) {
       try {
         const answer = await fetch(`/version.json?t=${Date.now()}`, { cache: "no-store" });
-        if (answer.ok) isNewer = isNewerBuild(await answer.json(), BUILD);
+        if (!answer.ok) return;
+        isToldAway = false;
+        isNewer = isNewerBuild(await answer.json(), BUILD);
       } catch {
         // Not reachable, or not a version file: the next check asks again.
       }
@@ -79,7 +83,6 @@ export function VersionWatcher() {
     const onReturn = () => {
       if (document.visibilityState === "visible" && Date.now() - checkedAt >= REST_MS) void check();
     };
-    let isToldAway = false;
     const onMissingModule = async () => {
       const id = "velk-missing-part";
       if (!navigator.onLine) {

@@ -112,7 +112,7 @@ export type GenerationJob = Omit<z.infer<typeof jobFields>, "references"> & { re
 export const isFinishedJob = ({ status }: Pick<GenerationJob, "status">): boolean =>
   (FINISHED as readonly string[]).includes(status);
 
-export const readReferences = (value: unknown): JobReferences | undefined => {
+const readReferences = (value: unknown): JobReferences | undefined => {
   const { data } = referenceFields.safeParse(value);
   const { images, style, start, end } = data ?? {};
   return images?.length || style || start || end ? data : undefined;

@@ -91,7 +91,8 @@ export function attachFiles(files: Iterable<File>): void {
 /** Shows the assistant a photo or video of the project's media. */
 function attachProjectMedia(world: EditorWorld, assetId: string): void {
   const asset = world.assets.get(assetId);
-  if (!asset) return;
+  // Another project may be open by the time a file of the library is here.
+  if (!asset || world.store.queue.isClosed) return;
   const { name, type } = asset;
   const tile = { id: velkNewAttachmentId(), name, kind: "media" } as const;
   if (type !== "VIDEO" && type !== "IMAGE") return void addFailed(tile, UNSUPPORTED_FILE);

@@ -94,7 +94,8 @@ async function sendToAgent(world: EditorWorld, { text, typed }: Message): Promis
     showSendError(error);
     // In front of what was typed since.
     if (typed !== null) setComposerText((now) => [typed, now].filter(Boolean).join("\n"));
-    restoreAttachments(attachments);
+    // They mean nothing in another project.
+    if (!world.store.queue.isClosed) restoreAttachments(attachments);
     return;
   }
   if (about && frameContext() === about) {

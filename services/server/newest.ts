@@ -1,5 +1,5 @@
 import type { Queries } from "../db";
-import { refuse } from "../server";
+import { refuse } from "./route";
 
 const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
 
