@@ -1,12 +1,15 @@
 import { rippleSequentialChildren } from "@engine/clips";
 import {
   ChildOf,
+  detachComponent,
   type EditorWorld,
   hasComponent,
   isLayer,
+  isLive,
   noneOf,
   perWorld,
   queryEntities,
+  setComponent,
 } from "@engine/world/core";
 
 /** Sequences in which a clip begins before the last one ends, but for what plays beside others or grows with them. */
@@ -24,20 +27,47 @@ function findOverlapping(world: EditorWorld): number[] {
 }
 
 /**
- * Others may have moved their clips to where one stood that an undo or redo puts back: they play after it then. To be
- * called when something of others comes into an open project.
+ * Others may have moved their clips to where one stood that an undo or redo puts back: they play after it then, until the
+ * next step takes it away again. To be called when something of others comes into an open project.
  */
 export const keepUndoInTurn = perWorld((world) => {
+  const { history } = world;
+  const { Delay } = world.components;
   /** Null where what others did comes in during an undo. */
   let before: ReadonlySet<number> | null = null;
-  world.history.velkOnReplaying(() => {
+  /** The clips that made way, with their delays before and after that. */
+  const moved = new Map<number, { from: number | undefined; to: number | undefined }>();
+  const delayOf = (clip: number) => (hasComponent(world, clip, Delay) ? Delay[clip] : undefined);
+  let newest = history.newestSerial;
+  history.velkOnReplaying(() => {
     before = new Set(findOverlapping(world));
+    // The person has gone on from there.
+    if (history.newestSerial !== newest) moved.clear();
   });
-  world.history.velkOnReplayed(() => {
+  history.velkOnReplayed(() => {
+    newest = history.newestSerial;
+    const back = [...moved].filter(([clip, { to }]) => isLive(world, clip) && delayOf(clip) === to);
+    moved.clear();
+    if (back.length > 0) {
+      history.untrack(() => {
+        for (const [clip, { from }] of back) {
+          if (from === undefined) detachComponent(world, clip, Delay);
+          else setComponent(world, clip, Delay, from);
+        }
+      });
+    }
     const found = before ? findOverlapping(world).filter((sequence) => !before!.has(sequence)) : [];
     if (found.length === 0) return;
-    world.history.untrack(() => {
-      for (const sequence of found) rippleSequentialChildren(world, sequence);
+    history.untrack(() => {
+      for (const sequence of found) {
+        const clips = [...queryEntities(world, [noneOf(world.components.Deleted), ChildOf(sequence)])];
+        const delays = clips.map(delayOf);
+        rippleSequentialChildren(world, sequence);
+        for (const [at, clip] of clips.entries()) {
+          const [from, to] = [delays[at], delayOf(clip)];
+          if (from !== to) moved.set(clip, { from, to });
+        }
+      }
     });
   });
   return world;

@@ -371,8 +371,12 @@ it("plays clips one after another that others have moved to where an undo puts o
   setComponent(second.world, there, second.world.components.Delay, 10);
   for (const device of [second, first]) await device.sync(true);
   expect(Computed.start[later]).toBe(10);
-  first.world.history.undo();
-  expect([gone, later].map((clip) => Computed.start[clip])).toEqual([0, 30]);
+  for (let times = 0; times < 2; times++) {
+    first.world.history.undo();
+    expect([gone, later].map((clip) => Computed.start[clip])).toEqual([0, 30]);
+    first.world.history.redo();
+    expect(Computed.start[later]).toBe(10);
+  }
 });
 
 it("loses nothing when the account goes back to an older state and others go on from there", async () => {
