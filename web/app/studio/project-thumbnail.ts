@@ -3,9 +3,9 @@ import { pause } from "@engine/basics";
 import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
 import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
-import { releaseDecoders, seekShownMedia } from "@engine/render/media";
+import { seekShownSurfaces } from "@engine/render/media";
 import { THEME_GROUNDS } from "@engine/store";
-import { type EditorWorld, hasComponent, noneOf, queryEntities, stackingOrderOf } from "@engine/world/core";
+import { type EditorWorld, hasComponent, queryEntities, stackingOrderOf } from "@engine/world/core";
 
 const WIDTH = 464;
 const HEIGHT = 260;
@@ -19,7 +19,7 @@ const SMALLEST_SHARE = 0.3;
 /** Values of 255 by which a surface of one colour may differ. */
 const ONE_COLOUR = 8;
 
-/** So long a picture waits at most for photos and films. */
+/** So long a picture waits at most for films in templates. */
 const PATIENCE_MS = 3000;
 const LOOK_AGAIN_MS = 100;
 
@@ -123,7 +123,7 @@ async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise
   // Before its first frame, all things of a project that was only just opened are in one place.
   const { WorldBounds } = world.components;
   if (layers.length && layers.every((eid) => WorldBounds.minX[eid] === undefined)) return null;
-  for (const until = performance.now() + PATIENCE_MS; !seekShownMedia(world, layers); ) {
+  for (const until = performance.now() + PATIENCE_MS; !seekShownSurfaces(world, layers); ) {
     // Without its films the picture would be worse than the one before it.
     if (document.hidden) return null;
     if (performance.now() > until) break;
@@ -139,9 +139,6 @@ async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise
   };
   const shown = film ?? { rect: view, scale: Math.max(WIDTH / view.width, HEIGHT / view.height) };
   const drawn = await drawAround(world, shown.rect, shown.scale);
-  // Outside the person's view they were opened for this picture alone.
-  const { Culled, Deleted } = world.components;
-  for (const eid of queryEntities(world, [Culled, noneOf(Deleted)])) releaseDecoders(world, eid);
   const picture = new OffscreenCanvas(WIDTH, HEIGHT);
   const context = picture.getContext("2d");
   if (!drawn || !context) return null;

@@ -11,7 +11,7 @@ export {
   countVideosWithoutFrame,
   listPendingImageDecodes,
   resetAudioDecoders,
-  seekShownMedia,
+  seekShownSurfaces,
   shaderReadiness,
   syncEntityAudio,
   syncEntityMedia,

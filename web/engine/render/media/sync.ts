@@ -3,7 +3,6 @@ import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
 import { playedFrames, shownRootFrame, workAreaOf } from "@engine/world/animation";
 import {
-  ancestorsOf,
   ChildOf,
   type EditorWorld,
   hasComponent,
@@ -388,34 +387,15 @@ export function countVideosWithoutFrame(world: EditorWorld, roots: readonly numb
   return count;
 }
 
-/** Whether a fill shows what it is to show at the playhead, or never will. */
-function bringToPlayhead(world: EditorWorld, layer: number, fill: number): boolean {
-  const root = ancestorsOf(world, layer).at(-1) ?? layer;
-  switch (world.components.Paint[fill]) {
-    case PaintKind.IMAGE: {
-      const image = getImageDecoder(world, fill)?.decoder;
-      return !image || image.ready || image.failed;
-    }
-    case PaintKind.VIDEO: {
-      syncVideoFill(world, root, layer, fill);
-      const film = ensureVideoDecoder(world, fill);
-      return !film || film.errored || film.toBitmap() !== null;
-    }
-    case PaintKind.SURFACE: {
-      const host = world.components.SurfaceHost[fill] as Host | undefined;
-      host?.seek?.();
-      return host?.hasPictures?.() !== false;
-    }
-  }
-  return true;
-}
-
-/** Brings what is shown to the playhead, also outside the view, where media rest. Tells whether all of it is there. */
-export function seekShownMedia(world: EditorWorld, roots: readonly number[]): boolean {
+/** Brings films in templates to the playhead, also outside the view, where they rest. Tells whether all are there. */
+export function seekShownSurfaces(world: EditorWorld, roots: readonly number[]): boolean {
+  const { Paint, Computed, SurfaceHost } = world.components;
   let areThere = true;
   for (const [eid, fill] of shownFills(world, roots)) {
-    if (world.components.Computed.visibility[eid] === 1 && !bringToPlayhead(world, eid, fill))
-      areThere = false;
+    if (Paint[fill] !== PaintKind.SURFACE || Computed.visibility[eid] !== 1) continue;
+    const host = SurfaceHost[fill] as Host | undefined;
+    host?.seek?.();
+    if (host?.hasPictures?.() === false) areThere = false;
   }
   return areThere;
 }
