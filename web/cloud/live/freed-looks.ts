@@ -10,8 +10,8 @@ import type { EditorWorld } from "@engine/world/core";
 import { keepLooks } from "../merge/settle";
 
 /**
- * What gives layers the look and the time that they had in groups which somebody has deleted. Only the page whose edit freed
- * them works that out: the others take it as any edit.
+ * What gives layers the look and the time that they had in groups which somebody has deleted. The page whose edit freed them
+ * works that out, and the others take it as any edit. Where nothing comes from it, they work it out themselves.
  */
 export function findFreedLooks(
   world: EditorWorld,

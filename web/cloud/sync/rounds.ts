@@ -4,9 +4,15 @@ export function createRounds(round: () => Promise<number>) {
   let running: Promise<void> | null = null;
   /** When somebody first asked for the round that comes next. */
   let askedAt: number | null = null;
+  /** How soon the next round was asked for while this one ran. */
+  let soonestMs = Infinity;
   let isStopped = false;
 
   function later(delayMs: number): void {
+    if (running) {
+      soonestMs = Math.min(soonestMs, delayMs);
+      return;
+    }
     clearTimeout(timer);
     if (!isStopped) timer = setTimeout(now, delayMs);
   }
@@ -15,12 +21,13 @@ export function createRounds(round: () => Promise<number>) {
     if (running) return running;
     clearTimeout(timer);
     askedAt = null;
+    soonestMs = Infinity;
     running = Promise.resolve()
       .then(round)
       .finally(() => {
         running = null;
       })
-      .then(later);
+      .then((nextMs) => later(Math.min(nextMs, soonestMs)));
     return running;
   }
   return {

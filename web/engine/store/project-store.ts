@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import { setFontRecordWriter } from "@engine/text/fonts";
 import type { EditorWorld } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
@@ -68,7 +69,7 @@ async function saveAtLast(world: EditorWorld) {
     } catch (error) {
       const delayMs = retryDelayMs(failures, toStorageError(error));
       if (delayMs === null) throw error;
-      await new Promise((resolve) => setTimeout(resolve, delayMs));
+      await pause(delayMs);
     }
   }
 }

@@ -1,3 +1,4 @@
+import { limitSignal } from "@engine/basics";
 import { createSignal, untrack } from "solid-js";
 import { READ_MS } from "../changes/latest";
 import type { OrvelClient } from "../client";
@@ -47,8 +48,7 @@ export function createPeopleSearch(
       const { signal } = (asked = new AbortController());
       pause = setTimeout(async () => {
         try {
-          const limit = AbortSignal.timeout(READ_MS);
-          const { profiles } = await client.searchProfiles(name, AbortSignal.any([signal, limit]));
+          const { profiles } = await client.searchProfiles(name, limitSignal(signal, READ_MS));
           const people = profiles.filter(({ id }) => !isThere(id));
           if (!signal.aborted) setState({ text, status: "ready", people });
         } catch {
@@ -58,4 +58,3 @@ export function createPeopleSearch(
     },
   };
 }
-export type PeopleSearch = ReturnType<typeof createPeopleSearch>;

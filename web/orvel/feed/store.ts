@@ -1,5 +1,5 @@
 import type { FeedPreference } from "@contracts/orvel-feed";
-import { type Accessor, createComputed, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
+import { type Accessor, createComputed, createMemo, createSignal, on, untrack } from "solid-js";
 import type { OrvelClient } from "../client";
 import { type Likes, sendLike } from "../media/reactions/likes";
 import { type FeedOutcome, later } from "./events";
@@ -26,7 +26,7 @@ export function createFeedStore(
   const [notice, setNotice] = createSignal("", { equals: false });
   const [wantsFirstSave, setWantsFirstSave] = createSignal(false);
   let hasSaved = false;
-  /** Answers to whoever looked on before don't count. */
+  /** Answers to whoever looked on before don't count. Who only leaves has a like sent all the same. */
   let life = new AbortController();
   createComputed(
     on(
@@ -39,7 +39,6 @@ export function createFeedStore(
       { defer: true },
     ),
   );
-  onCleanup(() => life.abort());
 
   const pages = createFeedPages(client, viewerId, schedule, () => {
     setPreferences({});

@@ -3,9 +3,9 @@ import { batch, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { MediaItem } from "../client";
 import { isActionable, isFinished, type UploadEntry, validateUploadFile } from "./entry";
-import { toldMessage, type UploadIssueError } from "./issue";
+import { toldMessage } from "./issue";
 import { type DuplicateInfo, duplicateInfoOf, isExistingMedia } from "./records";
-import { createRetryGate, type RetryGate } from "./recovery";
+import { createRetryGate, type RetryGate, uploadIssueFrom } from "./recovery";
 import { sendFile, type UploadDetails } from "./send";
 import type { UploadTransport } from "./transport";
 
@@ -66,7 +66,7 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
       return item;
     } catch (error) {
       if (signal.aborted) return null;
-      const { issue } = error as UploadIssueError;
+      const issue = uploadIssueFrom(error, "finalizing");
       const isSignedOut = issue.status === 401;
       // The place is no longer kept, or nobody knows whose it is: the next attempt asks for another one.
       const isGone = isSignedOut || (issue.status === 404 && !!find(id).intent);

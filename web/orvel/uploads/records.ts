@@ -1,7 +1,7 @@
 import type { AnswerTo } from "@contracts/endpoint";
 import type { promiseUpload } from "@contracts/orvel-uploads";
 import { isRecord } from "@contracts/values";
-import type { MediaItem } from "../client";
+import { FALLBACK_COLOR, type MediaItem } from "../client";
 
 type Promised = AnswerTo<typeof promiseUpload>;
 /** A picture or film that was there before. */
@@ -46,7 +46,7 @@ export const mediaFromNewUpload = (
 ): MediaItem => ({
   ...{ id, ...words, tags: [], status: "processing", src: thumbUrl, mediaUrl, previewUrl },
   mediaType: file.type.startsWith("video/") ? "video" : "image",
-  ...{ width, height, aspectRatio: width / height, dominantColor: "#26221f" },
+  ...{ width, height, aspectRatio: width / height, dominantColor: FALLBACK_COLOR },
   createdAt: new Date().toISOString(),
 });
 

@@ -1,5 +1,6 @@
 import type { Question } from "@contracts/endpoint";
 import { importLink, promiseUpload, readUploadStatus } from "@contracts/orvel-uploads";
+import { pause } from "@engine/basics";
 import type { OrvelClient } from "../client";
 import { NO_STORE_JSON } from "../client/requests";
 import { UploadIssueError, uploadFailure, uploadIssueFromResponse } from "./issue";
@@ -157,7 +158,7 @@ export function createUploadTransport({ send }: Pick<OrvelClient, "send">) {
     },
     previewUrl: (file: File): string => URL.createObjectURL(file),
     revokePreviewUrl: (address: string): void => URL.revokeObjectURL(address),
-    wait: (delayMs: number): Promise<void> => new Promise((done) => setTimeout(done, delayMs)),
+    wait: pause,
     random: (): number => Math.random(),
   };
 }
@@ -175,7 +176,7 @@ export function createUploadStatusClient({ ask }: Pick<OrvelClient, "ask">) {
         ({ items }) => items,
         () => null,
       ),
-    wait: (delayMs: number): Promise<void> => new Promise((done) => setTimeout(done, delayMs)),
+    wait: pause,
     now: (): number => Date.now(),
   };
 }

@@ -29,4 +29,4 @@ export function withPreview(world: EditorWorld, host: number, params: TemplatePa
 }
 
 /** Whether something is being tried out with a template. */
-export const isPreviewed = (world: EditorWorld, host: number): boolean => previews(world).has(host) === true;
+export const isPreviewed = (world: EditorWorld, host: number): boolean => previews(world).has(host);

@@ -3,6 +3,7 @@ import { type MediaMeta, saveLibraryFile } from "@contracts/library";
 import { signMedia } from "@contracts/projects";
 import type { UploadedPart } from "@contracts/uploads";
 import * as contract from "@contracts/uploads";
+import { pause } from "@engine/basics";
 import { ask } from "./ask";
 import { announceLibraryChange } from "./library-changes";
 import { StudioApiError, type StudioRequest, withinPatience } from "./studio-api";
@@ -144,7 +145,7 @@ export async function uploadMultipartPart(
       return await ask(contract.savePart, { query, body: bytes, signal });
     } catch (error) {
       if (attempt === PART_ATTEMPTS || signal?.aborted || !mayPass(error)) throw error;
-      await new Promise((go) => setTimeout(go, FIRST_PAUSE_MS * 2 ** (attempt - 1)));
+      await pause(FIRST_PAUSE_MS * 2 ** (attempt - 1));
       signal?.throwIfAborted();
     }
   }

@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import { hasGraphicsCard } from "@engine/page";
 import type { EncodedPacket, InputVideoTrack } from "mediabunny";
 import { type AlphaSideDecoder, createAlphaSideDecoder } from "./alpha-side-decoder";
@@ -96,7 +97,7 @@ export class VideoDecodeQueue {
       seed === this.velkSeed &&
       performance.now() < giveUpAt
     ) {
-      await new Promise((done) => setTimeout(done, ALPHA_POLL_MS));
+      await pause(ALPHA_POLL_MS);
     }
     if (seed !== this.velkSeed) return;
     try {

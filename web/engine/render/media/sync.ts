@@ -84,7 +84,9 @@ function isFar(world: EditorWorld, root: number, clip: number): boolean {
   const start = Computed.start[clip] ?? 0;
   const end = Computed.end[clip] ?? 0;
   const reach = LOAD_AHEAD_SECONDS * world.frameRate;
-  if (frame >= start - reach && frame < end + reach) return false;
+  // A film doesn't go back.
+  const reachBack = world.mode === "realtime" ? reach : 0;
+  if (frame >= start - reach && frame < end + reachBack) return false;
   const { start: first } = workAreaOf(world, root) ?? playedFrames(world, root);
   return first < start || first >= end;
 }

@@ -22,7 +22,7 @@ export interface NewScene {
   /** Otherwise the next free name after "Scene". */
   name?: string;
   parent?: number | null;
-  /** Whether it is black; else what lies behind it shows through. */
+  /** Whether it is black and cuts off what reaches beyond it; else all in it and behind it is seen. */
   hasGround?: boolean;
 }
 
@@ -35,7 +35,7 @@ export function createScene(
   const scene = createEntity(world);
   setComponent(world, scene, Geometry, GeometryKind.RECT);
   attachComponent(world, scene, Scene);
-  attachComponent(world, scene, ClipsContent);
+  if (hasGround) attachComponent(world, scene, ClipsContent);
   setComponent(world, scene, Playback, {});
   setComponent(world, scene, Name, name ?? uniqueLayerName(world, "Scene"));
   setComponent(world, scene, Position, { x: Math.round(x), y: Math.round(y) });

@@ -6,7 +6,6 @@ import { findKeyframeTrack } from "@engine/world/animation";
 import {
   activateScene,
   ancestorsOf,
-  detachComponent,
   type EditorWorld,
   hasComponent,
   parentOf,
@@ -86,7 +85,7 @@ export function checkCreateScene(world: EditorWorld): SceneCheck {
 
 /** Puts the selected layers that lie side by side into a new scene around them. They stay where they are. */
 export function frameSelection(world: EditorWorld): number | null {
-  const { AdjustmentLayer, ClipsContent, Scene } = world.components;
+  const { AdjustmentLayer, Scene } = world.components;
   const selected = new Set(
     selectedForEdit(world).filter(
       (eid) => !hasComponent(world, eid, Scene) && !hasComponent(world, eid, AdjustmentLayer),
@@ -100,10 +99,9 @@ export function frameSelection(world: EditorWorld): number | null {
   return world.history.transaction("Framing selection", () => {
     const { x, y, width, height } = boxAround(world, layers);
     const order = stackingOrderOf(world, parent);
-    // Inside another scene a ground would hide the picture beneath.
+    // Inside another scene a ground would hide the picture beneath, and its edges would cut off shadows, and what moves
+    // within a group.
     const scene = createScene(world, { x, y, width, height, parent, hasGround: parent === null });
-    // And its edges would cut off shadows, and what moves within a group.
-    if (parent !== null) detachComponent(world, scene, ClipsContent);
     arrangeLayers(world, scene, layers);
     for (const eid of layers) shiftPosition(world, eid, { x: -x, y: -y });
     // Where the frontmost of them was.
