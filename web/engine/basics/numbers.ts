@@ -1,5 +1,7 @@
 export const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high);
 
+export const clamp01 = (value: number) => clamp(value, 0, 1);
+
 /** The nearest whole number within two others. */
 export const clampRound = (value: number, low: number, high: number) => clamp(Math.round(value), low, high);
 

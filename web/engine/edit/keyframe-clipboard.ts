@@ -1,3 +1,4 @@
+import { clamp01 } from "@engine/basics";
 import { clearFocusedSegment, clearSegmentSelection } from "@engine/live";
 import { notices } from "@engine/page";
 import {
@@ -34,7 +35,7 @@ import {
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { takesKeyframes } from "./animated-value";
-import { addRows, clamp01, rowsOf, TEXT_CHARS_PROPERTY } from "./keyframes";
+import { addRows, rowsOf, TEXT_CHARS_PROPERTY } from "./keyframes";
 import { selectedKeyframes } from "./selection";
 
 /** Copies the selected keyframes, with what they hang on. Whether there were any. */

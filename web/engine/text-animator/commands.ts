@@ -1,4 +1,5 @@
-import { clamp01, setKeyframe } from "@engine/edit/keyframes";
+import { clamp01 } from "@engine/basics";
+import { setKeyframe } from "@engine/edit/keyframes";
 import {
   ensureRowExpanded,
   getClipFrameRange,

@@ -1,4 +1,4 @@
-import { clamp01 } from "@engine/edit/keyframes";
+import { clamp01 } from "@engine/basics";
 import { TextMotion } from "@engine/world/core";
 import type { TransformChannels } from "./channels";
 import { resolveAnimatorChannels, type TextAnimatorSettings } from "./settings";

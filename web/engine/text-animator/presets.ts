@@ -1,4 +1,4 @@
-import { clamp01 } from "@engine/edit/keyframes";
+import { clamp01 } from "@engine/basics";
 import { getDefaultMotionAmount } from "@engine/world/animation";
 import {
   type AnimatorChannels,

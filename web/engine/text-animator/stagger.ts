@@ -1,4 +1,4 @@
-import { clamp01 } from "@engine/edit/keyframes";
+import { clamp01 } from "@engine/basics";
 import { TextUnitOrder } from "@engine/world/core";
 import type { WipeDirection } from "./pose";
 import type { TextAnimatorSettings } from "./settings";

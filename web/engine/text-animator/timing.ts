@@ -1,4 +1,5 @@
-import { clamp01, resolveEasing, setKeyframe } from "@engine/edit/keyframes";
+import { clamp01 } from "@engine/basics";
+import { resolveEasing, setKeyframe } from "@engine/edit/keyframes";
 import { runFrameSystem } from "@engine/render/loop";
 import {
   type Easing,

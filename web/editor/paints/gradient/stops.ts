@@ -1,3 +1,4 @@
+import { clamp01 } from "@engine/basics";
 import { addColorStop, gradientStops } from "@engine/paints";
 import { parseColorValue } from "@engine/world/colour";
 import { deleteEntity, type EditorWorld, PaintKind, setComponent } from "@engine/world/core";
@@ -9,7 +10,6 @@ import { readStops } from "./live-stops";
  * offsets, and is one undo step.
  */
 
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
 const WHITE = { color: 0xffffff, opacity: 1 };
 
 /** Angles are kept from 0 to 360. */

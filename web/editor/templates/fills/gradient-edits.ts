@@ -1,3 +1,4 @@
+import { clamp01 } from "@engine/basics";
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
 import { gradientStopColor } from "@engine/world/templates";
 import type { TemplateFill, TemplateGradient, TemplateGradientStop } from "@templates/registry/fills";
@@ -5,7 +6,6 @@ import type { SavedGradient } from "@ui/controls";
 
 /** Edits of a plain gradient. Stops are named by their places in its list. */
 
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
 export const wrapDegrees = (degrees: number) => ((Math.round(degrees) % 360) + 360) % 360;
 
 /** A stop with its place in the list. */

@@ -1,9 +1,9 @@
+import { clamp01 } from "@engine/basics";
 import { keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
 import { createEntity, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { describe, expect, test } from "vitest";
 import {
-  clamp01,
   copyEasingOf,
   easingForDisplay,
   formatScrambleEasing,

@@ -1,3 +1,4 @@
+import { clamp01 } from "@engine/basics";
 import { type Easing, parseKeyframeEasing } from "@engine/world/animation";
 
 /**
@@ -5,9 +6,6 @@ import { type Easing, parseKeyframeEasing } from "@engine/world/animation";
  * "steps(n)", which holds. Without blanks; any other text is linear.
  */
 export type EasingText = string;
-
-/** 0 for less, 1 for more. */
-export const clamp01 = (value: number): number => Math.min(1, Math.max(0, value));
 
 /** The curve that an easing text names. Curves and springs may pass beyond 0 and 1; linear does not. */
 export const resolveEasing = (text?: EasingText | null): Easing =>

@@ -1,3 +1,4 @@
+import { clamp01 } from "@engine/basics";
 import { type PathOverlayOptions, traceSegmentSubpaths } from "@engine/render/shape";
 import { type Point, type SegmentSubpath, trimAndDashPath } from "@engine/world/geometry";
 import { PATH_VISUALIZER_DEFAULTS, type PathVisualizerParams } from "../kinds/path-visualizer";
@@ -6,8 +7,6 @@ import { LABEL_FONT } from "./label-font";
 import { collectPathVertices, revealOrder } from "./vertices";
 
 type Context = CanvasRenderingContext2D;
-
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
 
 /** The parameters with the defaults wherever a value is of no use. */
 function readParams(params: EffectParams): PathVisualizerParams {

@@ -1,4 +1,4 @@
-import { clamp01 } from "@engine/edit/keyframes";
+import { clamp01 } from "@engine/basics";
 import { hasDrawPass } from "@engine/render/draw";
 import { scaleChannelsToRepeats } from "@engine/text";
 import {

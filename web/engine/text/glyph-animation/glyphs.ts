@@ -1,4 +1,5 @@
-import { clamp01, getScrambleCharset, hashText, pickScrambleGlyph } from "@engine/edit/keyframes";
+import { clamp01 } from "@engine/basics";
+import { getScrambleCharset, hashText, pickScrambleGlyph } from "@engine/edit/keyframes";
 import {
   computeStaggerWindow,
   computeUnitOrder,

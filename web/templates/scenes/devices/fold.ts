@@ -1,4 +1,4 @@
-import { clamp, smoothStep } from "@engine/basics";
+import { clamp01, smoothStep } from "@engine/basics";
 import {
   LinearFilter,
   LinearMipmapLinearFilter,
@@ -31,8 +31,6 @@ function createFoldScreenPass(width: number, height: number) {
     },
   };
 }
-
-const clamp01 = (value: number) => clamp(value, 0, 1);
 
 /** The screens of a phone that folds, in pixels; while it moves they are blurred from smaller copies. */
 const FOLD_INNER_PASS_SIZE = { width: 2853, height: 2007 };
