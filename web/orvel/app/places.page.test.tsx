@@ -11,8 +11,19 @@ const PICTURES = Array.from({ length: 1200 }, (_, at) => {
   return {
     ...{ id: idOf(at), mediaType: "image", title: `Picture ${at}`, src: PICTURE, previewUrl: PICTURE },
     ...{ width: 1000 * aspectRatio, height: 1000, aspectRatio, ownerId: "ben", dominantColor: "#8090a0" },
+    createdAt: new Date(Date.UTC(2026, 4, 3) - at * 3 * 3_600_000).toISOString(),
   };
 });
+
+const PROFILE = {
+  profile: { id: "ada", username: "ada", displayName: "Ada", initials: "A" },
+  boards: [],
+  followerCount: 0,
+  followingCount: 0,
+  isFollowing: false,
+  uploadCount: PICTURES.length,
+  savedCount: 0,
+};
 
 /** A service that may lose the connection, and pictures. */
 function startService() {
@@ -31,6 +42,8 @@ function startService() {
       feed: { ...page, seed: Number(searchParams.get("seed") ?? Math.random()) },
       "social-feed": { items: [], hasMore: false, nextCursor: null },
       search: { ...page, query: searchParams.get("q"), color: null },
+      "profiles/ada": PROFILE,
+      "profile/library": page,
     };
     return new Response(JSON.stringify(bodies[name] ?? {}));
   });
@@ -53,9 +66,13 @@ function open(path?: string): void {
     </div>
   ));
 }
+const scroller = () =>
+  [...page!.querySelectorAll(".feed-scroll")].find(
+    (one) => one.clientHeight > 0 && one.querySelector("[data-media-id]"),
+  );
 /** The pictures in the window or just above its edge, from above to below, with their places. */
 function look(): [id: string, top: number][] {
-  const list = [...page!.querySelectorAll(".feed-scroll")].find((one) => one.clientHeight > 0);
+  const list = scroller();
   const edge = list?.getBoundingClientRect().top ?? 0;
   return [...(list?.querySelectorAll<HTMLElement>("[data-media-id]") ?? [])]
     .filter((tile) => getComputedStyle(tile).visibility === "visible")
@@ -66,11 +83,11 @@ function look(): [id: string, top: number][] {
     .filter(([, top]) => top >= -EDGE && top < 700)
     .sort(([, a], [, b]) => a - b);
 }
-const scroller = () => [...page!.querySelectorAll(".feed-scroll")].find((one) => one.clientHeight > 0)!;
 
 it.each([
   ["/orvel", 5],
   ["/orvel?q=rooms", 9],
+  ["/orvel/profile/ada?tab=uploads", 3],
 ])("shows the same pictures in the same place of %s, whatever happened meanwhile", async (path, first) => {
   let seed = first;
   const random = (most: number) => {
@@ -78,11 +95,15 @@ it.each([
     return seed % most;
   };
   const service = startService();
+  const home = path.split("?")[0];
   open(path);
   await vi.waitFor(() => expect(look().length).toBeGreaterThan(0));
   await vi.waitFor(() => {
-    scroller().scrollTop = 9000;
-    expect(scroller().scrollTop).toBe(9000);
+    const list = scroller()!;
+    // Pictures that come in the same moment would take it back.
+    const before = list.scrollTop;
+    list.scrollTop = 9017;
+    expect(before).toBe(9017);
   });
   await vi.waitFor(() => expect(look().length).toBeGreaterThan(6));
 
@@ -135,7 +156,7 @@ it.each([
     await steps[name]();
     const held = before.find(([id]) => !service.gone.has(id))!;
     await vi.waitFor(() =>
-      expect([location.pathname, told, look()]).toEqual(["/orvel", told, expect.arrayContaining([held])]),
+      expect([location.pathname, told, look()]).toEqual([home, told, expect.arrayContaining([held])]),
     );
   }
 });

@@ -93,7 +93,7 @@ export function LibraryTimeline(props: {
     props.loader,
     {
       slots: () => props.slots,
-      above,
+      above: props.list.above,
       height: () => layout().height,
       tiles: () =>
         shown().flatMap(({ group, positions }) =>
