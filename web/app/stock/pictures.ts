@@ -163,7 +163,8 @@ export function createStockPictures(options: {
       if (nextCursor && area.scrollHeight < (target?.top ?? 0) + area.clientHeight + FILL_MARGIN) {
         return void list.load(true);
       }
-      if (!target) return;
+      // Whoever has scrolled to the end meanwhile can't scroll on, and nothing else would tell of them.
+      if (!target) return void (area.scrollTop > 0 && loadMoreNearEnd());
       const { top, above: before = above() } = target;
       restoreScroll(area, top && top + above() - before);
       target = null;
@@ -172,6 +173,17 @@ export function createStockPictures(options: {
     images();
     onCleanup(() => cancelAnimationFrame(frame));
   });
+
+  function loadMoreNearEnd() {
+    const { scrollHeight, scrollTop, clientHeight } = scroller();
+    const { nextCursor, error } = state();
+    // Whoever scrolls on among what is there has given up to come back.
+    if (error && scrollTop > 0) target = null;
+    const isNear = scrollHeight - scrollTop - clientHeight < LOAD_MARGIN;
+    if (target || isLoading() || !nextCursor || error || !isNear) return;
+    updates.drop();
+    void list.load(true);
+  }
 
   return {
     images,
@@ -207,16 +219,7 @@ export function createStockPictures(options: {
       updates.drop();
       void list.refresh(page + 1);
     },
-    loadMoreNearEnd() {
-      const { scrollHeight, scrollTop, clientHeight } = scroller();
-      const { nextCursor, error } = state();
-      // Whoever scrolls on among what is there has given up to come back.
-      if (error && scrollTop > 0) target = null;
-      const isNear = scrollHeight - scrollTop - clientHeight < LOAD_MARGIN;
-      if (target || isLoading() || !nextCursor || error || !isNear) return;
-      updates.drop();
-      void list.load(true);
-    },
+    loadMoreNearEnd,
 
     /** The next look doesn't wait until what is shown has grown old. */
     expire() {

@@ -121,6 +121,24 @@ it("keeps what it shows when the service goes away, and goes on when it is back"
   await expect.poll(() => tiles().elements().length).toBe(PICTURES);
 });
 
+it("goes on for somebody who came to the end while pictures were still coming", async () => {
+  signInHere("gil");
+  startService();
+  shown = open();
+  await expect.poll(() => tiles().elements().length).toBe(60);
+  toEnd();
+  await new Promise((told) => scroller().addEventListener("scroll", told, { once: true }));
+  const hush = new AbortController();
+  addEventListener("scroll", (event) => event.stopPropagation(), { capture: true, signal: hush.signal });
+  await expect
+    .poll(() => {
+      toEnd();
+      return tiles().elements().length;
+    })
+    .toBe(PICTURES);
+  hush.abort();
+});
+
 it("shows a board that was made elsewhere when the person comes back", async () => {
   signInHere("cleo");
   const service = startService();
