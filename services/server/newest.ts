@@ -1,7 +1,7 @@
 import type { Queries } from "../db";
 import { refuse } from "./route";
 
-const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
+const CURSOR = /^(\d{1,15})_([\da-f-]{36})$/;
 
 /**
  * A page of a list that begins with the newest. `list` selects all of it, with the time of each as `listed_at`. A cursor
