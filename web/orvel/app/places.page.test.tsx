@@ -58,6 +58,8 @@ afterEach(() => {
   history.replaceState(null, "", address);
 });
 function open(path?: string): void {
+  // As when a page is loaded anew.
+  dispatchEvent(new Event("pagehide"));
   page?.dispose();
   if (path) history.replaceState(null, "", path);
   page = show(() => (
