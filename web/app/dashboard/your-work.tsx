@@ -121,6 +121,27 @@ export function YourWork(props: {
   );
 }
 
+function ProjectCards(props: {
+  projects: readonly DashboardProject[];
+  ownerId: string | null;
+  actions: ProjectActions;
+  onOpen: (project: DashboardProject) => void;
+}) {
+  return (
+    <For each={props.projects}>
+      {(project) => (
+        <HomeProjectCard
+          project={project}
+          ownerId={props.ownerId}
+          source={dashboardProjectSource}
+          actions={props.actions}
+          onOpen={() => props.onOpen(project)}
+        />
+      )}
+    </For>
+  );
+}
+
 function RecentProjects(props: {
   projects: HomeProjects;
   ownerId: string | null;
@@ -152,17 +173,12 @@ function RecentProjects(props: {
             <Show when={isPhoneBrowser() && recent().length === 0}>
               <p class="col-span-full text-muted-foreground">No projects of your own yet.</p>
             </Show>
-            <For each={recent()}>
-              {(project) => (
-                <HomeProjectCard
-                  project={project}
-                  ownerId={props.ownerId}
-                  source={dashboardProjectSource}
-                  actions={props.actions}
-                  onOpen={() => props.onOpen(project)}
-                />
-              )}
-            </For>
+            <ProjectCards
+              ownerId={props.ownerId}
+              actions={props.actions}
+              onOpen={props.onOpen}
+              projects={recent()}
+            />
           </Show>
         </CardGrid>
       </Show>
@@ -232,17 +248,12 @@ function TeamSection(props: {
           when={!props.isLoading}
           fallback={<ProjectGridSkeleton count={3} label={`Loading ${props.name} projects`} />}
         >
-          <For each={props.projects.slice(0, CARDS_BESIDE_TEAM - (mayCreate() ? 1 : 0))}>
-            {(project) => (
-              <HomeProjectCard
-                project={project}
-                ownerId={props.ownerId}
-                source={dashboardProjectSource}
-                actions={props.actions}
-                onOpen={() => props.onOpen(project)}
-              />
-            )}
-          </For>
+          <ProjectCards
+            ownerId={props.ownerId}
+            actions={props.actions}
+            onOpen={props.onOpen}
+            projects={props.projects.slice(0, CARDS_BESIDE_TEAM - (mayCreate() ? 1 : 0))}
+          />
           <Show when={props.projects.length === 0}>
             <p class="col-span-full max-w-120 text-muted-foreground lg:col-span-2">
               {mayCreate()
