@@ -3,7 +3,7 @@ import type { Comparison } from "./comparison";
 
 const SECONDS = 600;
 const LATER_BY = 7;
-const SERVICE_PORT = 48_934;
+const SERVICE_PORT = 28_934;
 
 /** This module, which the runner loads as well, makes the recordings for the page. */
 if (typeof document === "undefined") {

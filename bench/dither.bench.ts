@@ -4,7 +4,7 @@ const SIDE = 1080;
 const PICTURES = 5;
 const ROUNDS = 20;
 const COLORS = ["#0e0e10", "#ece7da"];
-const SERVICE_PORT = 48_933;
+const SERVICE_PORT = 28_933;
 const service = `http://127.0.0.1:${SERVICE_PORT}`;
 
 /** The peer is a program: this module, which the runner loads as well, starts it for the page. */

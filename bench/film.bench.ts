@@ -2,7 +2,7 @@ import type { Comparison } from "./comparison";
 
 const FRAMES = 90;
 const BITRATE = 4_000_000;
-const SERVICE_PORT = 48_931;
+const SERVICE_PORT = 28_931;
 const service = `http://127.0.0.1:${SERVICE_PORT}`;
 
 /** The peer is a program: this module, which the runner loads as well, starts it for the page. */

@@ -2,7 +2,7 @@ import type { Comparison } from "./comparison";
 
 const SECONDS = 60;
 const BITRATE = 6_000_000;
-const SERVICE_PORT = 48_932;
+const SERVICE_PORT = 28_932;
 const service = `http://127.0.0.1:${SERVICE_PORT}`;
 
 /** The peer is a program: this module, which the runner loads as well, starts it for the page. */

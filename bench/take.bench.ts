@@ -2,7 +2,7 @@ import { createRecordingEdit } from "@templates/families/recording/edit";
 import type { Comparison } from "./comparison";
 
 const SECONDS = 8;
-const SERVICE_PORT = 48_933;
+const SERVICE_PORT = 28_935;
 const service = `http://127.0.0.1:${SERVICE_PORT}`;
 
 /** Both need a recording: this module, which the runner loads as well, makes one for the page. */
