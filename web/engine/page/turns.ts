@@ -18,3 +18,13 @@ export function createTurns(): () => Promise<void> {
     began = performance.now();
   };
 }
+
+/** The page's next frame; a covered page, which shows none, goes on slowly. */
+export const nextPageFrame = (): Promise<void> =>
+  new Promise((resolve) => {
+    const timer = setTimeout(resolve, 2000);
+    requestAnimationFrame(() => {
+      clearTimeout(timer);
+      resolve();
+    });
+  });

@@ -1,9 +1,9 @@
 import { hasGraphicsCard } from "@engine/page";
 import { velkPerfCount } from "@engine/render/loop";
-import { drawTurned, type TileShape } from "./draw-turned";
+import { drawTurned } from "./draw-turned";
 import { shrinkFrame } from "./shrink";
+import { TileShapes } from "./tile-shapes";
 
-const SMALLEST_BUDGET = 14_400;
 /** Decoded frames that may wait to be made into pictures, 3 MB each in 1080p: of one film, and of all together. */
 const MAX_WAITING = 4;
 const COMMON_WAITING = 16;
@@ -42,9 +42,7 @@ const distanceTo = (tile: Tile, frame: number) =>
  */
 export class FrameCacheAtlas {
   tiles: Tile[] = [];
-  /** Degrees, clockwise, by which the frames of a video filmed upright are turned. */
-  rotation: TileShape["rotation"] = 0;
-  mirrored = false;
+  readonly shapes: TileShapes;
   /** The frames worth keeping when room is needed. */
   leftFrameIndex = 0;
   rightFrameIndex: number;
@@ -52,8 +50,6 @@ export class FrameCacheAtlas {
   /** Whether no picture is to be made before the wanted one. */
   private holdsBack = false;
   lastInserted = -1;
-  displayHintPixels = 0;
-  effectivePixels: number | null = null;
   private making = 0;
   private readonly scratch = new OffscreenCanvas(1, 1).getContext("2d")!;
 
@@ -63,6 +59,7 @@ export class FrameCacheAtlas {
     private readonly onPicture: () => void = () => {},
   ) {
     this.rightFrameIndex = config.count - 1;
+    this.shapes = new TileShapes(config.pixels);
   }
 
   velkTileCount(): number {
@@ -71,10 +68,18 @@ export class FrameCacheAtlas {
 
   /** How many pictures there is room for, beside those of all other films. */
   get capacity(): number {
-    const { count, pixels } = this.config;
     const share = COMMON_PIXELS / Math.max(1, atlases.size);
-    const fitting = Math.floor(share / (this.effectivePixels ?? pixels));
-    return Math.min(count, Math.max(FEWEST_TILES, fitting));
+    const fitting = Math.floor(share / this.shapes.pixels);
+    return Math.min(this.config.count, Math.max(FEWEST_TILES, fitting));
+  }
+
+  /** The frames to keep around one, of a film that ends with `last`: two thirds lie in the direction of travel. */
+  computeWindow(frame: number, forward: boolean, last: number): [number, number] {
+    const span = this.capacity - 2;
+    if (last <= span) return [0, last];
+    const ahead = Math.round((span * 2) / 3);
+    const left = Math.max(0, Math.min(frame - (forward ? span - ahead : ahead), last - span));
+    return [left, left + span];
   }
 
   /** Frames whose pictures are still to be made. */
@@ -85,21 +90,6 @@ export class FrameCacheAtlas {
   /** How many of them there may be, also of those that are kept on the way to the wanted one. */
   get maxWaiting(): number {
     return Math.max(1, Math.min(MAX_WAITING, Math.floor(COMMON_WAITING / atlases.size)));
-  }
-
-  /** The area at which the frames are about to be shown; tiles needn't be much larger. */
-  hintDisplayPixels(pixels: number): void {
-    this.displayHintPixels = Math.max(this.displayHintPixels, pixels);
-  }
-
-  tilePixelBudget(): number {
-    const hint = this.displayHintPixels;
-    this.displayHintPixels = 0;
-    if (hint === 0) return this.effectivePixels ?? this.config.pixels;
-    let budget = SMALLEST_BUDGET;
-    while (budget < hint * 1.33 && budget < this.config.pixels) budget *= 2;
-    this.effectivePixels = Math.min(budget, this.config.pixels);
-    return this.effectivePixels;
   }
 
   /** The frame about to be shown: its picture is made first, `onlyThis` even before all that come earlier. */
@@ -164,7 +154,10 @@ export class FrameCacheAtlas {
     if (isVideoFrame(picture) && !hasGraphicsCard()) {
       tile.source = picture.clone();
       this.makePictures();
-    } else tile.picture = drawTurned(this.scratch, picture, sizeOf(picture)[0], this.shapeFor(picture));
+      return;
+    }
+    const [width, height] = sizeOf(picture);
+    tile.picture = drawTurned(this.scratch, picture, width, this.shapes.shapeFor(width, height));
   }
 
   /** Nothing changes after `frame` up to `lastFrame`: its picture stands for all of them. */
@@ -201,7 +194,7 @@ export class FrameCacheAtlas {
       const source = next.source!;
       next.source = null;
       this.making += 1;
-      void shrinkFrame(source, this.shapeFor(source)).then((picture) => {
+      void shrinkFrame(source, this.shapes.shapeFor(...sizeOf(source))).then((picture) => {
         this.making -= 1;
         if (!this.tiles.includes(next)) picture?.close();
         else if (picture) {
@@ -222,23 +215,6 @@ export class FrameCacheAtlas {
     kept.splice(0, kept.length - capacity + 1);
     for (const tile of this.tiles) if (!kept.includes(tile)) drop(tile);
     this.tiles = kept;
-  }
-
-  private shapeFor(picture: CanvasImageSource): TileShape {
-    const { rotation, mirrored } = this;
-    const [frameWidth, frameHeight] = sizeOf(picture);
-    const times = (pixels: number) => Math.max(1, Math.sqrt((frameWidth * frameHeight) / pixels));
-    const fitting = times(this.tilePixelBudget());
-    // Whole factors are quick to make where no graphics card helps.
-    const factor = Math.max(Math.round(fitting), Math.ceil(times(this.config.pixels) - 0.01));
-    const scale = 1 / (hasGraphicsCard() ? fitting : factor);
-    const [width, height] = rotation % 180 === 0 ? [frameWidth, frameHeight] : [frameHeight, frameWidth];
-    return {
-      width: Math.max(1, Math.floor(width * scale)),
-      height: Math.max(1, Math.floor(height * scale)),
-      rotation,
-      mirrored,
-    };
   }
 }
 

@@ -1,5 +1,6 @@
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
 import type { Input, InputVideoTrack, VideoSample } from "mediabunny";
+import { FrameTimes } from "./frame-times";
 import { paintSample } from "./paint-sample";
 import { noteShownPicture } from "./shown-picture";
 import { markMayHaveAlpha } from "./transparency";
@@ -17,15 +18,14 @@ export class VideoExportSource {
   currentFrame = -1;
   /** Read ahead: its turn comes once the sought frame reaches it. */
   private next: VideoSample | null = null;
-  firstTimestamp = 0;
   software = false;
   alpha = false;
   private disposed = false;
   private seeking: Promise<void>;
-  private readonly frameRate: number;
+  private readonly times: FrameTimes;
 
   constructor(readonly asset: AssetRecord) {
-    this.frameRate = asset.frameRate || 30;
+    this.times = new FrameTimes(asset.frameRate || 30);
     this.initialized = this.initialize();
     this.seeking = this.initialized;
   }
@@ -39,7 +39,8 @@ export class VideoExportSource {
       this.input = input;
       const track = await this.input.getPrimaryVideoTrack();
       if (!track) throw new Error("Video track not found");
-      this.firstTimestamp = Math.max(0, await track.getFirstTimestamp());
+      const firstTimestamp = await track.getFirstTimestamp();
+      this.times.firstPacketTimestamp = Math.max(0, firstTimestamp);
       this.alpha = await track.canBeTransparent();
       if (this.alpha) markMayHaveAlpha(this.canvas);
       this.canvas.width = await track.getDisplayWidth();
@@ -56,8 +57,9 @@ export class VideoExportSource {
   seekTo(time: number, fps: number): Promise<void> {
     // The middle of the film's frame decides. Rounding its beginning would bring a film that has more frames than
     // the video half a frame early, and at the end of a clip into what was cut off.
-    const middle = 0.5 * Math.min(1, this.frameRate / fps) + 1e-6;
-    const frame = Math.floor((time / fps) * this.frameRate + middle);
+    const { frameRate } = this.times;
+    const middle = 0.5 * Math.min(1, frameRate / fps) + 1e-6;
+    const frame = Math.floor((time / fps) * frameRate + middle);
     // Several parts of a frame's preparation may ask; two reading at once would take each other's frames.
     this.seeking = this.seeking.then(() => this.seekFrame(frame));
     return this.seeking;
@@ -96,7 +98,7 @@ export class VideoExportSource {
         this.track!,
         this.software ? { hardwareAcceleration: "prefer-software" } : {},
       );
-      this.iterator = sink.samples(this.framesToSeconds(frame) + 0.49 / this.frameRate);
+      this.iterator = sink.samples(this.times.lookupSeconds(frame));
     }
     let found: VideoSample | null = null;
     try {
@@ -104,7 +106,7 @@ export class VideoExportSource {
         this.next ??= (await this.iterator.next()).value ?? null;
         const { next } = this;
         if (!next) break;
-        const reached = this.secondsToFrames(next.timestamp);
+        const reached = this.times.secondsToFrames(next.timestamp);
         if (reached > frame && (found || this.currentFrame >= 0)) break;
         found?.close();
         found = next;
@@ -114,7 +116,7 @@ export class VideoExportSource {
       if (!found) return;
       await paintSample(this.context, found);
       noteShownPicture(this.canvas);
-      this.currentFrame = this.secondsToFrames(found.timestamp);
+      this.currentFrame = this.times.secondsToFrames(found.timestamp);
     } finally {
       found?.close();
     }
@@ -134,14 +136,6 @@ export class VideoExportSource {
     this.input?.dispose();
     this.canvas.width = 0;
     this.canvas.height = 0;
-  }
-
-  framesToSeconds(frame: number): number {
-    return Math.max(this.firstTimestamp, frame / this.frameRate + this.firstTimestamp);
-  }
-
-  secondsToFrames(seconds: number): number {
-    return Math.max(0, Math.round((seconds - this.firstTimestamp) * this.frameRate));
   }
 
   private closeIterator() {

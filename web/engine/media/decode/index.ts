@@ -1,5 +1,6 @@
 export { FrameCacheAtlas } from "./atlas";
 export { VideoExportSource } from "./export";
+export { FilmCanvas } from "./film-canvas";
 export { filmPictures, notePlayheadPicture, playheadServed, prepareFirstPicture } from "./film-pictures";
 export {
   FullFrameDecodeScheduler,
@@ -9,7 +10,7 @@ export {
 } from "./full-frames";
 export { KeyframeIndex } from "./keyframes";
 export { paintSample } from "./paint-sample";
-export { forgetKeyframes, VideoPreviewSource } from "./preview";
+export { VideoPreviewSource } from "./preview";
 export { VideoDecodeQueue } from "./queue";
 export { shownPictureOf } from "./shown-picture";
 export { markMayHaveAlpha, mayHaveAlpha } from "./transparency";

@@ -46,3 +46,12 @@ export class KeyframeIndex {
     return timestamps[low]!;
   }
 }
+
+const indexes = new WeakMap<InputVideoTrack, KeyframeIndex>();
+
+/** Begun with the first layer that shows the film, for all of them. */
+export function keyframeIndexOf(track: InputVideoTrack): KeyframeIndex {
+  const index = indexes.get(track) ?? new KeyframeIndex(track);
+  indexes.set(track, index);
+  return index;
+}

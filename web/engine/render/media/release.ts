@@ -1,5 +1,4 @@
 import { forgetAssetPeaks, forgetLoadedPeaks, getAudioDecoder } from "@engine/media/audio";
-import { forgetKeyframes } from "@engine/media/decode";
 import {
   forgetAssetFile,
   forgetAwaitedPicture,
@@ -55,7 +54,6 @@ export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   forgetAssetFile(world.assets.get(assetId)?.handle);
   forgetAwaitedPicture(world, assetId);
   forgetMediaTracks(assetId);
-  forgetKeyframes(assetId);
   forgetAssetPeaks(assetId);
   forgetLoadedPeaks(assetId);
   forgetAssetThumbnails(assetId);

@@ -1,4 +1,4 @@
-import { FrameCacheAtlas } from "@engine/media/decode";
+import { FilmCanvas, FrameCacheAtlas } from "@engine/media/decode";
 import { type AssetRecord, listFramePictures, SEQUENCE_FRAME_RATE } from "@engine/media/source";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
@@ -19,8 +19,7 @@ export class FrameSequenceDecoder {
   idleTimer: ReturnType<typeof setTimeout> | undefined;
   seekLock: Promise<void> = Promise.resolve();
   readonly cache = new FrameCacheAtlas({ pixels: TILE_PIXELS, count: TILE_COUNT });
-  readonly canvas = new OffscreenCanvas(0, 0);
-  private readonly context = this.canvas.getContext("2d")!;
+  private readonly screen = new FilmCanvas();
 
   /** `hasCache` is off for films, which take every frame once, exactly and at its full size. */
   constructor(
@@ -58,7 +57,7 @@ export class FrameSequenceDecoder {
     const generation = ++this.seekGeneration;
     const forward = !this.cache.has(frame) || frame >= this.currentFrame;
     this.currentFrame = frame;
-    const [left, right] = this.windowAround(frame, forward);
+    const [left, right] = this.cache.computeWindow(frame, forward, this.frames.length - 1);
     this.cache.leftFrameIndex = left;
     this.cache.rightFrameIndex = right;
     const [from, to] = forward ? [frame, right] : [left, frame];
@@ -66,7 +65,7 @@ export class FrameSequenceDecoder {
   }
 
   toBitmap(): OffscreenCanvas | null {
-    return this.canvas.width === 0 || this.canvas.height === 0 ? null : this.canvas;
+    return this.screen.toBitmap();
   }
 
   dispose(): void {
@@ -75,8 +74,7 @@ export class FrameSequenceDecoder {
     this.seekGeneration += 1;
     clearTimeout(this.idleTimer);
     this.cache.dispose();
-    this.canvas.width = 0;
-    this.canvas.height = 0;
+    this.screen.clear();
     this.lastRenderedFrame = -1;
   }
 
@@ -124,25 +122,8 @@ export class FrameSequenceDecoder {
   }
 
   private drawPicture(picture: ImageBitmap) {
-    const { canvas, context } = this;
-    const { width, height } = picture;
-    if (canvas.width !== width || canvas.height !== height) {
-      canvas.width = width;
-      canvas.height = height;
-      context.imageSmoothingEnabled = false;
-    }
-    context.clearRect(0, 0, width, height);
-    context.drawImage(picture, 0, 0);
+    this.screen.show(picture);
     notePictureChange();
-  }
-
-  private windowAround(frame: number, forward: boolean): [number, number] {
-    const span = this.cache.capacity - 2;
-    const last = this.frames.length - 1;
-    if (last <= span) return [0, last];
-    const ahead = Math.round((span * 2) / 3);
-    const left = Math.max(0, Math.min(frame - (forward ? span - ahead : ahead), last - span));
-    return [left, left + span];
   }
 
   private touch() {
