@@ -1,8 +1,8 @@
 import type { EntityRow } from "@engine/world/rows";
-import { unwrap } from "idb";
 import { type ProjectDatabase, writeTogether } from "../project-database";
 import { SCRATCH_PROJECT_ID } from "../project-ids";
 import { isSameJson } from "./canonical";
+import { EarlierRows } from "./earlier-rows";
 import { type SharedEntity, shareEntityRow, shareEntityRows } from "./shared-entity";
 
 // What this device changed of a project that nobody else knows yet. Each layer that differs from what the account or the
@@ -90,15 +90,14 @@ export class EntityJournal {
   /** Null for a project that no account has: all of it is unknown to others. Undefined until it was read. */
   #listed: Map<string, JournalRow> | null | undefined;
   #opening: Promise<void> | null = null;
-  /** Rows as they are on disk, of entities that changed since. */
-  readonly #earlier = new Map<number, EntityRow | null>();
-  readonly #unread = new Set<number>();
-  #reading: Promise<void> | null = null;
+  readonly #earlier: EarlierRows;
 
   constructor(
     readonly projectId: string,
     private readonly openDatabase: () => Promise<ProjectDatabase>,
-  ) {}
+  ) {
+    this.#earlier = new EarlierRows(openDatabase, async () => (await this.read()) !== null);
+  }
 
   #open(): Promise<void> {
     this.#opening ??= (async () => {
@@ -114,35 +113,12 @@ export class EntityJournal {
 
   /** An entity is about to be written: keeps how it stands on disk. */
   note(eid: number): void {
-    if (this.projectId === SCRATCH_PROJECT_ID || this.#listed === null || this.#earlier.has(eid)) return;
-    this.#unread.add(eid);
-    this.#reading ??= Promise.resolve()
-      .then(() => this.#read())
-      .catch((error) => console.warn("[velk/collaboration] stored layers could not be read", error))
-      .finally(() => {
-        this.#reading = null;
-      });
-  }
-
-  async #read() {
-    await this.#open();
-    while (this.#unread.size > 0 && this.#listed) {
-      const eids = [...this.#unread];
-      this.#unread.clear();
-      const { store, done } = (await this.openDatabase()).transaction("entities");
-      const entities = unwrap(store) as unknown as IDBObjectStore;
-      for (const eid of eids) {
-        const request = entities.get(String(eid));
-        request.onsuccess = () => this.#earlier.set(eid, request.result ?? null);
-      }
-      await done;
-    }
-    this.#unread.clear();
+    if (this.projectId !== SCRATCH_PROJECT_ID && this.#listed !== null) this.#earlier.note(eid);
   }
 
   /** Settles when it is known how all that waits to be written stands on disk. */
-  async ready(): Promise<void> {
-    await this.#reading;
+  ready(): Promise<void> {
+    return this.#earlier.ready();
   }
 
   /** What a batch of writes changes here. */
@@ -220,8 +196,8 @@ export class EntityJournal {
   #finish({ puts, removed }: JournalChange, rows: Batch["rows"], deletes: Batch["deletes"]) {
     for (const row of puts) this.#listed?.set(row.id, row);
     for (const id of removed) this.#listed?.delete(id);
-    for (const { eid } of rows.values()) this.#earlier.delete(eid);
-    for (const id of deletes) this.#earlier.delete(Number(id));
+    for (const { eid } of rows.values()) this.#earlier.forget(eid);
+    for (const id of deletes) this.#earlier.forget(Number(id));
   }
 
   /** What differs from what others know; null when nobody can tell. Write all changes first. */
