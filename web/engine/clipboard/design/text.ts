@@ -1,4 +1,5 @@
-import { FontStyle, ListStyle, TextCase, TextDecoration } from "@engine/world/core";
+import { FontStyle, ListStyle, TextAlign, TextBaseline, TextCase, TextDecoration } from "@engine/world/core";
+import { type Fields, sizeOf } from "./fields";
 import type { DesignNode, DesignText, DesignTextStyle } from "./nodes";
 import { numberOr, round } from "./numbers";
 
@@ -26,6 +27,18 @@ const DECORATIONS: Record<string, TextDecoration> = {
   strikethrough: TextDecoration.STRIKETHROUGH,
 };
 
+const ALIGNMENTS: Record<string, TextAlign> = {
+  left: TextAlign.LEFT,
+  center: TextAlign.CENTER,
+  right: TextAlign.RIGHT,
+  justify: TextAlign.JUSTIFY,
+};
+const BASELINES: Record<string, TextBaseline> = {
+  top: TextBaseline.TOP,
+  middle: TextBaseline.MIDDLE,
+  bottom: TextBaseline.BOTTOM,
+};
+
 /** A text whose fields are all there and hold what they may. */
 export function normalizeDesignText({ text }: DesignNode) {
   const source: Partial<DesignText> = text ?? {};
@@ -47,8 +60,8 @@ export function normalizeDesignText({ text }: DesignNode) {
 }
 
 /** The stored style of a text, or of a part of one: only what the design style says. */
-export function designTextStyleFields(style: DesignTextStyle): Record<string, unknown> {
-  const fields: Record<string, unknown> = {};
+export function designTextStyleFields(style: DesignTextStyle): Fields {
+  const fields: Fields = {};
   const { weight, size, leading, tracking, list, openType } = style;
   if (style.family) fields.fontFamily = style.family;
   if (Number.isFinite(weight)) fields.fontWeight = String(weight);
@@ -70,4 +83,38 @@ export function designTextStyleFields(style: DesignTextStyle): Record<string, un
   }
   if (typeof openType === "string") fields.openType = openType;
   return fields;
+}
+
+/** What a text layer is beside its place; `style` is that of the whole text. */
+export function designTextFields(
+  node: DesignNode,
+  text: ReturnType<typeof normalizeDesignText>,
+  style: DesignTextStyle,
+): Fields {
+  const { path, grow } = text;
+  const spacing = Object.fromEntries(
+    (["paragraphSpacing", "paragraphIndent", "listSpacing"] as const).flatMap((name) =>
+      text[name] === 0 ? [] : [[name, round(text[name], 2)]],
+    ),
+  );
+  return {
+    Chars: text.chars,
+    TextStyle: {
+      ...designTextStyleFields(style),
+      textAlign: ALIGNMENTS[text.align],
+      textBaseline: BASELINES[text.valign],
+      lineHeightUnit: 2,
+      ...spacing,
+      ...(text.hangingList && { hangingList: 1 }),
+    },
+    ...((grow !== "auto" || path) && { Size: sizeOf(node) }),
+    ...(grow === "height" && !path && { AutoHeight: true }),
+    ...(path && {
+      TextPath: {
+        path: { paths: path.paths.map(({ d }) => ({ d })), w: path.w ?? node.w, h: path.h ?? node.h },
+        start: numberOr(path.start),
+        offset: 0,
+      },
+    }),
+  };
 }
