@@ -71,24 +71,24 @@ export async function insertProgramNodes(
   try {
     stop = renderProject(component, host);
     history.untrack(() => host.settle());
-    host.drawSurfaces();
+    host.drawings.drawSurfaces();
     await host.commit();
     await history.whenFree();
   } catch (error) {
     history.untrack(() => {
       for (const eid of host.made) deleteEntity(world, eid);
-      for (const eid of host.replaced) detachComponent(world, eid, world.components.Deleted);
+      for (const eid of host.tree.replaced) detachComponent(world, eid, world.components.Deleted);
     });
     stop();
     host.release();
     throw error;
   }
   const name = nameProgram(world, host);
-  history.untrack(() => shareContent(world, name, host.hosted));
-  const inserted = host.rootEntities;
+  history.untrack(() => shareContent(world, name, host.drawings.hosted));
+  const inserted = host.tree.rootEntities;
   const made = inserted.flatMap((eid) => entitySubtree(world, eid)).filter((eid) => isLive(world, eid));
   history.transaction("Insert nodes", () => {
-    recordExchange(world, "Insert nodes", { made, gone: host.replaced });
+    recordExchange(world, "Insert nodes", { made, gone: host.tree.replaced });
     if (index !== undefined && parentId !== null) putAt(world, parentId, inserted, index);
   });
   const rendered = { name, code, host, stop };

@@ -1,36 +1,20 @@
-import { GENERATION_RATIOS, generatedSize } from "@contracts/generation";
-import { generateSceneCaptions } from "@engine/captions/speech";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import { checkShaderProgram } from "@engine/effects";
-import { alignAudioClips } from "@engine/media/analysis";
-import { mediaSourceOf } from "@engine/media/import";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import { sceneHasAudio } from "@engine/render/media";
+import { readAssetFile } from "@engine/media/source";
 import { loadFontWithTimeout } from "@engine/text/fonts";
-import { getClipMediaDurationFrames } from "@engine/world/animation";
 import {
-  appendChild,
-  attachComponent,
-  createEntity,
   detachComponent,
   type EditorWorld,
   FontStyle,
   hasComponent,
   isLive,
-  noneOf,
-  PaintKind,
-  parentOf,
-  queryEntities,
-  ScaleMode,
-  sceneOf,
   setComponent,
 } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+import { alignWith, writeCaptions } from "./by-sound";
 import { assetOfSource, type GenerationCache, isAssetRef, type MediaReference } from "./generate";
+import { markGenerating, showAsset } from "./show-asset";
 import type { Props } from "./timing";
-import { codeOf, textOf } from "./values";
-
-const AUDIO_SIZE = { width: 500, height: 150 };
+import { textOf } from "./values";
 
 interface Task {
   eid: number;
@@ -65,18 +49,6 @@ export class DeferredWork {
       console.error("[velk] a program could not show a file", error),
     );
     this.world.promises?.push(mounting);
-  }
-
-  /** Shows layers as such that wait for what is being made for them. */
-  private markGenerating(tasks: readonly MediaTask[]): void {
-    const { Generating, Size } = this.world.components;
-    for (const { eid, source } of tasks) {
-      if (!isAssetRef(source)) continue;
-      attachComponent(this.world, eid, Generating, false);
-      if (hasComponent(this.world, eid, Size)) continue;
-      const ratio = GENERATION_RATIOS.find((one) => one === source.spec.aspectRatio) ?? "16:9";
-      resizeEntity(this.world, eid, generatedSize(ratio));
-    }
   }
 
   /** A picture within page content. */
@@ -125,11 +97,15 @@ export class DeferredWork {
   private async mountAll(): Promise<void> {
     while (this.media.length || this.images.length) {
       const tasks = this.media.splice(0);
-      const made = tasks.filter(({ source }) => isAssetRef(source));
-      const found = tasks.filter((task) => !made.includes(task));
+      const found = tasks.filter(({ source }) => !isAssetRef(source));
       await allDone([...found.map((task) => this.mountSource(task)), ...this.images.splice(0)]);
       // Nothing is made for a program that lacks a file.
-      if (made.length) await this.edit(() => this.markGenerating(made));
+      const made = tasks.filter(({ source }) => isAssetRef(source));
+      if (!made.length) continue;
+      await this.edit(() => {
+        for (const { eid, source } of made)
+          if (isAssetRef(source)) markGenerating(this.world, eid, source.spec);
+      });
       await allDone(made.map((task) => this.mountSource(task)));
     }
   }
@@ -146,7 +122,11 @@ export class DeferredWork {
     const { Generating } = world.components;
     try {
       const asset = await assetOfSource(world, source, this.cache);
-      if (this.wanted.get(eid) === source) await this.showSource(eid, asset, props);
+      if (this.wanted.get(eid) !== source) return;
+      const spoken = asset.type === "TRANSCRIPT" ? spokenSpan(await loadTranscriptWords(asset)) : null;
+      await this.edit(() => {
+        if (isLive(world, eid)) showAsset(world, eid, asset, props, spoken);
+      });
     } catch (error) {
       failWith(source, error);
     } finally {
@@ -154,88 +134,22 @@ export class DeferredWork {
     }
   }
 
-  private async showSource(eid: number, asset: AssetRecord, props: Props): Promise<void> {
-    const { world } = this;
-    const span = asset.type === "TRANSCRIPT" ? spokenSpan(await loadTranscriptWords(asset)) : null;
-    await this.edit(() => {
-      if (!isLive(world, eid)) return;
-      const { AssetId, Name, Trim } = world.components;
-      if (props.name === undefined) setComponent(world, eid, Name, asset.name);
-      if (asset.type === "TRANSCRIPT" || asset.type === "AUDIO") setComponent(world, eid, AssetId, asset.id);
-      if (asset.type === "AUDIO") resizeEntity(world, eid, { ...AUDIO_SIZE });
-      if (span)
-        setComponent(world, eid, Trim, {
-          start: Math.round(span.start * world.frameRate),
-          end: Math.round(span.end * world.frameRate),
-        });
-      if (asset.type === "IMAGE" || asset.type === "VIDEO") this.showPicture(eid, asset, props);
-    });
-  }
-
-  /** In place of the picture that the layer has, else behind its paints. */
-  private showPicture(eid: number, asset: AssetRecord, { objectFit }: Props): void {
-    const { world } = this;
-    const { AssetId, Cache, ItemIndex, Paint, ScaleMode: Mode, Size } = world.components;
-    const others = Cache.fills[eid] ?? [];
-    const before = others.find((fill) => Paint[fill] === PaintKind.IMAGE || Paint[fill] === PaintKind.VIDEO);
-    const paint = before ?? createEntity(world);
-    setComponent(world, paint, Paint, asset.type === "VIDEO" ? PaintKind.VIDEO : PaintKind.IMAGE);
-    if (objectFit !== undefined) setComponent(world, paint, Mode, codeOf("objectFit", ScaleMode, objectFit));
-    else if (before === undefined) setComponent(world, paint, Mode, ScaleMode.COVER);
-    setComponent(world, paint, AssetId, asset.id);
-    if (before !== undefined) return;
-    appendChild(world, paint, eid);
-    if (others.length)
-      setComponent(world, paint, ItemIndex, Math.min(...others.map((fill) => ItemIndex[fill] ?? 0)) - 1);
-    if (!hasComponent(world, eid, Size) && asset.width && asset.height)
-      resizeEntity(world, eid, { width: asset.width, height: asset.height });
-  }
-
   private async align({ eid, key, props }: Task & { key: string }): Promise<void> {
     const { world } = this;
-    const { Computed, Delay, Deleted, Key, Trim } = world.components;
-    const target = queryEntities(world, [Key, noneOf(Deleted)]).find(
-      (one) => one !== eid && Key[one] === key,
-    );
-    if (target === undefined) throw new Error(`syncTo: no other element carries key "${key}"`);
-    const heard = (asset: AssetRecord | null) =>
-      asset?.type === "AUDIO" || asset?.type === "VIDEO" ? asset : null;
-    const [own, other] = [heard(mediaSourceOf(world, eid)), heard(mediaSourceOf(world, target))];
-    if (!own) throw new Error(`syncTo: node ${eid} has no audio or video source to align`);
-    if (!other) throw new Error(`syncTo: target "${key}" has no audio or video source to align against`);
-    const { offsetSeconds } = await alignAudioClips(own, other);
-    const parent = parentOf(world, eid);
-    const origin = parent === null ? 0 : (Computed.delay[parent] ?? 0);
-    const delay = (Computed.delay[target] ?? 0) + Math.round(offsetSeconds * world.frameRate) - origin;
-    const length = getClipMediaDurationFrames(world, eid) ?? Number.POSITIVE_INFINITY;
-    const from = (Computed.start[target] ?? 0) - origin - delay;
-    const to = (Computed.end[target] ?? 0) - origin - delay;
-    const trimmed = hasComponent(world, eid, Trim);
-    const start = props.sourceIn !== undefined && trimmed ? (Trim.start[eid] ?? 0) : Math.max(0, from);
-    const end = props.sourceOut !== undefined && trimmed ? (Trim.end[eid] ?? to) : Math.min(length, to);
-    if (end <= start) throw new Error(`syncTo: the aligned clip does not overlap the window of "${key}"`);
+    const { delay, trim } = await alignWith(world, eid, key, props);
     await this.edit(() => {
-      setComponent(world, eid, Delay, delay);
-      setComponent(world, eid, Trim, { start, end });
+      setComponent(world, eid, world.components.Delay, delay);
+      setComponent(world, eid, world.components.Trim, trim);
     });
   }
 
   private async addCaptions(eid: number, props: Props): Promise<void> {
     const { world } = this;
-    const { AssetId, Trim } = world.components;
-    const isNamed = hasComponent(world, eid, AssetId) && AssetId[eid];
-    if (isNamed && (props.seed === undefined || props.src !== undefined)) return;
-    const scene = sceneOf(world, eid);
-    if (scene === null || !sceneHasAudio(world, scene)) return;
-    const seed = props.seed === undefined ? undefined : String(props.seed);
-    const { asset, span } = await generateSceneCaptions(world, scene, undefined, seed);
-    const [start, end] = [span.start, span.end].map((seconds) => Math.round(seconds * world.frameRate));
+    const captions = await writeCaptions(world, eid, props);
+    if (!captions) return;
     await this.edit(() => {
-      setComponent(world, eid, AssetId, asset.id);
-      setComponent(world, eid, Trim, {
-        ...(props.sourceIn === undefined && { start }),
-        ...(props.sourceOut === undefined && props.end === undefined && { end }),
-      });
+      setComponent(world, eid, world.components.AssetId, captions.assetId);
+      setComponent(world, eid, world.components.Trim, captions.trim);
     });
   }
 }

@@ -14,10 +14,12 @@ import {
 } from "solid-js";
 import { createRenderer } from "solid-js/universal";
 import type { Tick } from "./clock";
+import type { Ref } from "./drawings";
 import { AssetRef, generate, getAssetSpec, isAssetRef } from "./generate";
-import type { EntityRenderHost, HostNode, Ref } from "./host";
+import type { EntityRenderHost } from "./host";
 import { ELEMENT_TAGS } from "./kinds";
 import { PATCH_PROP_KEYS } from "./properties";
+import type { HostNode } from "./tree";
 
 const HostContext = createContext<EntityRenderHost>();
 /** While a program renders for the first time. */
@@ -46,15 +48,15 @@ function ask<T>(work: (host: EntityRenderHost) => T): T {
 
 const renderer = createRenderer<HostNode>({
   createElement: (tag) => ask((host) => host.createElement(tag)),
-  createTextNode: (value) => ask((host) => host.createTextNode(String(value))),
+  createTextNode: (value) => document.createTextNode(String(value)),
   isTextNode: (node) => node instanceof Text,
-  replaceText: (node, text) => ask((host) => host.replaceText(node, String(text))),
+  replaceText: (node, text) => ask((host) => host.tree.replaceText(node, String(text))),
   setProperty: (node, name, value) => ask((host) => host.setProperty(node, name, value)),
-  insertNode: (parent, node, anchor) => ask((host) => host.insertNode(parent, node, anchor)),
-  removeNode: (parent, node) => ask((host) => host.removeNode(parent, node)),
-  getParentNode: (node) => ask((host) => host.getParentNode(node)),
-  getFirstChild: (node) => ask((host) => host.getFirstChild(node)),
-  getNextSibling: (node) => ask((host) => host.getNextSibling(node)),
+  insertNode: (parent, node, anchor) => ask((host) => host.tree.insertNode(parent, node, anchor)),
+  removeNode: (parent, node) => ask((host) => host.tree.removeNode(parent, node)),
+  getParentNode: (node) => ask((host) => host.tree.getParentNode(node)),
+  getFirstChild: (node) => ask((host) => host.tree.getFirstChild(node)),
+  getNextSibling: (node) => ask((host) => host.tree.getNextSibling(node)),
 });
 
 /** What compiled programs call for a `ref`. */
@@ -88,7 +90,7 @@ export function renderProject(component: Component, host: EntityRenderHost): () 
           return createComponent(component, {});
         },
       }) as unknown as HostNode;
-    return renderer.render(root, host.stage);
+    return renderer.render(root, host.tree.stage);
   } finally {
     rendering = before;
   }

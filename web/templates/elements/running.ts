@@ -54,7 +54,7 @@ export interface Rendered {
 
 /** Notes a program for when the project is opened again. One that made nothing but layers leaves all behind. */
 export function rememberProgram(world: EditorWorld, { code, host }: Rendered, isRunning: boolean): void {
-  if (!isRunning && !host.hosted.length) return;
+  if (!isRunning && !host.drawings.hosted.length) return;
   const nodes = host.made.map((eid) => world.durableIds.get(eid) ?? "");
   const programs = [...readPrograms(world.projectId), { code, nodes, isRunning }];
   const find = findLiving(world);
@@ -71,7 +71,7 @@ export function rememberProgram(world: EditorWorld, { code, host }: Rendered, is
     } catch (error) {
       console.warn("[velk] a program could not be remembered", error);
       const { Name } = world.components;
-      const name = host.rootEntities.map((eid) => Name[eid]).find(Boolean) ?? "This layer";
+      const name = host.tree.rootEntities.map((eid) => Name[eid]).find(Boolean) ?? "This layer";
       notices.warning(
         `“${name}” will be empty when the project is opened again`,
         "This device has no room to remember the program that draws it.",
@@ -87,7 +87,7 @@ const isNeeded = (world: EditorWorld, { nodes }: Remembered, find: ReturnType<ty
 /** Ends a program whose layers stay. Its page content goes with the project. */
 export function leave(world: EditorWorld, { host, stop }: Rendered): void {
   stop();
-  if (!host.hosted.length) return;
+  if (!host.drawings.hosted.length) return;
   // Layers in films show the same content.
   world.running.add({ advance: () => {}, runIn: async () => {}, stop: () => host.release() });
 }
@@ -137,9 +137,9 @@ async function runAgain(
     stop = renderProject(component, host);
     world.history.untrack(() => {
       host.settle();
-      shareContent(world, name, host.hosted);
+      shareContent(world, name, host.drawings.hosted);
     });
-    host.drawSurfaces();
+    host.drawings.drawSurfaces();
     await host.commit();
   } catch (error) {
     // What it has drawn by then still shows.
