@@ -1,5 +1,3 @@
-import { playbackRateOf } from "@engine/media/source";
-import type { SurfaceSound } from "@engine/render/media";
 import type { PaintHost } from "@engine/render/paint";
 import { readMatrix } from "@engine/transforms";
 import { layerLocalFrame } from "@engine/world/animation";
@@ -26,6 +24,7 @@ import { velkVideoSourceTime } from "../slots/timing";
 import { amongCards, layersAmongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
 import { withClips } from "./clips";
+import { createHeardFilm } from "./heard-film";
 import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
 import { withPreview } from "./previews";
@@ -79,6 +78,27 @@ export function drawTemplateFrame(
   return painter.draw(context, { params: now, slots, time, width, height, pictureVersion }, shown);
 }
 
+/** A template's settings as the film around it changes them at the present moment. */
+function paramsInFilm(
+  world: EditorWorld,
+  layer: number,
+  host: number,
+  template: TemplateSettings,
+): TemplateParams {
+  // A camera that was filmed along keeps to what is left of the film.
+  if (FAMILIES.get(template.template)?.soundOf)
+    registerTemplateCameraParams(world.components.Key[host] ?? "", template.params);
+  const keyed = withClips(world, host, template, withKeyframes(world, layer, template));
+  return withPreview(world, host, withBackdrop(world, host, keyed));
+}
+
+/** As many pixels as a template was laid out for. */
+function laidOutPixels(world: EditorWorld, layer: number, closeness = 1): number {
+  const { width, height } = getEntityPixelSize(world, layer);
+  const { a, b, c, d } = readMatrix(world.components.WorldTransform, layer);
+  return width * height * (Math.abs(a * d - b * c) || 1) * (world.resolution * closeness) ** 2;
+}
+
 /** Shows a stored template in the surface of a layer, at the layer's time. */
 export function createTemplatePainter(
   world: EditorWorld,
@@ -89,33 +109,12 @@ export function createTemplatePainter(
   const media = createTemplateMedia(world, current, family);
   const { shown, openOthers, finenessOf, others } = media;
   let shownPixels = 0;
-  /** The pixels that it will cover: as many as were drawn last, and in films as many as it was laid out for. */
-  const pixelsAhead = (params: TemplateParams, time: number) => {
-    if (world.mode === "realtime") return shownPixels;
-    const { width, height } = getEntityPixelSize(world, layer);
-    const { a, b, c, d } = readMatrix(world.components.WorldTransform, layer);
-    const closeness = world.resolution * (family.closeness?.(params, time) ?? 1);
-    return Math.max(shownPixels, width * height * (Math.abs(a * d - b * c) || 1) * closeness ** 2);
-  };
+  const hostOf = () => findTemplateHost(world, layer) ?? layer;
   const paramsNow = () => {
     const template = shown();
-    if (!template) return null;
-    const host = hostOf();
-    // A camera that was filmed along keeps to what is left of the film.
-    if (FAMILIES.get(template.template)?.soundOf)
-      registerTemplateCameraParams(world.components.Key[host] ?? "", template.params);
-    const keyed = withClips(world, host, template, withKeyframes(world, layer, template));
-    return withPreview(world, host, withBackdrop(world, host, keyed));
+    return template && paramsInFilm(world, layer, hostOf(), template);
   };
-  const hostOf = () => findTemplateHost(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
-  /** How long it is seen, on its own clock. */
-  const secondsToEnd = () => {
-    const { end, delay } = world.components.Computed;
-    const seconds = ((end[layer] ?? 0) - (delay[layer] ?? 0)) / world.frameRate;
-    return Math.round(seconds * playbackRateOf(world, layer) * 1000) / 1000;
-  };
-  let heard: { template: TemplateSettings; total: number; sound: SurfaceSound } | null = null;
   let isLoadedAhead = false;
   let repaints = 0;
   const painter = openFamily(family, {
@@ -151,7 +150,11 @@ export function createTemplatePainter(
       if (!params) return null;
       openOthers(params);
       const time = quantizeTimeToRate(secondsNow(), params);
-      const pixels = pixelsAhead(params, time);
+      // The editor goes by what it has drawn last.
+      const pixels =
+        world.mode === "realtime"
+          ? shownPixels
+          : Math.max(shownPixels, laidOutPixels(world, layer, family.closeness?.(params, time)));
       const fineness = finenessOf(params);
       const timeIn = (slot: number) => family.slotTime?.(params, slot, time, media.slots.length) ?? time;
       const waits = media.slots.map(
@@ -169,17 +172,7 @@ export function createTemplatePainter(
       media.slots.every(
         ({ media: { current } }) => !current || current.hasFailed || current.picture(shownPixels) !== null,
       ),
-    sound() {
-      const template = family.heardFilm && shown();
-      const asset = world.assets.get(media.slots[0]?.image ?? "");
-      if (!template || asset?.type !== "VIDEO" || !asset.channels || !asset.duration) return null;
-      const total = secondsToEnd();
-      if (heard?.template !== template || heard.total !== total || heard.sound.asset !== asset) {
-        const parts = family.heardFilm!(template.params, { seconds: asset.duration, total });
-        heard = { template, total, sound: { asset, parts } };
-      }
-      return heard.sound.parts.length ? heard.sound : null;
-    },
+    sound: createHeardFilm(world, layer, media, family),
     draw(context, width, height) {
       const params = paramsNow();
       const template = shown();

@@ -6,64 +6,23 @@ import {
   selectedLayers,
   stackingOrderOf,
 } from "@engine/world/core";
-import { applyAffine, invertAffine } from "@engine/world/geometry";
 import { activeSceneRect, boundsOfEntities, type Rect } from "./framing";
+import { createHandPan } from "./hand-pan";
 import { endMiddlePan, startMiddlePan } from "./middle-pan";
-import { isPanMode } from "./pan-mode";
+import { lookAt, panView, SMALLEST_ZOOM, zoomLevel, zoomView } from "./moves";
 import { createTouchView } from "./touch-view";
-import { clampCamera, takesAltWheel } from "./view-rules";
+import { takesAltWheel } from "./view-rules";
 
-const SMALLEST_ZOOM = 0.01;
-const LARGEST_ZOOM = 10;
 const WHEEL_UNIT_PX = [1, 16, 600];
 const LARGEST_WHEEL_ZOOM = 50;
 const FIT_MARGIN_PX = 80;
 /** More stays free below a framed scene than above: the tools float there. */
 const FIT_LIFT_PX = 32;
-const FRAME_MARGIN_PX = 96;
-const NARROW_MARGIN_PX = 36;
-
-const isSingular = ({ a, b, c, d }: EditorWorld["camera"]) => Math.abs(a * d - b * c) < 1e-12;
-const zoomLevel = ({ a, b }: EditorWorld["camera"]) => Math.hypot(a, b);
-
-/**
- * Shows a part of the canvas whole, without coming nearer than the view already is. `covered` pixels at the bottom are
- * hidden by something.
- */
-export function zoomToFitRect(world: EditorWorld, { x, y, width, height }: Rect, covered = 0): void {
-  const box = (world.canvas as HTMLCanvasElement | null)?.getBoundingClientRect();
-  if (!box || !(box.width > 0 && box.height > 0 && width > 0 && height > 0)) return;
-  const room = box.height - covered;
-  const margin = covered ? NARROW_MARGIN_PX : FRAME_MARGIN_PX;
-  const fitting = Math.min((box.width - 2 * margin) / width, (room - 2 * margin) / height);
-  const scale = Math.min(world.camera.a || 1, Math.max(0.02, fitting));
-  world.camera = {
-    a: scale,
-    b: 0,
-    c: 0,
-    d: scale,
-    e: box.width / 2 - (x + width / 2) * scale,
-    f: room / 2 - (y + height / 2) * scale,
-  };
-  saveWorldState(world);
-}
-
-/** The same for one frame. */
-export function zoomToFitFrame(world: EditorWorld, frame: number): void {
-  const { Position, Size } = world.components;
-  zoomToFitRect(world, {
-    x: Position.x[frame] ?? 0,
-    y: Position.y[frame] ?? 0,
-    width: Size.width[frame] ?? 0,
-    height: Size.height[frame] ?? 0,
-  });
-}
 
 /** Moves the view over the canvas: by wheel, pinch, drag and the framing commands. */
 export function createCameraController(world: EditorWorld) {
   let canvas: HTMLCanvasElement | null = null;
   let listening: AbortController | null = null;
-  let drag: { pointerId: number; x: number; y: number; e: number; f: number } | null = null;
 
   const pointOnCanvas = (event: MouseEvent) => {
     const box = canvas?.getBoundingClientRect();
@@ -71,31 +30,10 @@ export function createCameraController(world: EditorWorld) {
   };
   const saveView = () => saveWorldState(world);
 
-  /** Scrolls the view by CSS pixels. */
-  function pan(dx: number, dy: number): void {
-    if (isSingular(world.camera)) return;
-    world.camera.e -= dx;
-    world.camera.f -= dy;
-    clampCamera(world);
-  }
-
-  /** Scales about a CSS-pixel point of the canvas. */
-  function zoom(x: number, y: number, factor: number): void {
-    const { camera } = world;
-    if (isSingular(camera)) return;
-    const held = applyAffine(invertAffine(camera), x, y);
-    const level = zoomLevel(camera);
-    const ratio = clamp(level * factor, SMALLEST_ZOOM, LARGEST_ZOOM) / level;
-    camera.a *= ratio;
-    camera.b *= ratio;
-    camera.c *= ratio;
-    camera.d *= ratio;
-    camera.e = x - camera.a * held.x - camera.c * held.y;
-    camera.f = y - camera.b * held.x - camera.d * held.y;
-    clampCamera(world);
-  }
-
+  const pan = (dx: number, dy: number): void => panView(world, dx, dy);
+  const zoom = (x: number, y: number, factor: number): void => zoomView(world, x, y, factor);
   const touch = createTouchView({ pan, zoom, saveView });
+  const hand = createHandPan(world, saveView);
 
   function zoomBy(factor: number): void {
     const box = canvas?.getBoundingClientRect();
@@ -118,15 +56,7 @@ export function createCameraController(world: EditorWorld) {
       SMALLEST_ZOOM,
       Math.min((box.width - 2 * marginPx) / rect.width, (box.height - 2 * marginPx) / rect.height, 1),
     );
-    world.camera = {
-      a: scale,
-      b: 0,
-      c: 0,
-      d: scale,
-      e: box.width / 2 - (rect.x + rect.width / 2) * scale,
-      f: box.height / 2 - lift - (rect.y + rect.height / 2) * scale,
-    };
-    saveView();
+    lookAt(world, rect, scale, { x: box.width / 2, y: box.height / 2 - lift });
   }
 
   function focusEntities(entities: readonly number[]): void {
@@ -166,48 +96,31 @@ export function createCameraController(world: EditorWorld) {
   }
 
   function onPointerDown(event: PointerEvent): void {
-    if (touch.press(event, pointOnCanvas(event))) {
-      drag = null;
-      return;
-    }
-    if (!canvas || startMiddlePan(world, { pan, saveView }, event, canvas)) return;
-    if (!isPanMode(world)) return;
-    try {
-      canvas.setPointerCapture(event.pointerId);
-    } catch {
-      // Without capture the drag still follows the pointer over the canvas.
-    }
-    const { e, f } = world.camera;
-    drag = { pointerId: event.pointerId, ...pointOnCanvas(event), e, f };
+    if (touch.press(event, pointOnCanvas(event))) hand.leave();
+    else if (canvas && !startMiddlePan(world, { pan, saveView }, event, canvas))
+      hand.press(event, pointOnCanvas(event), canvas);
   }
 
   function onPointerMove(event: PointerEvent): void {
-    touch.move(event, pointOnCanvas(event));
-    if (drag?.pointerId !== event.pointerId) return;
     const point = pointOnCanvas(event);
-    world.camera.e = drag.e + point.x - drag.x;
-    world.camera.f = drag.f + point.y - drag.y;
-    clampCamera(world);
+    touch.move(event, point);
+    hand.move(event, point);
   }
 
   function onPointerEnd(event: PointerEvent): void {
     touch.release(event);
-    if (drag?.pointerId !== event.pointerId) return;
-    drag = null;
-    saveView();
+    hand.release(event);
   }
 
   function onKeyUp(event: KeyboardEvent): void {
-    if (event.key === " ") drag = null;
+    if (event.key === " ") hand.leave();
     // A page that is still being loaded may have taken its canvas away for a moment.
     if (canvas?.isConnected && world.selection.tool !== EditorTool.HAND) world.cursor.update("default");
   }
 
   function onBlur(): void {
     touch.end();
-    if (!drag) return;
-    drag = null;
-    saveView();
+    hand.end();
   }
 
   function init(element: HTMLCanvasElement): void {
@@ -227,7 +140,7 @@ export function createCameraController(world: EditorWorld) {
   function dispose(): void {
     endMiddlePan();
     touch.end();
-    drag = null;
+    hand.leave();
     listening?.abort();
     listening = null;
     canvas = null;

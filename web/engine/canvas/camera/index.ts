@@ -1,10 +1,4 @@
-export {
-  type CameraController,
-  createCameraController,
-  forwardWheelToCanvas,
-  zoomToFitFrame,
-  zoomToFitRect,
-} from "./controller";
+export { type CameraController, createCameraController, forwardWheelToCanvas } from "./controller";
 export {
   canvasToScreen,
   cardToScreenQuad,
@@ -23,6 +17,7 @@ export {
 export { boundsOfEntities, type Rect, sceneInView } from "./framing";
 export { createViewKeeper, isSceneInView } from "./keep-view";
 export { isMiddlePanning, MIDDLE_BUTTON, startMiddlePan } from "./middle-pan";
+export { zoomToFitFrame, zoomToFitRect } from "./moves";
 export { isPanMode } from "./pan-mode";
 export { isHeldByFingers } from "./touch-view";
 export {
