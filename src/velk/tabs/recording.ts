@@ -1,5 +1,6 @@
 import type { RecorderOverlay } from "@contracts/recorder-overlay";
 import type { DesktopRecordingState } from "@contracts/tabs";
+import type { TabView } from "./tab";
 
 /** What the recorder shows over the recorded screen, and how far it is. */
 export type OverlayState = Pick<RecorderOverlay, "kind" | "count" | "elapsedMs" | "paused" | "phase">;
@@ -15,6 +16,14 @@ export class RecordingOwner {
 
   get state(): DesktopRecordingState | undefined {
     return this.recording && { ...this.recording };
+  }
+
+  /** A recording ends with the document that records. */
+  follow(view: Pick<TabView, "id" | "onNewDocument" | "onMoved" | "onProcessGone" | "onGone">): void {
+    // The document before may have spoken after the new one was asked for.
+    for (const ends of [view.onNewDocument, view.onMoved, view.onProcessGone, view.onGone]) {
+      ends(() => this.release(view.id));
+    }
   }
 
   claim(tabId: number): void {

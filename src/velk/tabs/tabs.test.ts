@@ -2,7 +2,8 @@ import type { DesktopTabsState } from "@contracts/tabs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type KeyPress, type ProcessGone, signalSource } from "../../ground";
 import type { Hold } from "../../ground/pane";
-import { DesktopTabs, type TabView } from "./tabs";
+import type { TabView } from "./tab";
+import { DesktopTabs } from "./tabs";
 
 let lastId = 0;
 

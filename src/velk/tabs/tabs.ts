@@ -1,49 +1,17 @@
 import { MAIN_CHANNELS, type MainEvent, type MainEvents } from "@contracts/channels";
 import {
-  canonicalDesktopPath,
   DESKTOP_HOME,
   DESKTOP_TAB_LIMIT,
-  type DesktopTabData,
   type DesktopTabsState,
-  describeDesktopTab,
-  desktopTabKeepsCommandDigit,
   desktopTabRoute,
-  type LeaveResult,
-  moveDesktopTabId,
   nextDesktopTabId,
-  projectOfRoute,
 } from "@contracts/tabs";
-import type { KeyPress, PageView, Pane } from "../../ground";
-import { TabLeaves } from "./leaves";
+import type { KeyPress, PageView } from "../../ground";
+import { TabClosing } from "./closing";
 import { type OverlayState, RecordingOwner } from "./recording";
-
-/** What the tab manager needs of a page view. */
-export type TabView = Pick<
-  PageView,
-  | "id"
-  | "gone"
-  | "crashed"
-  | "open"
-  | "reload"
-  | "leave"
-  | "tell"
-  | "claimKeys"
-  | "mayGo"
-  | "onMoved"
-  | "onNewDocument"
-  | "onLoaded"
-  | "onRefused"
-  | "onWantsPane"
-  | "onProcessGone"
-  | "onStays"
-  | "onGone"
-  | "onKey"
->;
-
-type TabPane<View> = Pick<
-  Pane,
-  "gone" | "fullscreen" | "close" | "focus" | "onCloseWanted" | "onClosed" | "onFullscreen"
-> & { put(view: View, where: "top" | "under"): void; take(view: View): void };
+import { DesktopTabEntry, type TabView } from "./tab";
+import { TabList } from "./tab-list";
+import { type TabPane, TabStage } from "./tab-stage";
 
 export interface DesktopTabsOptions<View extends TabView> {
   pane: TabPane<View>;
@@ -62,74 +30,44 @@ export interface DesktopTabsOptions<View extends TabView> {
   showMessage(message: string): void;
 }
 
-interface DesktopTabEntry<View> {
-  view: View;
-  /** The page has asked for its state since it loaded. */
-  ready: boolean;
-  /** The page has drawn itself since it loaded. */
-  painted: boolean;
-  focusTitlebar: boolean;
-  crashedAt?: number;
-  data: DesktopTabData;
-}
-
-const QUIT_PREPARE_MS = 3000;
-const QUIT_CLOSE_MS = 2000;
-const TAB_CRASH_RELOAD_MS = 10_000;
-const MAX_TITLE_LENGTH = 100;
-
 const BUSY = "Please wait for the current save to finish.";
 const NO_TAB_ROUTE = "This page cannot be opened in an app tab";
-const NOT_READY: LeaveResult = { ok: false, reason: "This tab is not ready to close." };
-
-/** What reaches the strip of tabs from a page that shows this route. */
-function tabKeys(route: string, isMac: boolean): KeyPress[] {
-  const command = (key: string): KeyPress => ({ key, ctrl: !isMac, meta: isMac, alt: false, shift: false });
-  const digits = [..."123456789"].filter((digit) => !desktopTabKeepsCommandDigit(route, digit));
-  const step = { key: "tab", ctrl: true, meta: false, alt: false, shift: false };
-  return [..."tw", ...digits].map(command).concat(step, { ...step, shift: true });
-}
 
 /** The tabs of the main window: each a page view of its own, one of them on top. */
 export class DesktopTabs<View extends TabView = PageView> {
+  private readonly list = new TabList<View>();
+  private readonly stage: TabStage<View>;
+  private readonly closing: TabClosing<View>;
   private readonly recording = new RecordingOwner(
-    (id) => !!this.find(id),
+    (id) => !!this.list.find(id),
     () => this.broadcast(),
   );
-  private readonly leaves = new TabLeaves<View>((view, request) =>
-    this.options.emit(view, MAIN_CHANNELS.TABS_PREPARE_LEAVE, request),
-  );
-  /** The home view first. */
-  private entries: DesktopTabEntry<View>[] = [];
-  private activeId = 0;
-  /** Differs from the active tab while that one has not drawn itself yet. */
-  private visibleId = 0;
-  private readonly mounted = new Set<DesktopTabEntry<View>>();
-  private disposed = false;
-  private windowClosing = false;
-  private batchPreparing = false;
-  private pendingWindowClose: Promise<boolean> | null = null;
-  private quitting = false;
   private restorePending = true;
   private recorderOpenPending = false;
 
   constructor(private readonly options: DesktopTabsOptions<View>) {
     const { pane } = options;
+    this.stage = new TabStage(pane);
+    this.closing = new TabClosing(this.list, {
+      ask: (view, request) => options.emit(view, MAIN_CHANNELS.TABS_PREPARE_LEAVE, request),
+      changed: () => this.broadcast(),
+      activate: (id) => this.activate(id),
+      notice: (message) => this.notice(message),
+      close: () => pane.close(),
+    });
     pane.onFullscreen(() => this.broadcast());
     pane.onCloseWanted(({ hold }) => {
-      if (this.disposed || !this.entries.length || this.quitting) return;
-      hold();
-      if (!this.windowClosing) this.closeWindow();
+      if (this.closing.holdWindow()) hold();
     });
     pane.onClosed(() => this.dispose());
   }
 
   get activeContents(): View | undefined {
-    return this.find(this.activeId)?.view;
+    return this.stage.active?.view;
   }
 
   owns(view: { id: number }): boolean {
-    return !!this.find(view.id);
+    return !!this.list.find(view.id);
   }
 
   isAppUrl(value: string): boolean {
@@ -143,9 +81,9 @@ export class DesktopTabs<View extends TabView = PageView> {
     const recording = this.recording.state;
     return {
       ...(recording && { recording }),
-      tabs: this.entries.map(({ data }) => ({ ...data })),
+      tabs: this.list.all.map(({ data }) => ({ ...data })),
       ownId,
-      activeId: this.activeId,
+      activeId: this.stage.active?.data.id ?? 0,
       fullscreen: this.options.pane.fullscreen,
       restore: false,
     };
@@ -153,7 +91,7 @@ export class DesktopTabs<View extends TabView = PageView> {
 
   /** The page's first words after each load. */
   ready(view: { id: number }): DesktopTabsState {
-    const entry = this.find(view.id);
+    const entry = this.list.find(view.id);
     if (!entry) throw new Error("Unknown app tab");
     entry.ready = true;
     const restore = entry.data.pinned && this.restorePending;
@@ -163,22 +101,29 @@ export class DesktopTabs<View extends TabView = PageView> {
 
   /** The page has drawn its title bar, so it may come before the tab that covers it. */
   didPaint(view: { id: number }): void {
-    const entry = this.find(view.id);
+    const entry = this.list.find(view.id);
     if (!entry?.ready || entry.painted) return;
     entry.painted = true;
     this.options.onPainted?.();
-    if (entry.data.id === this.activeId) this.activate(entry.data.id, entry.focusTitlebar);
+    if (entry === this.stage.active) this.activate(entry.data.id, entry.focusTitlebar);
   }
 
   /** One event to every tab's page. */
   emit<Channel extends MainEvent>(channel: Channel, data?: MainEvents[Channel]): void {
-    for (const { view } of this.entries) this.options.emit(view, channel, data);
+    for (const { view } of this.list.all) this.options.emit(view, channel, data);
+  }
+
+  /** A short sentence for the person, in the page that they see. */
+  notice(message: string): void {
+    const entry = this.stage.visible ?? this.stage.active;
+    if (entry?.ready) this.options.emit(entry.view, MAIN_CHANNELS.TABS_NOTICE, { message });
+    else if (!this.options.pane.gone) this.options.showMessage(message);
   }
 
   // ---- Opening and showing
 
   createHome(): number {
-    return this.home?.data.id ?? this.spawn(DESKTOP_HOME, { pinned: true });
+    return this.list.home?.data.id ?? this.spawn(DESKTOP_HOME, { pinned: true });
   }
 
   /** The tab that now shows the route; a project is never open in two. */
@@ -186,12 +131,12 @@ export class DesktopTabs<View extends TabView = PageView> {
     this.failWhileBusy();
     const canonical = desktopTabRoute(route);
     if (!canonical) throw new Error(NO_TAB_ROUTE);
-    const present = this.findProject(canonical);
+    const present = this.list.findProject(canonical);
     if (present) {
       this.activate(present.data.id);
       return present.data.id;
     }
-    if (this.strip.length >= DESKTOP_TAB_LIMIT) {
+    if (this.list.strip.length >= DESKTOP_TAB_LIMIT) {
       throw new Error(`You can open up to ${DESKTOP_TAB_LIMIT} tabs. Close a tab to open another.`);
     }
     return this.spawn(canonical, { background });
@@ -206,91 +151,46 @@ export class DesktopTabs<View extends TabView = PageView> {
   }
 
   activate(id: number, focusTitlebar = false): void {
-    const entry = this.find(id);
-    if (!entry || this.disposed || this.windowClosing) return;
-    const previous = this.find(this.visibleId);
-    // The old tab stays on top until the new one has something to show.
-    const covered = !entry.painted && previous && previous !== entry ? previous : null;
-    this.activeId = id;
+    const entry = this.list.find(id);
+    if (!entry || this.closing.isWindowClosing) return;
     entry.focusTitlebar ||= focusTitlebar;
-    for (const other of [...this.mounted]) if (other !== entry && other !== covered) this.unmount(other);
-    if (!this.mounted.has(entry)) {
-      this.options.pane.put(entry.view, covered ? "under" : "top");
-      this.mounted.add(entry);
-    }
-    if (!covered) this.visibleId = id;
-    this.options.pane.focus();
+    const visible = this.stage.show(entry);
     this.broadcast();
-    const visible = covered ?? entry;
     if (focusTitlebar && visible.ready) this.options.emit(visible.view, MAIN_CHANNELS.TABS_FOCUS_TITLEBAR);
-    if (covered) return;
+    if (visible !== entry) return;
     entry.focusTitlebar = false;
     this.options.onActivated(entry.view);
   }
 
   /** Steps over all tabs, the home view included. */
   cycle(direction: 1 | -1): void {
-    const ids = this.entries.map(({ data }) => data.id);
-    const next = nextDesktopTabId(ids, this.activeId, direction);
+    const ids = this.list.all.map(({ data }) => data.id);
+    const next = nextDesktopTabId(ids, this.stage.active?.data.id ?? 0, direction);
     if (next !== undefined) this.activate(next);
   }
 
   move(id: number, index: number): void {
-    if (this.disposed) return;
-    const before = this.strip.map(({ data }) => data.id);
-    const after = moveDesktopTabId(before, id, index);
-    if (after.every((one, at) => one === before[at])) return;
-    this.entries = [
-      ...this.entries.filter(({ data }) => data.pinned),
-      ...after.map((one) => this.find(one)!),
-    ];
-    this.broadcast();
+    if (this.list.move(id, index)) this.broadcast();
   }
 
   /** The page tells its route and, when it has one, its title. */
   update(view: { id: number }, { route, title }: { route?: unknown; title?: unknown }): void {
-    const entry = this.find(view.id);
     const canonical = desktopTabRoute(route);
-    if (!entry || !canonical) return;
-    const described = describeDesktopTab(canonical);
-    const own = typeof title === "string" ? title.trim().slice(0, MAX_TITLE_LENGTH) : "";
-    const next = { route: canonical, kind: described.kind, title: own || described.title };
-    const { data } = entry;
-    if (data.route === next.route && data.kind === next.kind && data.title === next.title) return;
-    Object.assign(data, next);
-    this.claimKeys(entry);
-    this.broadcast();
+    if (canonical && this.list.find(view.id)?.describe(canonical, title)) this.broadcast();
   }
 
   /** The tab that will show the route, decided before any page mounts an editor for its project. */
   navigate(view: { id: number }, route: unknown): number {
-    const entry = this.find(view.id);
+    const entry = this.list.find(view.id);
     const canonical = desktopTabRoute(route);
     if (!entry || !canonical) throw new Error(NO_TAB_ROUTE);
     this.failWhileBusy();
     if (entry.data.closing) throw new Error(BUSY);
-    if (this.recording.state?.tabId === view.id && canonical !== entry.data.route) {
-      const present = this.entries.find(({ data }) => data.route === canonical);
-      if (!present) return this.create(canonical);
-      this.activate(present.data.id);
-      return present.data.id;
-    }
-    const present = this.findProject(canonical);
-    if (present && present !== entry) {
-      this.activate(present.data.id);
-      return present.data.id;
-    }
-    const path = canonicalDesktopPath(new URL(canonical, "http://app.invalid"));
-    if (entry.data.pinned && path !== DESKTOP_HOME) return this.create(canonical);
-    this.update(view, { route: canonical });
-    return view.id;
-  }
-
-  /** A short sentence for the person, in the page that they see. */
-  notice(message: string): void {
-    const entry = this.find(this.visibleId) ?? this.find(this.activeId);
-    if (entry?.ready) this.options.emit(entry.view, MAIN_CHANNELS.TABS_NOTICE, { message });
-    else if (!this.options.pane.gone) this.options.showMessage(message);
+    const landing = this.list.landing(canonical, entry, this.recording.state?.tabId === view.id);
+    if (!landing) return this.create(canonical);
+    if (landing === entry) this.update(view, { route: canonical });
+    else this.activate(landing.data.id);
+    return landing.data.id;
   }
 
   // ---- The recorder, whose bar belongs to the home view
@@ -300,13 +200,13 @@ export class DesktopTabs<View extends TabView = PageView> {
     this.restorePending = false;
     const id = this.createHome();
     this.recorderOpenPending = true;
-    const { home } = this;
+    const { home } = this.list;
     if (home) this.options.emit(home.view, MAIN_CHANNELS.RECORDER_OPEN_REQUEST);
     return id;
   }
 
   takeRecorderRequest(view: { id: number }): boolean {
-    if (!this.recorderOpenPending || this.home?.data.id !== view.id) return false;
+    if (!this.recorderOpenPending || this.list.home?.data.id !== view.id) return false;
     this.recorderOpenPending = false;
     return true;
   }
@@ -326,7 +226,7 @@ export class DesktopTabs<View extends TabView = PageView> {
   /** A take that has not begun yet is dropped. */
   stopRecording(): void {
     const { state } = this.recording;
-    const owner = state && this.find(state.tabId);
+    const owner = state && this.list.find(state.tabId);
     if (!state || !owner || owner.view.gone || state.phase === "finishing") return;
     const action = state.phase === "recording" ? "stop" : "discard";
     this.options.emit(owner.view, MAIN_CHANNELS.RECORDER_ACTION, { action });
@@ -335,101 +235,46 @@ export class DesktopTabs<View extends TabView = PageView> {
   // ---- Leaving
 
   answerLeave(view: { id: number }, requestId: string, result: unknown): void {
-    this.leaves.answer(view.id, requestId, result);
+    this.closing.answer(view.id, requestId, result);
   }
 
   async close(id: number): Promise<void> {
-    const entry = this.find(id);
-    if (!entry || entry.data.pinned || entry.data.closing || this.windowClosing) return;
-    this.setClosing(entry, true);
-    const answer = await this.prepare(entry);
-    if (!answer.ok) {
-      entry.data.closing = false;
-      this.activate(id);
-      this.notice(answer.reason);
-      this.broadcast();
-      return;
-    }
-    if (!(await this.leaves.closeContents(entry.view))) this.setClosing(entry, false);
+    const entry = this.list.find(id);
+    if (entry) await this.closing.close(entry);
   }
 
   async reloadActive(): Promise<void> {
-    const entry = this.find(this.activeId);
-    if (!entry || entry.data.closing || this.windowClosing) return;
-    this.setClosing(entry, true);
-    const answer = await this.prepare(entry);
-    if (answer.ok && !entry.view.gone) {
-      entry.view.reload().catch(() => this.setClosing(entry, false));
-      return;
-    }
-    this.setClosing(entry, false);
-    if (!answer.ok) this.notice(answer.reason);
+    const { active } = this.stage;
+    if (active) await this.closing.reload(active);
   }
 
   /** Asks every tab; true when all agreed. Nothing is closed. */
-  async prepareAll(): Promise<boolean> {
-    if (this.batchPreparing || this.windowClosing) return false;
-    this.batchPreparing = true;
-    this.markAllClosing();
-    const refusal = await this.firstRefusal();
-    this.batchPreparing = false;
-    // A quit that began meanwhile goes on.
-    if (!this.windowClosing) this.resetClosing();
-    if (refusal) this.showRefusal(refusal);
-    return !refusal;
+  prepareAll(): Promise<boolean> {
+    return this.closing.prepareAll();
   }
 
   /** A plain close may be refused by a tab; a quit is only announced to them. */
   closeWindow(quitting = false): Promise<boolean> {
-    if (!quitting && this.pendingWindowClose) return this.pendingWindowClose;
-    const run = (quitting ? this.quitWindow() : this.finishCloseWindow()).finally(() => {
-      if (this.pendingWindowClose === run) this.pendingWindowClose = null;
-    });
-    this.pendingWindowClose = run;
-    return run;
+    return this.closing.closeWindow(quitting);
   }
 
   // ---- Inner working
 
-  private find(id: number): DesktopTabEntry<View> | undefined {
-    return this.entries.find(({ data }) => data.id === id);
-  }
-
-  private get home(): DesktopTabEntry<View> | undefined {
-    return this.entries.find(({ data }) => data.pinned);
-  }
-
-  private get strip(): DesktopTabEntry<View>[] {
-    return this.entries.filter(({ data }) => !data.pinned);
-  }
-
-  private findProject(route: string): DesktopTabEntry<View> | undefined {
-    const project = projectOfRoute(route);
-    return project ? this.entries.find(({ data }) => projectOfRoute(data.route) === project) : undefined;
-  }
-
   private broadcast() {
-    for (const { view, data } of this.entries) {
+    for (const { view, data } of this.list.all) {
       this.options.emit(view, MAIN_CHANNELS.TABS_CHANGED, this.state(data.id));
     }
   }
 
   private failWhileBusy() {
-    if (this.disposed || this.windowClosing || this.batchPreparing) throw new Error(BUSY);
+    if (this.closing.isBusy) throw new Error(BUSY);
   }
 
   private spawn(route: string, { pinned = false, background = false } = {}): number {
     this.failWhileBusy();
     const view = this.options.openView();
-    const entry: DesktopTabEntry<View> = {
-      view,
-      ready: false,
-      painted: false,
-      focusTitlebar: false,
-      data: { id: view.id, route, closing: false, pinned, ...describeDesktopTab(route) },
-    };
-    if (pinned) this.entries.unshift(entry);
-    else this.entries.push(entry);
+    const entry = new DesktopTabEntry(view, route, pinned, this.options.platform === "darwin");
+    this.list.add(entry);
     this.options.onCreated(view);
     this.wire(entry);
     if (background) this.broadcast();
@@ -442,16 +287,16 @@ export class DesktopTabs<View extends TabView = PageView> {
     try {
       await entry.view.open(`${this.options.appUrl}#${entry.data.route}`);
     } catch {
-      const { id } = entry.data;
-      const isStillWaitedFor = this.activeId === id && this.visibleId !== id;
-      if (!isStillWaitedFor || !this.find(this.visibleId)) return;
-      this.activate(this.visibleId);
+      const { active, visible } = this.stage;
+      if (active !== entry || visible === entry || !visible) return;
+      this.activate(visible.data.id);
       this.notice("This tab could not load. Please close it and try again.");
     }
   }
 
   private wire(entry: DesktopTabEntry<View>) {
     const { view } = entry;
+    this.recording.follow(view);
     view.mayGo = ({ address }) => this.isAppUrl(address);
     view.onRefused(({ address, redirect }) => {
       if (!redirect) this.options.openExternal(address);
@@ -461,37 +306,18 @@ export class DesktopTabs<View extends TabView = PageView> {
       const route = desktopTabRoute(new URL(address).hash.slice(1));
       if (route) this.tryCreate(route);
     });
-    view.onNewDocument(() => {
-      entry.ready = false;
-      entry.painted = false;
-      this.recording.release(view.id);
-    });
-    // The document before it may have spoken in the meantime.
-    view.onMoved(() => this.recording.release(view.id));
     view.onProcessGone(({ reason }) => {
-      this.recording.release(view.id);
-      if (reason === "clean" || this.disposed || this.windowClosing) return;
-      const lastCrash = entry.crashedAt ?? Number.NEGATIVE_INFINITY;
-      if (Date.now() - lastCrash < TAB_CRASH_RELOAD_MS) return;
-      entry.crashedAt = Date.now();
-      setImmediate(() => {
-        if (!view.gone) view.reload().catch(() => {});
-      });
+      if (reason !== "clean" && !this.closing.isWindowClosing) entry.revive();
     });
-    view.onLoaded(() => this.setClosing(entry, false));
+    view.onLoaded(() => this.closing.pageLoaded(entry));
     view.onGone(() => this.remove(entry));
     view.onKey((press) => this.perform(press));
-    this.claimKeys(entry);
-  }
-
-  private claimKeys({ view, data }: DesktopTabEntry<View>) {
-    view.claimKeys(tabKeys(data.route, this.options.platform === "darwin"));
   }
 
   private perform({ key, shift }: KeyPress) {
-    const { strip } = this;
+    const { strip } = this.list;
     if (key === "t") this.tryCreate();
-    else if (key === "w") this.close(this.activeId);
+    else if (key === "w") this.close(this.stage.active?.data.id ?? 0);
     else if (key === "tab") this.cycle(shift ? -1 : 1);
     else {
       const tab = key === "9" ? strip.at(-1) : strip[Number(key) - 1];
@@ -499,119 +325,32 @@ export class DesktopTabs<View extends TabView = PageView> {
     }
   }
 
-  private unmount(entry: DesktopTabEntry<View>) {
-    this.options.pane.take(entry.view);
-    this.mounted.delete(entry);
-  }
-
   /** The tab's page has gone. */
   private remove(entry: DesktopTabEntry<View>) {
-    const { id, pinned } = entry.data;
-    this.recording.release(id);
-    if (!this.entries.includes(entry)) return;
-    const place = this.strip.indexOf(entry);
-    this.entries = this.entries.filter((other) => other !== entry);
-    const wasVisible = this.visibleId === id;
-    if (wasVisible) this.visibleId = 0;
-    if (this.options.pane.gone) this.mounted.delete(entry);
-    else this.unmount(entry);
-    this.leaves.settleAll({ ok: true }, id);
-    if (this.disposed || this.windowClosing) return;
-    if (pinned) {
-      const active = this.find(this.activeId);
+    if (!this.owns(entry.view)) return;
+    const wasVisible = entry === this.stage.visible;
+    const next = this.list.remove(entry);
+    this.stage.remove(entry);
+    this.closing.pageGone(entry);
+    if (this.closing.isWindowClosing) return;
+    const { active } = this.stage;
+    if (entry.data.pinned) {
       try {
         this.spawn(DESKTOP_HOME, { pinned: true });
       } catch {
         // A save holds new tabs back; the next visit home makes one.
       }
       if (active) this.activate(active.data.id);
-    } else if (this.activeId === id) {
-      const next = this.strip[place] ?? this.strip.at(-1) ?? this.home;
-      if (next) this.activate(next.data.id);
-      else this.broadcast();
-    } else if (wasVisible) this.activate(this.activeId);
+    } else if (!active && next) this.activate(next.data.id);
+    else if (active && wasVisible) this.activate(active.data.id);
     else this.broadcast();
   }
 
-  private async prepare({ view, ready }: DesktopTabEntry<View>, quitBy?: number): Promise<LeaveResult> {
-    // A page that has not even asked for its state has nothing to save.
-    return view.gone || view.crashed || !ready ? { ok: true } : this.leaves.prepare(view, quitBy);
-  }
-
-  private setClosing(entry: DesktopTabEntry<View>, closing: boolean) {
-    entry.data.closing = closing;
-    this.broadcast();
-  }
-
-  private markAllClosing() {
-    for (const { data } of this.entries) data.closing = true;
-    this.broadcast();
-  }
-
-  private resetClosing() {
-    for (const { data } of this.entries) data.closing = false;
-    this.broadcast();
-  }
-
-  /** Asks one tab after the other, and stops at the first that refuses. */
-  private async firstRefusal(): Promise<{ id: number; reason: string } | null> {
-    for (const entry of [...this.entries]) {
-      const answer = await this.prepare(entry).catch(() => NOT_READY);
-      if (!answer.ok) return { id: entry.data.id, reason: answer.reason };
-    }
-    return null;
-  }
-
-  private showRefusal({ id, reason }: { id: number; reason: string }) {
-    this.activate(id);
-    this.notice(reason);
-  }
-
-  private async finishCloseWindow(): Promise<boolean> {
-    if (this.batchPreparing) return false;
-    this.windowClosing = true;
-    this.markAllClosing();
-    const refusal = await this.firstRefusal();
-    // A quit that began meanwhile takes over.
-    if (this.quitting) return true;
-    if (refusal) {
-      this.windowClosing = false;
-      this.resetClosing();
-      this.showRefusal(refusal);
-      return false;
-    }
-    for (const entry of [...this.entries]) {
-      if (await this.leaves.closeContents(entry.view)) continue;
-      if (this.quitting) return true;
-      this.windowClosing = false;
-      this.resetClosing();
-      this.activate(entry.data.id);
-      return false;
-    }
-    this.options.pane.close();
-    return true;
-  }
-
-  private async quitWindow(): Promise<boolean> {
-    this.windowClosing = true;
-    this.quitting = true;
-    this.markAllClosing();
-    const entries = [...this.entries];
-    const prepareBy = Date.now() + QUIT_PREPARE_MS;
-    await Promise.allSettled(entries.map((entry) => this.prepare(entry, prepareBy)));
-    const closeBy = Date.now() + QUIT_CLOSE_MS;
-    await Promise.allSettled(entries.map((entry) => this.leaves.closeContents(entry.view, closeBy)));
-    this.options.pane.close();
-    return true;
-  }
-
   private dispose() {
-    if (this.disposed) return;
-    this.disposed = true;
-    const { entries } = this;
-    this.entries = [];
-    this.mounted.clear();
+    const entries = this.list.all;
+    this.list.clear();
+    this.stage.clear();
     for (const { view } of entries) if (!view.gone) view.leave("force");
-    this.leaves.settleAll({ ok: false, reason: "Window closed" });
+    this.closing.windowClosed();
   }
 }
