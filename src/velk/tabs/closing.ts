@@ -47,6 +47,15 @@ export class TabClosing<View extends TabView> {
     return this.phase === phase;
   }
 
+  follow(entry: DesktopTabEntry<View>): void {
+    const { view } = entry;
+    // Whoever was asked has gone, and answers no more.
+    for (const ends of [view.onNewDocument, view.onProcessGone, view.onGone]) {
+      ends(() => this.leaves.settleAll({ ok: true }, view.id));
+    }
+    view.onLoaded(() => this.setClosing(entry, false));
+  }
+
   async close(entry: DesktopTabEntry<View>): Promise<void> {
     if (entry.data.pinned || entry.data.closing || this.isWindowClosing) return;
     this.setClosing(entry, true);
@@ -103,15 +112,6 @@ export class TabClosing<View extends TabView> {
 
   answer(owner: number, requestId: string, result: unknown): void {
     this.leaves.answer(owner, requestId, result);
-  }
-
-  /** The page has loaded, so it no longer goes. */
-  pageLoaded(entry: DesktopTabEntry<View>): void {
-    this.setClosing(entry, false);
-  }
-
-  pageGone({ data }: DesktopTabEntry<View>): void {
-    this.leaves.settleAll({ ok: true }, data.id);
   }
 
   windowClosed(): void {

@@ -257,6 +257,22 @@ it("closes the window only when every tab agrees", async () => {
   expect([pane.gone, home.gone, one.gone, two.gone, three.gone]).toEqual([true, true, true, true, true]);
 });
 
+it("waits for no answer from a page that has gone meanwhile", async () => {
+  const { tabs, pane, open } = setUp();
+  const [crashing, reloading, last] = [open("/stock"), open("/orvel"), open("/production")];
+  crashing.leaves = null;
+  reloading.leaves = null;
+  tabs.close(crashing.id);
+  crashing.sources.processGone.tell({ reason: "crashed", exitCode: 5 });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(crashing.gone).toBe(true);
+  const closing = tabs.closeWindow();
+  await vi.advanceTimersByTimeAsync(0);
+  reloading.sources.newDocument.tell();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([await closing, reloading.gone, last.gone, pane.gone]).toEqual([true, true, true, true]);
+});
+
 it("quits whatever its tabs do, also while a plain close waits", async () => {
   const { tabs, pane, open } = setUp();
   const [silent, stubborn] = [open("/stock"), open("/orvel")];

@@ -297,6 +297,7 @@ export class DesktopTabs<View extends TabView = PageView> {
   private wire(entry: DesktopTabEntry<View>) {
     const { view } = entry;
     this.recording.follow(view);
+    this.closing.follow(entry);
     view.mayGo = ({ address }) => this.isAppUrl(address);
     view.onRefused(({ address, redirect }) => {
       if (!redirect) this.options.openExternal(address);
@@ -309,7 +310,6 @@ export class DesktopTabs<View extends TabView = PageView> {
     view.onProcessGone(({ reason }) => {
       if (reason !== "clean" && !this.closing.isWindowClosing) entry.revive();
     });
-    view.onLoaded(() => this.closing.pageLoaded(entry));
     view.onGone(() => this.remove(entry));
     view.onKey((press) => this.perform(press));
   }
@@ -331,7 +331,6 @@ export class DesktopTabs<View extends TabView = PageView> {
     const wasVisible = entry === this.stage.visible;
     const next = this.list.remove(entry);
     this.stage.remove(entry);
-    this.closing.pageGone(entry);
     if (this.closing.isWindowClosing) return;
     const { active } = this.stage;
     if (entry.data.pinned) {
@@ -350,7 +349,7 @@ export class DesktopTabs<View extends TabView = PageView> {
     const entries = this.list.all;
     this.list.clear();
     this.stage.clear();
-    for (const { view } of entries) if (!view.gone) view.leave("force");
     this.closing.windowClosed();
+    for (const { view } of entries) if (!view.gone) view.leave("force");
   }
 }
