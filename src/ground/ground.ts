@@ -160,7 +160,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       },
       async capture({ bounds, scale }) {
         const around = await desktop();
-        if (!around) return { how: options.windowed ? "system" : { drawn: bounds }, done() {} };
+        if (!around) return { how: options.windowed ? "system" : { drawn: bounds } };
         return { how: { desktop: scaled(bounds, scale) }, done: await around.consent() };
       },
       onDownload: (path) => desk.noteDownload(path),

@@ -6,6 +6,8 @@ export interface FrameDocument {
   context: number;
   mainFrame: boolean;
   road: ByteRoad;
+  /** What ends the consent to each screen that it is about to see. */
+  consents: (() => void)[];
 }
 
 /** The documents in a page's frames, as far as their bridges have begun, and what they are told. */
@@ -25,6 +27,7 @@ export class PageDocuments {
       context,
       mainFrame,
       road: new ByteRoad(() => this.offerRoad(document)),
+      consents: [],
     };
     this.all.set(context, document);
     if (mainFrame) this.main = document;
@@ -35,11 +38,16 @@ export class PageDocuments {
     return this.all.get(context);
   }
 
+  has(document: FrameDocument): boolean {
+    return this.all.get(document.context) === document;
+  }
+
   drop(context: number): void {
     const document = this.all.get(context);
     if (!document) return;
     this.all.delete(context);
     document.road.close();
+    for (const end of document.consents) end();
     if (this.main === document) this.main = null;
   }
 
@@ -49,7 +57,7 @@ export class PageDocuments {
 
   /** A message on one of its wires, unless it has gone. */
   tell(document: FrameDocument, wire: string, data: unknown): void {
-    if (this.all.has(document.context)) void this.say(document, { wire, data: document.road.pack(data) });
+    if (this.has(document)) void this.say(document, { wire, data: document.road.pack(data) });
   }
 
   offerRoad(document: FrameDocument): void {

@@ -409,6 +409,7 @@ export class PageView {
   crash(status: string, exitCode: number): void {
     this.crashed = true;
     this.loading = false;
+    this.documents.dropAll();
     this.sources.processGone.tell({ reason: GONE_REASONS[status] ?? "crashed", exitCode });
   }
 
@@ -421,7 +422,6 @@ export class PageView {
   end(): void {
     if (this.gone) return;
     this.gone = true;
-    this.captured();
     this.documents.dropAll();
     this.guest?.end();
     this.sources.gone.tell();
@@ -641,17 +641,17 @@ export class PageView {
     this.documents.sayAll({ filmAt });
   }
 
-  private captured = () => {};
-
-  private async capture(document: FrameDocument, capturing: boolean) {
-    this.captured();
-    this.captured = () => {};
-    if (!capturing) return;
+  private async capture(document: FrameDocument, begins: boolean) {
+    if (!begins) {
+      document.consents.shift()?.();
+      return;
+    }
     const { how, done } = await this.store.capture(this, document.mainFrame).catch((error: Error) => {
       console.warn("[ground] no picture of the screen:", error.message);
-      return { how: null, done() {} };
+      return { how: null, done: undefined };
     });
-    this.captured = done;
+    if (done && this.documents.has(document)) document.consents.push(done);
+    else done?.();
     void this.documents.say(document, { capture: how });
   }
 

@@ -43,8 +43,8 @@ export interface StoreHost {
   askFiles(many: boolean, accept: string): Promise<string[]>;
   /** Runs what opens the view in a window of its own. */
   openWindow(view: PageView, open: () => Promise<void>): Promise<void>;
-  /** How the page gets the screen's picture, and what to do once it has it. */
-  capture(screen: ScreenFacts): Promise<{ how: Capture; done(): void }>;
+  /** How the page gets the screen's picture, and what to do once it has that of the desktop. */
+  capture(screen: ScreenFacts): Promise<{ how: Capture; done?(): void }>;
   onDownload(path: string): void;
   /** A person closes the browser's window, which still stands. */
   onWindowCloseWanted(): void;
@@ -137,9 +137,9 @@ export class Store {
     return this.host.askFiles(many, accept);
   }
 
-  async capture(view: PageView, mainFrame: boolean): Promise<{ how: Capture; done(): void }> {
+  async capture(view: PageView, mainFrame: boolean): ReturnType<StoreHost["capture"]> {
     const screen = this.chooseScreen?.({ view, mainFrame });
-    return screen ? this.host.capture(screen) : { how: null, done() {} };
+    return screen ? this.host.capture(screen) : { how: null };
   }
 
   /** The browser's process. */
