@@ -100,11 +100,11 @@ export function createMissingMedia(world: EditorWorld) {
   const isMissing = (id: string) => missing().some((file) => file.id === id);
   const isOpen = (id: string) => busy()?.id === id || isMissing(id);
 
-  /** A file that only this device had may be gone from it, too. */
+  /** A file that this device had may be gone from it, and where the account hasn't got it either, from everywhere. */
   async function lookFor(file: MediaGapEntry): Promise<MediaGapEntry> {
     const asset = file.isHere && world.assets.get(file.id);
     const isThere = !asset || (await readAssetFile(asset).catch(() => null))?.size;
-    return isThere ? file : { ...file, isHere: false, isLost: true };
+    return isThere ? file : { ...file, isHere: false, isLost: file.reason !== "download_failed" };
   }
 
   let told = "";
@@ -123,7 +123,8 @@ export function createMissingMedia(world: EditorWorld) {
     });
   }
   createEffect(() => {
-    if (syncStatus().kind !== "saved") return;
+    // Whoever looks through them needs no notice in front of them.
+    if (syncStatus().kind !== "saved" || shown()) return;
     const files = missing();
     const key = files.map(({ id, reason }) => `${id} ${reason}`).join();
     if (key === told) return;

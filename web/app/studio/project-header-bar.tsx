@@ -43,7 +43,7 @@ export function ProjectNameField() {
     }
   }
   return (
-    <h1 class="flex min-w-0 flex-1">
+    <h1 class="flex min-w-16 flex-1">
       <Input
         class="flex-1 text-ellipsis bg-transparent px-1 font-medium text-base hover:bg-input focus:bg-input"
         title={name()}

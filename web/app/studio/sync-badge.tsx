@@ -154,7 +154,7 @@ export function SyncStatusIndicator() {
             tabIndex={0}
             aria-label={badge().name ?? badge().label}
             data-strong={badge().isStrong ?? false}
-            class="ml-1 flex max-w-36 shrink-0 select-none items-center gap-1 text-muted-foreground text-xs tabular-nums data-[strong=true]:text-foreground"
+            class="ml-1 flex min-w-4 max-w-36 select-none items-center gap-1 text-muted-foreground text-xs tabular-nums data-[strong=true]:text-foreground"
           >
             <Icon
               name={badge().icon}

@@ -111,6 +111,10 @@ export function createFileTransfer(world: EditorWorld, signal: AbortSignal, on: 
       exchanged = "";
       return true;
     },
+    /** The connection is back, which may be all that was lacking. */
+    retryDownloads(): void {
+      for (const [assetId, reason] of refused) if (reason === "download_failed") this.retry(assetId);
+    },
     /** Settles when nothing is on its way. */
     settled: async (): Promise<void> => void (await running),
     /** What becomes of a project that is saved. */

@@ -125,7 +125,11 @@ export function SyncController(world: EditorWorld, surroundings: Surroundings): 
   // The first save looks for them again.
   fetchLackingFiles().catch(() => {});
   const lookNow = () => document.visibilityState === "visible" && !rounds.running && rounds.later(0);
-  addEventListener("online", lookNow);
+  const comeBack = () => {
+    files.retryDownloads();
+    lookNow();
+  };
+  addEventListener("online", comeBack);
   addEventListener("focus", lookNow);
   document.addEventListener("visibilitychange", lookNow);
   onCleanup(() => {
@@ -133,7 +137,7 @@ export function SyncController(world: EditorWorld, surroundings: Surroundings): 
     rounds.stop();
     setSaver(null);
     saveClosedProjectsSoon();
-    removeEventListener("online", lookNow);
+    removeEventListener("online", comeBack);
     removeEventListener("focus", lookNow);
     document.removeEventListener("visibilitychange", lookNow);
     setSyncStatus({ kind: "local", reason: "draft" });

@@ -204,10 +204,17 @@ export async function importProjectDocument(
   const journal = known ? beginEntityJournal(entities, isKnown ? entities : known.entities) : [];
   const [colour, before] = [document, known].map((one) => travellingGround(one?.world?.background));
   if (known && colour !== before) journal.push({ id: CANVAS_COLOUR, changedAt: Date.now() });
+  const present = new Map((await database.getAll("assets")).map((asset) => [asset.id, asset]));
   const assets = (document.assets ?? []).flatMap(({ record, gap }) => {
-    const handle = handles.get(record.id);
     // A foreign record must not bring a way to open files of this device along.
-    return handle ? { ...travellingForm(record as AssetRecord), handle, ...(gap && { velkGap: gap }) } : [];
+    const asset = travellingForm(record as AssetRecord);
+    const here = present.get(record.id);
+    // The folder of a sequence is on one device only: maybe on this one.
+    if (here?.directoryHandle && here.hash === record.hash) {
+      return { ...asset, handle: here.handle, directoryHandle: here.directoryHandle };
+    }
+    const handle = handles.get(record.id);
+    return handle ? { ...asset, handle, ...(gap && { velkGap: gap }) } : [];
   });
   const { folders = [], fonts = [] } = document;
   const records = { entities, folders, fonts, assets, world: [worldRow] };

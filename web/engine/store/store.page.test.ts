@@ -1,4 +1,5 @@
 import "@engine/run/parts";
+import type { AssetRecord } from "@engine/media/source";
 import {
   activateScene,
   appendChild,
@@ -285,4 +286,20 @@ test("a document replaces a project's content as a whole or not at all", async (
   expect(await storedRows()).toBe(before);
   await importProjectDocument(projectId, document, new Map());
   expect(JSON.parse(await storedRows())).toHaveLength(1);
+});
+
+test("an image sequence keeps its folder when another device's changes come in", async () => {
+  const world = openWorld();
+  await saveProjectNow(world);
+  const directoryHandle = await navigator.storage.getDirectory();
+  const handle = await directoryHandle.getFileHandle("take 1.png", { create: true });
+  const database = await openProjectDatabase(projectId);
+  const facts = { id: "flight", name: "flight", hash: "seq:flight", mimeType: "image/png", size: 0 };
+  const flight = { ...facts, type: "SEQUENCE", handle, directoryHandle } as unknown as AssetRecord;
+  await database.put("assets", flight);
+  const { json } = await exportProjectDocument({ projectId, assets: [flight], remotes: new Map() });
+  await importProjectDocument(projectId, await parseProjectDocument(json), new Map());
+  expect(await (await database.get("assets", "flight"))?.directoryHandle?.isSameEntry(directoryHandle)).toBe(
+    true,
+  );
 });

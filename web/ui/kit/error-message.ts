@@ -18,11 +18,17 @@ function isClean(message: string): boolean {
 const OUT_OF_SPACE = /QuotaExceeded|exceed its storage quota|ENOSPC|EDQUOT|No space left on device/i;
 const NO_SPACE = "This device is out of space. Free some space and try again.";
 
+/** What browsers say of a file on the disk that isn't as it was when it was chosen. */
+const GONE_FILE = /^(NotFoundError .*file or directory|NotReadableError .*requested file)/;
+const NO_FILE = "The file was moved, renamed, changed or deleted.";
+
 /** What a toast says of an error: its own words where a person can follow them, else the advice. */
 export function userFacingErrorMessage(error: unknown, fallback = USUAL_ADVICE): string {
   const said = error instanceof Error ? error.message : (error as { message?: unknown } | null)?.message;
   const message = String((typeof error === "string" ? error : said) ?? "").trim();
-  if (OUT_OF_SPACE.test(`${(error as Error | null)?.name} ${message}`)) return NO_SPACE;
+  const named = `${(error as Error | null)?.name} ${message}`;
+  if (OUT_OF_SPACE.test(named)) return NO_SPACE;
+  if (GONE_FILE.test(named)) return NO_FILE;
   const isOffline = NETWORK_FAILURE.test(message) || navigator.onLine === false;
   if (message && !isOffline && isClean(message)) return message;
   if (message) console.warn("[toast] hid error detail:", error);

@@ -1,5 +1,6 @@
 import { lendSlots } from "@engine/basics";
 import { CaptionStyle } from "@engine/captions";
+import { listFramePictures } from "@engine/media/source";
 import { notices } from "@engine/page";
 import { getMediaRootDirectory } from "@engine/store";
 import {
@@ -36,7 +37,7 @@ import {
   updateAssetRecords,
   writeRestoredMediaFile,
 } from ".";
-import { storeAssetFile } from "./files";
+import { storeAssetFile, writeFile } from "./files";
 import { createAssetLayer } from "./insert";
 
 let world: EditorWorld;
@@ -441,6 +442,26 @@ test("a folder is told apart from what its pictures make", async () => {
   // Lists show the newest first; what came together is in order by name.
   expect(assets[0]!.createdAt).toBe(assets[1]!.createdAt);
   for (const name of ["frames", "shoot", "notes"]) await root.removeEntry(name, { recursive: true });
+});
+
+test("an image sequence comes back with its folder, wherever that lies now", async () => {
+  const root = await navigator.storage.getDirectory();
+  const picture = await fixtureFile("picture.png", "image/png");
+  const [shot, away] = await Promise.all(
+    ["shot", "away"].map((name) => root.getDirectoryHandle(name, { create: true })),
+  );
+  for (const name of ["take 1.png", "take 2.png"]) {
+    await writeFile(await shot!.getFileHandle(name, { create: true }), picture);
+  }
+  const sequence = await importMediaAsset(world, shot!);
+  for await (const frame of shot!.values()) {
+    await (frame as unknown as { move(to: FileSystemDirectoryHandle): Promise<void> }).move(away!);
+  }
+  await root.removeEntry("shot");
+  const found = await importMediaAsset(world, away!);
+  expect([found.id, world.assets.size]).toEqual([sequence.id, 1]);
+  expect(await listFramePictures(found.directoryHandle!)).toHaveLength(2);
+  await root.removeEntry("away", { recursive: true });
 });
 
 test("an image sequence keeps its folder when someone wants to replace it", async () => {

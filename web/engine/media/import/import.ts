@@ -8,6 +8,7 @@ import {
   type StoredFileHandle,
 } from "@engine/media/source";
 import { type Notices, notices } from "@engine/page";
+import { refreshAssetMedia } from "@engine/render/media";
 import { starterFingerprint } from "@engine/store";
 import { type EditorWorld, perWorld } from "@engine/world/core";
 import { nanoid } from "nanoid";
@@ -15,7 +16,7 @@ import { type StoredFile, storeAssetFile } from "./files";
 import { detectMimeType } from "./mime";
 import { normalizeImportedFile } from "./normalize";
 import { listUnplayable, probeMediaFile, readImageSize } from "./probe";
-import { newAssetId, saveAssetRecord } from "./records";
+import { newAssetId, saveAssetRecord, updateAssetRecords } from "./records";
 import { writeRestoredMediaFile } from "./replace";
 
 export interface ImportOptions {
@@ -55,6 +56,10 @@ export async function importMediaAsset(
   const source = await sourceOf(item, tell);
   const key = options.hash ?? (await importKey(source));
   const known = [...world.assets.values()].find(({ hash }) => hash === key);
+  if (source instanceof FileSystemDirectoryHandle) {
+    const moved = await reconnectFolder(world, source, known, key);
+    if (moved) return moved;
+  }
   if (known) {
     if (source instanceof File && !(await readWholeFile(known).catch(() => null)))
       await writeRestoredMediaFile(world, known, source);
@@ -66,6 +71,34 @@ export async function importMediaAsset(
   const running = importAssetFile(world, source, options, key).finally(() => imports.delete(key));
   imports.set(key, running);
   return running;
+}
+
+/** What a folder of frames holds, whatever its name. */
+const contentOf = (key: string) => key.split("-").slice(-3).join();
+
+/**
+ * Gives a sequence its folder back that was moved or renamed, or that another device has brought. Null when no sequence lacks
+ * this one.
+ */
+async function reconnectFolder(
+  world: EditorWorld,
+  folder: FileSystemDirectoryHandle,
+  known: AssetRecord | undefined,
+  key: string,
+): Promise<AssetRecord | null> {
+  const alike = [...world.assets.values()].filter(
+    ({ type, hash }) => type === "SEQUENCE" && contentOf(hash) === contentOf(key),
+  );
+  for (const { id, directoryHandle } of known ? [known] : alike) {
+    const frames = directoryHandle && (await listFramePictures(directoryHandle).catch(() => []));
+    if (frames?.length) continue;
+    const [handle] = await listFramePictures(folder);
+    if (!handle) return null;
+    await updateAssetRecords(world, [{ id, handle, directoryHandle: folder, velkGap: undefined }]);
+    refreshAssetMedia(world, id);
+    return world.assets.get(id) ?? null;
+  }
+  return null;
 }
 
 /** Nobody hears of the files of a project that no page shows. */

@@ -63,7 +63,10 @@ export async function replaceMediaFile(
   const { pick, detectMimeType, saveAsset } = { ...pageServices, ...services };
   if (asset.type === "SEQUENCE") {
     // Its layers play a folder; a single picture would leave them empty.
-    notices.info("An image sequence can’t be replaced", "Import the other folder and use it instead.");
+    notices.info(
+      "An image sequence can’t be replaced",
+      "Import the other folder and use it instead. If its own folder was moved, import that again.",
+    );
     return false;
   }
   const isListed = world.assets.has(asset.id);

@@ -1,5 +1,10 @@
 import { FilmCanvas, FrameCacheAtlas } from "@engine/media/decode";
-import { type AssetRecord, listFramePictures, SEQUENCE_FRAME_RATE } from "@engine/media/source";
+import {
+  type AssetRecord,
+  listFramePictures,
+  noteMediaFault,
+  SEQUENCE_FRAME_RATE,
+} from "@engine/media/source";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
 
@@ -34,7 +39,7 @@ export class FrameSequenceDecoder {
       if (this.asset.directoryHandle) this.frames = await listFramePictures(this.asset.directoryHandle);
       if (this.frames.length === 0) throw new Error("No frames found");
     } catch (error) {
-      console.error("Error opening image sequence", error);
+      noteMediaFault(this.asset, "Error opening image sequence", error);
       this.errored = true;
     }
     notePictureChange();
