@@ -18,27 +18,30 @@ export class EarlierRows {
   note(eid: number): void {
     if (this.#rows.has(eid)) return;
     this.#unread.add(eid);
-    this.#reading ??= Promise.resolve()
-      .then(() => this.#read())
-      .catch((error) => console.warn("[velk/collaboration] stored layers could not be read", error))
-      .finally(() => {
-        this.#reading = null;
-      });
+    this.#reading ??= this.#read();
   }
 
   async #read() {
-    while (this.#unread.size > 0 && (await this.areNeeded())) {
-      const eids = [...this.#unread];
-      this.#unread.clear();
-      const { store, done } = (await this.openDatabase()).transaction("entities");
-      const entities = unwrap(store) as unknown as IDBObjectStore;
-      for (const eid of eids) {
-        const request = entities.get(String(eid));
-        request.onsuccess = () => this.#rows.set(eid, request.result ?? null);
+    try {
+      while (await this.areNeeded()) {
+        const eids = [...this.#unread];
+        this.#unread.clear();
+        const { store, done } = (await this.openDatabase()).transaction("entities");
+        const entities = unwrap(store) as unknown as IDBObjectStore;
+        for (const eid of eids) {
+          const request = entities.get(String(eid));
+          request.onsuccess = () => this.#rows.set(eid, request.result ?? null);
+        }
+        await done;
+        if (this.#unread.size === 0) return;
       }
-      await done;
+      this.#unread.clear();
+    } catch (error) {
+      console.warn("[velk/collaboration] stored layers could not be read", error);
+    } finally {
+      // In the same moment as the last look for more: what is noted next begins another reading.
+      this.#reading = null;
     }
-    this.#unread.clear();
   }
 
   /** Settles when all that were noted are read. */

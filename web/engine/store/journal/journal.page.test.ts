@@ -16,6 +16,7 @@ import {
   restoreWorld,
 } from "..";
 import { CANVAS_COLOUR, diffEntityRecord, shareEntityRow } from ".";
+import { EarlierRows } from "./earlier-rows";
 
 const openWorld = (projectId: string) => createEditorWorld(projectId, null as unknown as AudioContext);
 const storeOf = (world: EditorWorld) => world.store as ProjectStore;
@@ -101,4 +102,31 @@ test("keeps in mind that the canvas got another colour until the account has it"
   expect(await (await openProjectDatabase(projectId)).get("journal", CANVAS_COLOUR)).toBeTruthy();
   await checkpointEntityJournal(projectId, [], Date.now() + 1);
   expect(await isKnown()).toBe(true);
+});
+
+test("knows how a layer stood on disk that changes in the moment when others were read", async () => {
+  const database = await openProjectDatabase(newProjectId());
+  for (const eid of [1, 2]) await database.put("entities", { id: `${eid}`, eid });
+  for (let steps = 0; steps < 10; steps++) {
+    let noted = Promise.resolve();
+    const watched = {
+      transaction(store: "entities") {
+        const transaction = database.transaction(store);
+        noted = transaction.done.then(async () => {
+          for (let step = 0; step < steps; step++) await null;
+          rows.note(2);
+        });
+        return transaction;
+      },
+    };
+    const rows = new EarlierRows(
+      async () => watched as unknown as typeof database,
+      async () => true,
+    );
+    rows.note(1);
+    await rows.ready();
+    await noted;
+    await rows.ready();
+    expect(rows.get(2), `${steps} steps later`).toMatchObject({ eid: 2 });
+  }
 });
