@@ -2,7 +2,8 @@ import { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
 import type { Session } from "./devtools";
 import { answerFileChooser } from "./file-chooser";
-import { guestRuntime, type KeyPress, keyboard, type ToGuest, withoutBrowserCommands } from "./page-runtime";
+import { guestScript, type ToGuest } from "./in-page/guest";
+import { type KeyPress, withoutBrowserCommands } from "./in-page/keyboard";
 import { type GuestPages, guestOrigin } from "./page-server";
 import { signalSource } from "./signal";
 import type { Store } from "./store";
@@ -194,7 +195,7 @@ export class Guest {
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
         worldName: BRIDGE_WORLD,
-        source: `(${guestRuntime})(${this.look.bridgeScript}, ${keyboard}, ${this.look.longestMessage})`,
+        source: guestScript(this.look.bridgeScript, this.look.longestMessage),
       }),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
         source: `(${withoutBrowserCommands})(); ${facts.join(" ")}`,

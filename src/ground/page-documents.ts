@@ -1,6 +1,6 @@
 import { ByteRoad } from "./byte-road";
 import type { Session } from "./devtools";
-import type { ToDocument } from "./page-runtime";
+import type { ToDocument } from "./in-page/bridge";
 
 export interface FrameDocument {
   context: number;

@@ -3,17 +3,10 @@ import type { ColourScheme } from "./desk";
 import type { Session } from "./devtools";
 import { answerFileChooser, type ChosenFile } from "./file-chooser";
 import { Guest, type GuestLook, setScheme } from "./guest";
+import { bridgeScript, type FromDocument, type ToDocument } from "./in-page/bridge";
+import type { KeyPress } from "./in-page/keyboard";
+import { type Crossing, pageScript } from "./in-page/page";
 import { type FrameDocument, PageDocuments } from "./page-documents";
-import {
-  bridgeRuntime,
-  type Crossing,
-  type FromDocument,
-  type KeyPress,
-  keyboard,
-  pageRuntime,
-  type ToDocument,
-  withoutBrowserCommands,
-} from "./page-runtime";
 import { guestOrigin, toBrowserAddress, toFileAddress } from "./page-server";
 import { signalSource } from "./signal";
 import type { Store } from "./store";
@@ -386,8 +379,7 @@ export class PageView {
       toPage: randomBytes(12).toString("hex"),
       windowed: this.store.windowed,
     };
-    const start = { platform: process.platform, args: this.look.startArgs ?? [] };
-    const bridge = `(${bridgeRuntime})(${JSON.stringify(crossing)}, ${JSON.stringify(start)}, ${this.look.bridgeScript ?? "null"}, ${keyboard})`;
+    const bridge = bridgeScript(crossing, this.look.startArgs ?? [], this.look.bridgeScript);
     await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
@@ -396,9 +388,7 @@ export class PageView {
       session.send("Runtime.addBinding", { name: "__ground", executionContextName: BRIDGE_WORLD }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { worldName: BRIDGE_WORLD, source: bridge }),
-      session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: `(${pageRuntime})(${JSON.stringify(crossing)}); (${withoutBrowserCommands})()`,
-      }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", { source: pageScript(crossing) }),
       session.send("Fetch.enable", {
         patterns: [{ urlPattern: "*", resourceType: "Document", requestStage: "Request" }],
       }),

@@ -3,7 +3,7 @@ import { basename, extname, join } from "node:path";
 import { type Browser, startBrowser } from "./browser";
 import type { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
-import type { Capture } from "./page-runtime";
+import type { Capture } from "./in-page/capture";
 import { isGuest, type PageServer, toBrowserAddress } from "./page-server";
 import { PageView, type Sender, type Size, type ViewLook } from "./page-view";
 import type { ScreenFacts } from "./screens";
