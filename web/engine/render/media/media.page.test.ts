@@ -1,5 +1,6 @@
 import "@engine/run/parts";
 import type { AudioClipDecoder } from "@engine/media/audio";
+import { shownPictureOf } from "@engine/media/decode";
 import { insertAssetIntoScene } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import {
@@ -22,7 +23,7 @@ import {
 import { updateLocalTimes } from "@engine/world/time";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber } from "../../media/testing/fixtures";
-import { detectSvgTint, ensureVideoDecoder, getImageDecoder, syncEntityMedia } from ".";
+import { detectSvgTint, ensureVideoDecoder, FrameSequenceDecoder, getImageDecoder, syncEntityMedia } from ".";
 
 const RATE = 48_000;
 const picture = { type: "IMAGE", width: 800, height: 600, mimeType: "image/png" } as const;
@@ -358,4 +359,19 @@ test("subtitles show the line of the moment in a film, from its first frame on",
     shown.push(Computed.chars[clip]);
   }
   expect(shown).toEqual(["hello world", "good night", ""]);
+});
+
+test("an effect that works out something for each picture hears when a folder of pictures shows another", async () => {
+  const { handle } = await fixtureAsset("picture.png", picture);
+  const names = ["walk_001.png", "walk_002.png"];
+  const directoryHandle = { values: () => names.map((name) => ({ ...handle, kind: "file", name })) };
+  const asset = { ...(await fixtureAsset("picture.png", picture)), type: "SEQUENCE", directoryHandle };
+  const decoder = new FrameSequenceDecoder(asset as unknown as AssetRecord, false);
+  const seen = new Set<number>();
+  for (const frame of [0, 1]) {
+    await decoder.seekTo(frame, 24);
+    seen.add(shownPictureOf(decoder.toBitmap()!));
+  }
+  decoder.dispose();
+  expect(seen.size).toBe(2);
 });
