@@ -4,6 +4,7 @@ export * from "./join-texts";
 export * from "./limit-signal";
 export * from "./numbers";
 export * from "./pause";
+export * from "./places";
 export * from "./project-caches";
 export * from "./results";
 export * from "./slots";

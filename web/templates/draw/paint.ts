@@ -1,5 +1,6 @@
 import { mayHaveAlpha } from "@engine/media/decode";
-import { canvasScaleOf, pictureForScale } from "@engine/render/paint";
+import { pictureForScale } from "@engine/render/media";
+import { canvasScaleOf } from "@engine/render/paint";
 import { imageHasTransparency, tintImage } from "@engine/world/templates";
 import { isStill, needsSmoothing } from "../slots/pictures";
 import { drawPlaceholder, isPlaceholderImage, type Placeholder } from "../slots/placeholders";

@@ -173,18 +173,17 @@ function drawPicture(
   h: number,
 ): boolean {
   const { ImageCrop, Paint, ScaleMode: mode } = world.components;
-  const picture =
-    Paint[fill] === PaintKind.IMAGE
-      ? getImageDecoder(world, fill)?.decoder.getBitmap(w, h)
-      : ensureVideoDecoder(world, fill)?.toBitmap();
+  const still = Paint[fill] === PaintKind.IMAGE ? getImageDecoder(world, fill)?.decoder : null;
+  const picture = still ? still.getBitmap(w, h) : ensureVideoDecoder(world, fill)?.toBitmap();
   if (!picture || !(picture.width > 0 && picture.height > 0)) return false;
+  const { width, height } = still ?? picture;
   const crop = ImageCrop[fill];
   if (mode[fill] === ScaleMode.CROP && isValidFillCrop(crop)) {
-    const { a, b, c, d, e, f } = fillCropMatrix(crop, w, h, picture.width, picture.height);
+    const { a, b, c, d, e, f } = fillCropMatrix(crop, w, h, width, height);
     ctx.transform(a, b, c, d, e, f);
-    ctx.drawImage(picture, 0, 0);
+    ctx.drawImage(picture, 0, 0, width, height);
   } else {
-    ctx.drawImage(picture, ...fitImageRect(mode[fill] ?? ScaleMode.FIT, picture.width, picture.height, w, h));
+    ctx.drawImage(picture, ...fitImageRect(mode[fill] ?? ScaleMode.FIT, width, height, w, h));
   }
   return true;
 }

@@ -1,3 +1,4 @@
+import { createPlaces } from "@engine/basics";
 import { type AssetRecord, listFramePictures } from "@engine/media/source";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
@@ -49,21 +50,7 @@ export async function whileImporting<T>(work: () => Promise<T>): Promise<T> {
 }
 
 /** A large photo takes some 150 MB while it is made smaller, and a folder may hold thousands. */
-const MOST_AT_ONCE = 8;
-let places = MOST_AT_ONCE;
-const waiting: (() => void)[] = [];
-
-async function inTurn<T>(work: () => Promise<T>): Promise<T> {
-  if (places > 0) places--;
-  else await new Promise<void>((begin) => waiting.push(begin));
-  try {
-    return await work();
-  } finally {
-    const next = waiting.shift();
-    if (next) next();
-    else places++;
-  }
-}
+const inTurn = createPlaces(8);
 
 /**
  * Imports files side by side, in their order. A folder comes as a folder of its name, with all that it holds, or as a film

@@ -1,8 +1,11 @@
+import { createPlaces, pause } from "@engine/basics";
 import { notePlayheadPicture } from "@engine/media/decode";
 import { type AssetRecord, noteMediaFault, readAssetFile } from "@engine/media/source";
-import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
+import { touchesCanvas } from "@engine/transforms";
+import { type EditorWorld, notePictureChange, parentOf, perWorld, queryEntities } from "@engine/world/core";
 import { decodeImageWithFallback } from "./image-decode";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
+import { closeStill, halvingsFor, keepHalved } from "./smaller";
 import { svgTintOf } from "./svg-tint";
 
 export interface ImageDecoder {
@@ -11,9 +14,15 @@ export interface ImageDecoder {
   readonly failed: boolean;
   /** A drawing of one colour, which can be shown in another. */
   readonly isTintable: boolean;
+  /** The picture's own size. Where there are many large ones, it may be held smaller. */
+  readonly width: number;
+  readonly height: number;
   init(): Promise<void>;
-  /** The size is that of the box to fill; pictures come as they are. */
-  getBitmap(width: number, height: number): ImageBitmap | HTMLImageElement | null;
+  /**
+   * The picture as it is held; the size is that of the box to fill. `scale` tells how many pixels are shown for each of the
+   * picture's own. If it is held too small for that, a finer one comes soon.
+   */
+  getBitmap(width: number, height: number, scale?: number): ImageBitmap | HTMLImageElement | null;
   dispose(): void;
 }
 
@@ -35,16 +44,34 @@ const decodePicture = (asset: AssetRecord): Promise<Picture> =>
   asset.mimeType === "image/svg+xml" ? decodeDrawing(asset) : decodeImageWithFallback(asset);
 
 function release(picture: Picture | null): void {
-  if (picture instanceof ImageBitmap) picture.close();
+  if (picture instanceof ImageBitmap) closeStill(picture);
 }
+
+/** Each takes its full size until it is there, however small it is held then. */
+const inTurn = createPlaces(4);
+/** Who zoomed in on a picture may have gone on to another one before its turn came. */
+const WISH_LASTS_MS = 1000;
+const RETRY_MS = 5000;
 
 class PictureDecoder implements ImageDecoder {
   failed = false;
   isTintable = false;
+  width: number;
+  height: number;
   private picture: Picture | null = null;
+  /** How often it was halved to be held as it is. */
+  private halvings = 0;
+  private refining: Promise<void> | null = null;
+  private finerWishedAt = 0;
   private disposed = false;
 
-  constructor(private readonly asset: AssetRecord) {}
+  constructor(
+    private readonly world: EditorWorld,
+    private readonly asset: AssetRecord,
+  ) {
+    this.width = asset.width ?? 0;
+    this.height = asset.height ?? 0;
+  }
 
   get assetId(): string {
     return this.asset.id;
@@ -58,10 +85,11 @@ class PictureDecoder implements ImageDecoder {
     // The same file's small pictures for lists and timeline come after it.
     notePlayheadPicture(this, true);
     try {
-      const [picture, { tintable }] = await Promise.all([decodePicture(this.asset), svgTintOf(this.asset)]);
+      const decode = async () => (this.disposed ? null : decodePicture(this.asset));
+      const decoded = isCrowded(this.world) ? inTurn(decode) : decode();
+      const [picture, { tintable }] = await Promise.all([decoded, svgTintOf(this.asset)]);
       this.isTintable = tintable;
-      if (this.disposed) release(picture);
-      else this.picture = picture;
+      this.hold(picture);
     } catch (error) {
       noteMediaFault(this.asset, "Error decoding image", error);
       this.failed = true;
@@ -70,8 +98,47 @@ class PictureDecoder implements ImageDecoder {
     notePictureChange();
   }
 
-  getBitmap(): Picture | null {
+  private hold(picture: Picture | null): void {
+    if (this.disposed) release(picture);
+    else if (picture) {
+      release(this.picture);
+      this.picture = picture;
+      this.halvings = 0;
+      this.width = picture.width;
+      this.height = picture.height;
+      makeRoom(this.world);
+    }
+  }
+
+  getBitmap(_width: number, _height: number, scale = 1): Picture | null {
+    if (scale > 0 && halvingsFor(scale) < this.halvings) {
+      this.finerWishedAt = performance.now();
+      this.refining ??= this.refine();
+    }
     return this.picture;
+  }
+
+  private async refine(): Promise<void> {
+    try {
+      const isWished = () => !this.disposed && performance.now() - this.finerWishedAt < WISH_LASTS_MS;
+      this.hold(await inTurn(async () => (isWished() ? decodePicture(this.asset) : null)));
+    } catch (error) {
+      noteMediaFault(this.asset, "Error decoding image", error);
+      await pause(RETRY_MS);
+    }
+    this.refining = null;
+    notePictureChange();
+  }
+
+  get heldPixels(): number {
+    return this.picture instanceof ImageBitmap ? this.picture.width * this.picture.height : 0;
+  }
+
+  /** Goes on holding only the picture halved so often. */
+  shrink(halvings: number): void {
+    if (!(this.picture instanceof ImageBitmap) || halvings <= this.halvings) return;
+    this.picture = keepHalved(this.picture, halvings - this.halvings);
+    this.halvings = halvings;
   }
 
   dispose(): void {
@@ -103,17 +170,23 @@ function base64(bytes: Uint8Array): string {
 
 interface SharedEntry {
   asset: AssetRecord;
-  decoder: ImageDecoder;
+  decoder: PictureDecoder;
   initPromise: Promise<void>;
   refs: number;
+  /** The largest scale at which it was last shown; 0 when it never was. */
+  shownScale: number;
+  /** Whether it was shown since `makeRoom`. */
+  isShown: boolean;
 }
 
 /** One decoded picture for every asset of a world, however many layers paint it. */
 const sharedByWorld = perWorld(() => ({ entries: new Map<string, SharedEntry>(), pixels: 0 }));
 type SharedPictures = ReturnType<typeof sharedByWorld>;
 
-/** What pictures may take that aren't shown soon, at 4 bytes a pixel: ten large photos, or a thousand small pictures. */
-const COMMON_PIXELS = 128_000_000;
+/** What pictures may take beside those that are shown soon, at 4 bytes a pixel: ten large photos, or a thousand small ones. */
+export const pictureRoom = { pixels: 128_000_000 };
+/** Out of view, a photo stays this wide or high at least. */
+const LEAST_SIDE = 256;
 
 const pixelsOf = ({ width = 0, height = 0 }: AssetRecord) => width * height;
 
@@ -121,7 +194,47 @@ const pixelsOf = ({ width = 0, height = 0 }: AssetRecord) => width * height;
 export function hasRoomForPicture(world: EditorWorld, eid: number): boolean {
   const { entries, pixels } = sharedByWorld(world);
   const asset = assetOf(world, eid);
-  return pixels + (asset && !entries.has(asset.id) ? pixelsOf(asset) : 0) <= COMMON_PIXELS;
+  return pixels + (asset && !entries.has(asset.id) ? pixelsOf(asset) : 0) <= pictureRoom.pixels;
+}
+
+/** Whether the pictures would take more, each held in its own size. */
+const isCrowded = (world: EditorWorld): boolean => sharedByWorld(world).pixels > pictureRoom.pixels;
+
+/** The pictures that only layers outside the view have. */
+function picturesOutOfView(world: EditorWorld): Set<SharedEntry> {
+  const { Computed, ImageDecoder } = world.components;
+  const users = new Map<SharedEntry, number>();
+  for (const fill of queryEntities(world, [ImageDecoder])) {
+    const entry = heldDecoder<SharedImageDecoderHandle>(world, fill, "ImageDecoder")?.entry;
+    const layer = parentOf(world, fill);
+    // What is shown at another time comes back as it was.
+    if (!entry || layer === null || Computed.visibility[layer] !== 1 || touchesCanvas(world, layer)) continue;
+    users.set(entry, (users.get(entry) ?? 0) + 1);
+  }
+  return new Set([...users].filter(([entry, count]) => entry.refs === count).map(([entry]) => entry));
+}
+
+/**
+ * A board of photos would end the page, with some 50 MB each. When they take too much, those out of view are held small,
+ * then the others as large as they are shown. Films are drawn from whole ones.
+ */
+function makeRoom(world: EditorWorld): void {
+  if (world.mode !== "realtime" || !isCrowded(world)) return;
+  const entries = [...sharedByWorld(world).entries.values()].filter(({ decoder }) => decoder.heldPixels > 0);
+  let pixels = entries.reduce((sum, { decoder }) => sum + decoder.heldPixels, 0);
+  if (pixels <= pictureRoom.pixels) return;
+  const outOfView = picturesOutOfView(world);
+  entries.sort((a, b) => Number(outOfView.has(b)) - Number(outOfView.has(a)));
+  for (const entry of entries) {
+    const { decoder, isShown, shownScale } = entry;
+    entry.isShown = false;
+    const least = LEAST_SIDE / Math.max(decoder.width, decoder.height);
+    const scale = isShown || !outOfView.has(entry) ? shownScale : least;
+    if (pixels <= pictureRoom.pixels || !scale) continue;
+    pixels -= decoder.heldPixels;
+    decoder.shrink(halvingsFor(Math.max(scale, least)));
+    pixels += decoder.heldPixels;
+  }
 }
 
 class SharedImageDecoderHandle implements ImageDecoder {
@@ -148,12 +261,25 @@ class SharedImageDecoderHandle implements ImageDecoder {
     return this.entry.decoder.isTintable;
   }
 
+  get width(): number {
+    return this.entry.decoder.width;
+  }
+
+  get height(): number {
+    return this.entry.decoder.height;
+  }
+
   init(): Promise<void> {
     return this.entry.initPromise;
   }
 
-  getBitmap(width: number, height: number): ImageBitmap | HTMLImageElement | null {
-    return this.entry.decoder.getBitmap(width, height);
+  getBitmap(width: number, height: number, scale = 1): ImageBitmap | HTMLImageElement | null {
+    const { entry } = this;
+    if (scale > 0) {
+      entry.shownScale = entry.isShown ? Math.max(entry.shownScale, scale) : scale;
+      entry.isShown = true;
+    }
+    return entry.decoder.getBitmap(width, height, scale);
   }
 
   dispose(): void {
@@ -196,10 +322,10 @@ export function openPicture(
   let entry = shared.entries.get(asset.id);
   // Its file was exchanged, or came only now: who still holds the old picture lets go of it by themselves.
   if (entry?.asset !== asset) {
-    const decoder = new PictureDecoder(asset);
-    entry = { asset, decoder, initPromise: decoder.init(), refs: 0 };
-    shared.entries.set(asset.id, entry);
     shared.pixels += pixelsOf(asset);
+    const decoder = new PictureDecoder(world, asset);
+    entry = { asset, decoder, initPromise: decoder.init(), refs: 0, shownScale: 0, isShown: false };
+    shared.entries.set(asset.id, entry);
   }
   entry.refs += 1;
   return { decoder: new SharedImageDecoderHandle(entry, shared), initPromise: entry.initPromise };

@@ -5,6 +5,7 @@ export { getImageDecoder, type ImageDecoder, openPicture } from "./image";
 export { decodeImageWithFallback } from "./image-decode";
 export { refreshAssetMedia, refreshAssetTiming, refreshMediaBinding, releaseDecoders } from "./release";
 export { FrameSequenceDecoder, getSequenceDecoder } from "./sequence";
+export { pictureForScale } from "./smaller";
 export { type SurfaceSound, surfaceSoundOf } from "./surface-sound";
 export { detectSvgTint, type SvgTint, svgTintOf } from "./svg-tint";
 export {

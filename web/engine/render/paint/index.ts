@@ -58,7 +58,6 @@ export {
   shaderSourceOf,
 } from "./shader-fill";
 export { drawDropShadows, drawInnerShadows } from "./shadows";
-export { pictureForScale } from "./smaller";
 export { applyTextStrokeStyle, drawStrokes, hasStrokeSides, strokeWidthOf } from "./strokes";
 export {
   BLEND_OPERATIONS,

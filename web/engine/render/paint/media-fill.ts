@@ -1,12 +1,17 @@
 import { createSlots } from "@engine/basics";
 import { awaitedPictureOf, isFileAwaited } from "@engine/media/source";
-import { ensureVideoDecoder, getImageDecoder, getSequenceDecoder } from "@engine/render/media";
+import {
+  ensureVideoDecoder,
+  getImageDecoder,
+  getSequenceDecoder,
+  type ImageDecoder,
+  pictureForScale,
+} from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
 import { fillCropMatrix, isValidFillCrop } from "./crop";
 import { fitImageRect, type Rect } from "./fit";
 import type { Outline } from "./outline";
-import { pictureForScale } from "./smaller";
 import { canvasScaleOf, type DrawContext } from "./style";
 import { getTintedImage } from "./tint";
 
@@ -15,6 +20,7 @@ export type Picture = (ImageBitmap | HTMLImageElement | HTMLCanvasElement | Offs
   width: number;
   height: number;
 };
+export type Size = Pick<Picture, "width" | "height">;
 
 /** Fills a shape whose file can't be decoded. */
 export const FAILED_MEDIA_COLOR = "#5C2828";
@@ -33,7 +39,7 @@ function cropMatrixOf(
   paint: number,
   width: number,
   height: number,
-  picture: Picture,
+  picture: Size,
 ): Affine | null {
   const { ImageCrop, ScaleMode: mode } = world.components;
   if (mode[paint] !== ScaleMode.CROP || !hasComponent(world, paint, ImageCrop)) return null;
@@ -47,7 +53,7 @@ export function shaderSourceRect(
   paint: number,
   width: number,
   height: number,
-  picture: Picture,
+  picture: Size,
 ): Rect {
   const crop = cropMatrixOf(world, paint, width, height, picture);
   if (!crop)
@@ -73,15 +79,15 @@ export function drawPictureFill(
   const { AssetId, Color, Computed, Paint, WorldTransform } = world.components;
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
-  let picture: Picture | null = null;
+  let picture: Picture | ImageDecoder | null = null;
   let failed = false;
   let quality: ImageSmoothingQuality | null = null;
   let tint: number | null = null;
 
   if (Paint[fill] === PaintKind.IMAGE) {
     const decoder = getImageDecoder(world, fill)?.decoder;
-    picture = (decoder?.getBitmap(width, height) as Picture | null | undefined) ?? null;
     failed = decoder?.failed === true;
+    if (decoder && !failed) picture = decoder;
     if (decoder?.isTintable && hasComponent(world, fill, Color)) tint = Computed.color[fill] ?? Color[fill];
   } else if (Paint[fill] === PaintKind.VIDEO) {
     const decoder = ensureVideoDecoder(world, fill);
@@ -115,7 +121,7 @@ function drawPicture(
   ctx: DrawContext,
   fill: number,
   outline: Outline,
-  picture: Picture,
+  picture: Picture | ImageDecoder,
   width: number,
   height: number,
   tint: number | null,
@@ -135,15 +141,19 @@ function drawPicture(
         width,
         height,
       );
-  let source: Picture = picture;
-  if (tint !== null) {
+  const take = (scale: number) =>
+    "getBitmap" in picture ? (picture.getBitmap(width, height, scale) as Picture | null) : picture;
+  let source = tint === null ? null : take(0);
+  if (source && tint !== null) {
     const across = crop ? Math.hypot(crop.a, crop.b) : 1;
     const down = crop ? Math.hypot(crop.c, crop.d) : 1;
-    source = getTintedImage(ctx, picture, tint, shownWidth * across, shownHeight * down) ?? picture;
+    source = getTintedImage(ctx, source, tint, shownWidth * across, shownHeight * down);
   }
   if (crop) ctx.transform(crop.a, crop.b, crop.c, crop.d, crop.e, crop.f);
+  const scale = (shownWidth / picture.width) * canvasScaleOf(ctx);
+  source ??= take(scale);
   if (world.components.Paint[fill] === PaintKind.IMAGE && source instanceof ImageBitmap)
-    source = pictureForScale(source, (shownWidth / source.width) * canvasScaleOf(ctx));
-  ctx.drawImage(source, x, y, shownWidth, shownHeight);
+    source = pictureForScale(source, (picture.width / source.width) * scale);
+  if (source) ctx.drawImage(source, x, y, shownWidth, shownHeight);
   ctx.restore();
 }

@@ -3,7 +3,7 @@ import { velkPerfCount } from "@engine/render/loop";
 import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import type { Rect } from "./fit";
-import { type Picture, shaderSourceRect } from "./media-fill";
+import { type Picture, type Size, shaderSourceRect } from "./media-fill";
 import type { Outline } from "./outline";
 import type { DrawContext } from "./style";
 
@@ -65,19 +65,22 @@ export function shaderSourceOf(
   paint: number,
   width: number,
   height: number,
-): { source: Picture; width: number; height: number } | null {
+): { source: Picture; width: number; height: number; ownSize: Size } | null {
   const kind = world.components.Paint[paint];
   let source: Picture | null = null;
+  let ownSize: Size | null = null;
   if (kind === PaintKind.IMAGE) {
-    source = (getImageDecoder(world, paint)?.decoder.getBitmap(width, height) as Picture | null) ?? null;
-    if (typeof HTMLImageElement !== "undefined" && source instanceof HTMLImageElement) {
+    const decoder = getImageDecoder(world, paint)?.decoder;
+    source = (decoder?.getBitmap(width, height) as Picture | null | undefined) ?? null;
+    if (source instanceof ImageBitmap) ownSize = decoder!;
+    else if (typeof HTMLImageElement !== "undefined" && source instanceof HTMLImageElement) {
       source = upscaleImageForShader(source, width, height) ?? source;
     }
   } else if (kind === PaintKind.VIDEO) {
     velkPerfCount("video");
     source = (ensureVideoDecoder(world, paint)?.toBitmap() as Picture | null) ?? null;
   }
-  return source && { source, width: source.width, height: source.height };
+  return source && { source, width: source.width, height: source.height, ownSize: ownSize ?? source };
 }
 
 const isPicture = (world: EditorWorld, paint: number) =>
@@ -129,7 +132,7 @@ export function drawShaderFill(
       picture?.source ?? null,
       picture?.width ?? 1,
       picture?.height ?? 1,
-      picture ? shaderSourceRect(world, below, width, height, picture.source) : [0, 0, width, height],
+      picture ? shaderSourceRect(world, below, width, height, picture.ownSize) : [0, 0, width, height],
       (Computed.localTime[eid] ?? 0) / (world.frameRate || 30),
       shaderFills.shaders.uniformsOf(world, eid, paint),
     );

@@ -38,7 +38,7 @@ function covers(world: EditorWorld, eid: number, fill: number): boolean {
   if (kind !== PaintKind.IMAGE && kind !== PaintKind.VIDEO) return true;
   const [across, down] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
   if (kind === PaintKind.IMAGE) {
-    const picture = getImageDecoder(world, fill)?.decoder.getBitmap(across, down) as
+    const picture = getImageDecoder(world, fill)?.decoder.getBitmap(across, down, 0) as
       | Picture
       | null
       | undefined;

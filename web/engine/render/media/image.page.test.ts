@@ -1,0 +1,83 @@
+import { addShape, createStage } from "@engine/render/draw/stage";
+import { addAsset } from "@engine/render/offline/testing";
+import {
+  appendChild,
+  createEntity,
+  type EditorWorld,
+  PaintKind,
+  ScaleMode,
+  setComponent,
+} from "@engine/world/core";
+import { afterEach, expect, test, vi } from "vitest";
+import { getImageDecoder, pictureRoom } from "./image";
+
+const room = pictureRoom.pixels;
+afterEach(() => {
+  pictureRoom.pixels = room;
+});
+
+const SIDE = 800;
+
+async function photo(hue: number): Promise<File> {
+  const canvas = new OffscreenCanvas(SIDE, SIDE);
+  const context = canvas.getContext("2d")!;
+  for (let y = 0; y < SIDE; y += 5) {
+    context.fillStyle = `hsl(${hue + y / 10} 80% ${y % 2 ? 30 : 60}%)`;
+    context.fillRect((y * 7) % 400, y, 400, 5);
+  }
+  return new File([await canvas.convertToBlob({ type: "image/png" })], `${hue}.png`, { type: "image/png" });
+}
+
+function addPhoto(world: EditorWorld, file: File, x: number): number {
+  const { AssetId, Paint, ScaleMode: mode } = world.components;
+  const layer = addShape(world, { x, width: 100, height: 100 });
+  const fill = createEntity(world);
+  setComponent(world, fill, Paint, PaintKind.IMAGE);
+  setComponent(world, fill, AssetId, addAsset(world, file, { width: SIDE, height: SIDE }));
+  setComponent(world, fill, mode, ScaleMode.FIT);
+  appendChild(world, fill, layer);
+  return fill;
+}
+
+/** A row of six photos, each shown with an eighth of its width. */
+async function createBoard() {
+  const stage = await createStage(600, 100);
+  const { world, draw } = stage;
+  const files = await Promise.all([0, 60, 120, 180, 240, 300].map(photo));
+  const fills = files.map((file, at) => addPhoto(world, file, at * 100));
+  const widths = () =>
+    fills.map((fill) => getImageDecoder(world, fill)!.decoder.getBitmap(1, 1, 0)?.width ?? 0);
+  const look = (x: number, zoom: number) => {
+    world.camera = { a: zoom, b: 0, c: 0, d: zoom, e: -x * zoom, f: 0 };
+    draw();
+    return world.ctx!.getImageData(0, 0, 600, 100).data.join();
+  };
+  look(0, 1);
+  await vi.waitFor(() => {
+    look(0, 1);
+    expect(widths()).not.toContain(0);
+  });
+  return { ...stage, fills, widths, look };
+}
+
+test("many photos take little more than what is seen of them, and look as they do by themselves", async () => {
+  const whole = await createBoard();
+  expect(whole.widths()).toEqual(Array(6).fill(SIDE));
+  const far = whole.look(0, 1);
+  const near = whole.look(200, 6);
+
+  pictureRoom.pixels = 2 * SIDE * SIDE;
+  const { widths, look } = await createBoard();
+  const held = () => widths().reduce((sum, width) => sum + width * width, 0);
+  expect(held()).toBeLessThan(pictureRoom.pixels + 1);
+  expect(look(0, 1)).toBe(far);
+
+  // The first picture after zooming in is coarse, but none is missing.
+  look(200, 6);
+  await vi.waitFor(() => expect(look(200, 6) === near).toBe(true));
+  for (const x of [0, 100, 200, 300, 400, 500]) {
+    await vi.waitFor(() => expect(look(x, 6) === whole.look(x, 6)).toBe(true));
+    expect(held()).toBeLessThan(pictureRoom.pixels + SIDE * SIDE);
+  }
+  await vi.waitFor(() => expect(look(0, 1) === far).toBe(true));
+});
