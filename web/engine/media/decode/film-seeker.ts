@@ -228,8 +228,8 @@ export class FilmSeeker implements FrameTaker {
     if (this.isPassedOver(picture, frame)) return;
     cache.want(this.displayFrame, !this.playing && !this.isStandIn(frame));
     cache.insert(picture, frame);
-    this.noteNewPicture();
     if (this.pendingScrub.delete(frame)) this.displayFrame = frame;
+    this.noteNewPicture();
   }
 
   filmEnded(unchangedSince: number): void {

@@ -3,7 +3,10 @@ import { afterEach, describe, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber, pixelAt } from "../testing/fixtures";
 import { FrameCacheAtlas } from "./atlas";
 import { VideoExportSource } from "./export";
+import { FilmCanvas } from "./film-canvas";
 import { filmPictures } from "./film-pictures";
+import { FilmSeeker } from "./film-seeker";
+import { FrameTimes } from "./frame-times";
 import { VideoPreviewSource } from "./preview";
 
 const film = { width: 320, height: 180, frameRate: 30, duration: 10 };
@@ -60,6 +63,23 @@ describe("the picture at the playhead", () => {
     };
     await vi.waitFor(() => expect(scrub()).toBe(180), { interval: 40 });
     await shows(source, source.currentFrame);
+  });
+
+  test("while scrubbing is a key frame as soon as that is decoded", async () => {
+    const cache = new FrameCacheAtlas({ pixels: 16, count: 30 });
+    const screen = new FilmCanvas();
+    const seeker = new FilmSeeker(new FrameTimes(30), cache, screen);
+    // As a graphics card or a film with transparency gives them: small at once.
+    const picture = await createImageBitmap(new ImageData(4, 4));
+    const decode = (frame: number) => seeker.frameCallback(picture, frame, null);
+    seeker.showFrame(10);
+    decode(10);
+    screen.show(cache.findTile(10)!);
+    screen.isDirty = false;
+    seeker.pendingScrub.add(180);
+    decode(180);
+    cache.dispose();
+    expect([seeker.displayFrame, screen.isDirty]).toEqual([180, true]);
   });
 
   test("never stands for frames that a broken-off reading left out", async () => {
