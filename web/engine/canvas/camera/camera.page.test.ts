@@ -1,6 +1,6 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { attachComponent, EditorTool } from "@engine/world/core";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { cardToScreenQuad, screenToViewCanvasPoint } from ".";
 
 let canvasTest: CanvasTest;
@@ -52,7 +52,9 @@ test("the view follows the hand, the held space bar and the middle button", () =
   key("keydown", " ");
   pointer("pointerdown", 150, 150);
   pointer("pointermove", 140, 150);
+  const saving = vi.spyOn(world.store.worldState, "schedule");
   key("keyup", " ");
+  expect(saving).toHaveBeenCalled();
   // Letting go of the key ends the pan, though the button is still down.
   pointer("pointermove", 0, 0);
   pointer("pointerup", 0, 0);

@@ -113,7 +113,7 @@ export function createCameraController(world: EditorWorld) {
   }
 
   function onKeyUp(event: KeyboardEvent): void {
-    if (event.key === " ") hand.leave();
+    if (event.key === " ") hand.end();
     // A page that is still being loaded may have taken its canvas away for a moment.
     if (canvas?.isConnected && world.selection.tool !== EditorTool.HAND) world.cursor.update("default");
   }
