@@ -1,4 +1,3 @@
-import type { GenerationRatio, Upscaler } from "@contracts/generation";
 import { pause } from "@engine/basics";
 import { currentUser, mayReachService } from "@engine/cloud";
 import { createStudioApiError, VOICES } from "@engine/cloud/studio";
@@ -8,27 +7,11 @@ import type { EditorWorld } from "@engine/world/core";
 import {
   createGenerationService,
   isRetryableGenerationError,
+  type NewGeneration,
   REFERENCE_TYPES,
 } from "../creations/jobs/client";
 
-export interface GenerationRequest {
-  mode: "image" | "video" | "voice";
-  model: string;
-  prompt: string;
-  aspectRatio?: GenerationRatio;
-  resolution?: string;
-  duration?: number;
-  generateAudio?: boolean;
-  voice?: string;
-  count?: number;
-  images?: string[];
-  startFrame?: string;
-  endFrame?: string;
-  upscaleFactor?: number;
-  upscaler?: Upscaler;
-  /** By which the same can be made again. */
-  config?: Record<string, unknown>;
-}
+export type GenerationRequest = NewGeneration & { mode: "image" | "video" | "voice"; prompt: string };
 
 export interface GenerationResult {
   generationId: string;
@@ -103,9 +86,7 @@ export async function requestGeneration(
   const giveUpAt = Date.now() + LONGEST_MS;
   const voice = VOICES.find(({ value }) => value === request.voice)?.label;
   const sent = { ...request, ...(request.voice !== undefined && { voice }) };
-  const { generationId } = await insist(world, () =>
-    service.start(sent as Parameters<typeof service.start>[0], name),
-  );
+  const { generationId } = await insist(world, () => service.start(sent, name));
   onStarted?.(generationId);
   while (Date.now() < giveUpAt) {
     await pause(ASK_EVERY_MS);

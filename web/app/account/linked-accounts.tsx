@@ -3,7 +3,7 @@ import {
   disconnectProvider,
   hasPasswordSignIn,
   knownProviders,
-  readServiceStatus,
+  knowServiceStatus,
   type SignInProvider,
 } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
@@ -27,7 +27,7 @@ export function LinkedAccountsSection() {
     !!auth.user()?.identities?.some((identity) => identity.provider === provider.id);
   const shown = () =>
     PROVIDERS.filter((provider) => knownProviders()?.includes(provider.id) || isLinked(provider));
-  onMount(() => knownProviders() ?? void readServiceStatus());
+  onMount(knowServiceStatus);
 
   async function disconnect({ id, label }: Provider) {
     const { error } = await disconnectProvider(id);

@@ -1,5 +1,6 @@
 import type { CaptionStatus } from "@engine/captions/speech";
-import { canTranscribe, readMakers } from "@engine/cloud/studio";
+import { knowServiceStatus } from "@engine/cloud";
+import { canTranscribe } from "@engine/cloud/studio";
 import { useLiveValue } from "@engine/live";
 import { addAssetLayer, createAssetLayer } from "@engine/media/import/insert";
 import { notices } from "@engine/page";
@@ -28,7 +29,7 @@ export function useAutoCaptions() {
   const hasTalk = createMemo(
     () => selected() !== "" && selectedScenes(world).some((one) => sceneHasAudio(world, one)),
   );
-  createEffect(() => hasTalk() && void readMakers());
+  createEffect(() => hasTalk() && void knowServiceStatus());
 
   async function generate(scene: number): Promise<void> {
     try {

@@ -4,11 +4,11 @@ import {
   type GenerationSettings,
   REFUSED,
 } from "@ai/generation";
+import { knowServiceStatus } from "@engine/cloud";
 import {
   findGenerationModel,
   imageModels,
   isDrawnByVelk,
-  readMakers,
   takesEndFrame,
   takesReferenceImages,
   takesStartFrame,
@@ -35,7 +35,7 @@ export function createPromptRequest(world: EditorWorld) {
   const set = (patch: Patch) => setSettings((now) => ({ ...now, ...patch }) as GenerationSettings);
 
   const model = () => findGenerationModel(settings().model);
-  void readMakers();
+  void knowServiceStatus();
   // Whoever makes things here may not have the model of an earlier time.
   createEffect(() => {
     const { mode } = settings();

@@ -100,27 +100,39 @@ export async function askBackend<T>(
   }
 }
 
-export const askForStatus = (): Promise<Answer<Partial<ServiceStatus>>> => askBackend("/status");
+const [status, setStatus] = createSignal<Partial<ServiceStatus> | null>(null, {
+  equals: (before, now) => JSON.stringify(before) === JSON.stringify(now),
+});
+/** What the service has said of itself; null until it has. Reactive. */
+export const serviceStatus = status;
 
-const [providers, setProviders] = createSignal<readonly string[] | null>(null);
-/** Names of the other accounts by which people can sign in; null until a service has said so. Reactive. */
-export const knownProviders = providers;
-
-const [mails, setMails] = createSignal(true);
-/** Whether mails leave the service. Otherwise they lie in its outbox, for whoever has started it. Reactive. */
-export const sendsMails = mails;
+let asking: Promise<Answer<Partial<ServiceStatus>>> | undefined;
 
 /** Finds out whether there is a service, and what it offers. */
-export async function readServiceStatus(): Promise<void> {
-  const { data } = await askForStatus();
-  if (!data) return;
-  if (data.configured === false) return void setTrouble("not_configured");
-  setMails(data.mails !== false);
-  setProviders(data.providers ?? []);
+export function readServiceStatus(): Promise<Answer<Partial<ServiceStatus>>> {
+  asking ??= askBackend<Partial<ServiceStatus>>("/status").then((answer) => {
+    asking = undefined;
+    if (answer.data) setStatus(answer.data);
+    if (answer.data?.configured === false) setTrouble("not_configured");
+    return answer;
+  });
+  return asking;
 }
+
+/** The same for whoever can go by what the service has said before. */
+export async function knowServiceStatus(): Promise<void> {
+  if (!status()) await readServiceStatus();
+}
+
+/** Names of the other accounts by which people can sign in; null until a service has said so. Reactive. */
+export const knownProviders = (): readonly string[] | null =>
+  status()?.configured === false ? null : status() && (status()!.providers ?? []);
+
+/** Whether mails leave the service. Otherwise they lie in its outbox, for whoever has started it. Reactive. */
+export const sendsMails = (): boolean => status()?.mails !== false;
 
 /** Whether a service stands behind the pages, where asking for what isn't there would fail. One out of reach does. */
 export async function hasService(): Promise<boolean> {
-  if (!providers() && trouble() !== "not_configured") await readServiceStatus();
+  if (trouble() !== "not_configured") await knowServiceStatus();
   return trouble() !== "not_configured";
 }

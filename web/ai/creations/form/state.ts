@@ -1,4 +1,5 @@
-import { findGenerationModel, imageModels, readMakers, videoModels } from "@engine/cloud/studio";
+import { knowServiceStatus } from "@engine/cloud";
+import { findGenerationModel, imageModels, videoModels } from "@engine/cloud/studio";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import {
@@ -29,7 +30,7 @@ export function createFormState(ownerId: string, mode: () => GenerationMode) {
   createEffect(() => isRestored() && keepDrafts(ownerId, drafts(), attached.attachments()));
   createEffect(() => isRestored() && keepPictures(ownerId, attached.attachments()));
 
-  void readMakers();
+  void knowServiceStatus();
   // Whoever makes things here may not have the model of an earlier time.
   createEffect(() => {
     for (const [mode, [first]] of [["image", imageModels()] as const, ["video", videoModels()] as const]) {

@@ -9,15 +9,9 @@ import {
 } from "@contracts/generations";
 import { beginReference } from "@contracts/uploads";
 import { serviceOrigin } from "@engine/cloud";
-import { fetchStudioApi, findGenerationModel, type ProcedureError } from "@engine/cloud/studio";
+import { ask, findGenerationModel, StudioApiError } from "@engine/cloud/studio";
 import { straightenJpegOrientation } from "./orientation";
-import {
-  type GenerationInput,
-  type GenerationJob,
-  type GenerationOutput,
-  parseStoredJob,
-  readKnownSettings,
-} from "./record";
+import { type GenerationJob, type GenerationOutput, parseStoredJob, readKnownSettings } from "./record";
 
 const GENERATION_ID = /^[\da-f-]{36}$/i;
 /** What models take as pictures to go by. */
@@ -58,10 +52,17 @@ function failureSentence(status: number, code?: string): string {
   return "The service couldn’t do this. Check the settings and try again.";
 }
 
-const refusal = ({ status, body }: { status: number; body: { error?: unknown } }) => {
-  const code = typeof body.error === "string" ? body.error : undefined;
+/** What the service has refused, in words for the person. What never came to an answer stays as it is. */
+function explain(error: unknown): unknown {
+  if (!(error instanceof StudioApiError)) return error;
+  const { kind, status, detail } = error;
+  if (!status) {
+    const isSignedOut = kind === "unauthenticated";
+    return isSignedOut ? new ProductionApiError("Sign in to generate.", 401, "unauthorized") : error;
+  }
+  const code = typeof detail?.error === "string" ? detail.error : undefined;
   return new ProductionApiError(failureSentence(status, code), status, code);
-};
+}
 
 /** Whether the same request may be sent again: nobody can say that it was refused. */
 export function isRetryableGenerationError(error: unknown): boolean {
@@ -121,20 +122,19 @@ export type PollAnswer =
   | { status: "failed"; error: string }
   | { status: "completed"; outputs: GenerationOutput[]; madeBy?: string; completedAt?: string };
 
+/** What somebody wants made. */
+export type NewGeneration = Omit<Question<typeof startGeneration>["body"], "clientRequestId">;
+
 /** The generation service, as the person whose page this is. */
 export function createGenerationService(ownerId: string) {
-  const request = async <E extends Endpoint>(endpoint: E, question: Question<E>, signal?: AbortSignal) => {
-    try {
-      return await fetchStudioApi(endpoint, question, { ownerId, signal });
-    } catch (error) {
-      if ((error as Partial<ProcedureError>).data?.code !== "UNAUTHORIZED") throw error;
-      throw new ProductionApiError("Sign in to generate.", 401, "unauthorized");
-    }
-  };
+  const request = <E extends Endpoint>(endpoint: E, question: Question<E>, signal?: AbortSignal) =>
+    ask(endpoint, { ...question, ownerId, signal }).catch((error) => {
+      throw explain(error);
+    });
 
   return {
     /** Starts a generation, or finds the one that this request has started before. */
-    async start(input: GenerationInput, clientRequestId: string): Promise<{ generationId: string }> {
+    async start(input: NewGeneration, clientRequestId: string): Promise<{ generationId: string }> {
       const { count, aspectRatio, ...rest } = input;
       const isShapedByFrame = input.startFrame && !findGenerationModel(input.model)?.framesKeepAspect;
       const body = {
@@ -143,11 +143,7 @@ export function createGenerationService(ownerId: string) {
         ...(input.mode === "image" && { count }),
         ...(!isShapedByFrame && { aspectRatio }),
       };
-      const answer = await request(startGeneration, { body });
-      const { generation_id: generationId } = answer.body;
-      const isAccepted = answer.status === 200 || answer.status === 202;
-      if (!isAccepted || !generationId) throw refusal(answer);
-      return { generationId };
+      return { generationId: (await request(startGeneration, { body })).generation_id };
     },
 
     async poll(generationId: string, signal?: AbortSignal): Promise<PollAnswer> {
@@ -155,8 +151,7 @@ export function createGenerationService(ownerId: string) {
         throw new ProductionApiError("This generation ID is invalid.", 400, "invalid_generation");
       }
       const answer = await request(readGeneration, { path: { id: generationId } }, signal);
-      if (answer.status !== 200) throw refusal(answer);
-      const { status, error, completed_at: completedAt } = answer.body;
+      const { status, error, completed_at: completedAt } = answer;
       if (status === "pending") return { status };
       if (status === "failed") {
         return { status, error: error?.slice(0, 500) || "Generation failed. Nothing was charged." };
@@ -164,29 +159,24 @@ export function createGenerationService(ownerId: string) {
       if (status !== "completed") {
         throw new ProductionApiError("The generation returned an unknown status.", 502, "invalid_status");
       }
-      const outputs = readOutputs(answer.body);
+      const outputs = readOutputs(answer);
       if (outputs.length === 0) {
         return { status: "failed", error: "Generation finished without a supported media output." };
       }
-      return { status, outputs, ...readMaker(answer.body.made_by), ...(completedAt && { completedAt }) };
+      return { status, outputs, ...readMaker(answer.made_by), ...(completedAt && { completedAt }) };
     },
 
-    async remove(generationId: string): Promise<void> {
-      const answer = await request(removeGeneration, { path: { id: generationId } });
-      if (answer.status !== 200) throw refusal(answer);
-    },
+    remove: (generationId: string): Promise<void> =>
+      request(removeGeneration, { path: { id: generationId } }),
 
     /** One page of what the account has made, the newest first; null where the service keeps no history. */
     async history(cursor: string | null, signal?: AbortSignal) {
       const query = { mode: "all" as const, limit: PAGE_SIZE, ...(cursor && { cursor }) };
-      const answer = await request(listGenerations, { query }, signal);
-      if (answer.status === 404 || answer.status === 501) return null;
-      const { items, nextCursor } = answer.body;
-      if (answer.status !== 200 || !items) throw refusal(answer);
-      return {
-        items: items.flatMap((item) => normalizeServerJob(item) ?? []),
-        nextCursor: nextCursor ?? null,
-      };
+      const page = await request(listGenerations, { query }, signal).catch((error) => {
+        if (error instanceof ProductionApiError && [404, 501].includes(error.status)) return null;
+        throw error;
+      });
+      return page && { ...page, items: page.items.flatMap((item) => normalizeServerJob(item) ?? []) };
     },
 
     /** Puts a picture where the service reads it, upright, and answers its address. */
@@ -207,9 +197,7 @@ export function createGenerationService(ownerId: string) {
       const { file } = upright;
       check(file);
       const body = { id: crypto.randomUUID(), contentType: file.type };
-      const answer = await request(beginReference, { body }, signal);
-      const { uploadUrl, fileRef } = answer.body;
-      if (answer.status !== 200 || !uploadUrl || !fileRef) throw refusal(answer);
+      const { uploadUrl, fileRef } = await request(beginReference, { body }, signal);
       const { object } = fileRef;
       const target = URL.canParse(uploadUrl) ? new URL(uploadUrl) : null;
       const own = new URL(serviceOrigin());

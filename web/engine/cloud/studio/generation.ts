@@ -1,10 +1,10 @@
-import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import type { AnswerTo } from "@contracts/endpoint";
 import { hearVoice, readGeneration } from "@contracts/generations";
 import { beginReference } from "@contracts/uploads";
-import { addressOf, requestOf } from "../request";
 import { serviceOrigin } from "../service";
-import { askForResponse } from "./ask";
-import { type StudioApiError, type StudioRequest, studioAccessToken } from "./studio-api";
+import { currentUser } from "../session";
+import { ask, askForResponse } from "./ask";
+import { StudioApiError } from "./studio-api";
 
 /** What callers of remote procedures know as a failure. */
 export interface ProcedureError extends Error {
@@ -16,37 +16,6 @@ const INTERNAL_RPC_ERROR = -32603;
 
 export const createStudioApiError = (message: string, code: string, httpStatus: number): ProcedureError =>
   Object.assign(new Error(message), { code: INTERNAL_RPC_ERROR, data: { code, httpStatus } });
-
-const failed = (message: string) => createStudioApiError(message, "INTERNAL_SERVER_ERROR", 500);
-
-/** What the service says, be it what was asked for or why not. */
-type Told<E extends Endpoint> = Partial<AnswerTo<E>> & { error?: unknown; message?: unknown };
-
-async function readTold<E extends Endpoint>(response: Response): Promise<Told<E>> {
-  const told: unknown = await response.json().catch(() => null);
-  return (told !== null && typeof told === "object" ? told : {}) as Told<E>;
-}
-
-/** Asks the service as the person who is signed in, and answers whatever it says. */
-export async function fetchStudioApi<E extends Endpoint>(
-  endpoint: E,
-  question: Question<E>,
-  { ownerId, signal }: Pick<StudioRequest, "ownerId" | "signal"> = {},
-): Promise<{ status: number; body: Told<E> }> {
-  const token = await studioAccessToken(ownerId);
-  if (!token) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
-  const { address, method, contentType, body } = requestOf(endpoint, question);
-  const response = await fetch(serviceOrigin() + address, {
-    method,
-    headers: { Authorization: `Bearer ${token}`, ...(contentType && { "Content-Type": contentType }) },
-    body,
-    signal,
-    credentials: "omit",
-    redirect: "error",
-    cache: "no-store",
-  });
-  return { status: response.status, body: await readTold<E>(response) };
-}
 
 /** A sentence as one of the voices says it. */
 export const readVoiceSample = async (voice: string): Promise<Blob> =>
@@ -64,10 +33,8 @@ export async function startResumableUpload(wanted: {
   id: string;
   contentType: string;
 }): Promise<AnswerTo<typeof beginReference>> {
-  const { status, body } = await fetchStudioApi(beginReference, { body: wanted });
-  const { uploadUrl, fileRef } = body;
-  if (status !== 200 || !uploadUrl || !fileRef) throw failed("Upload failed to start.");
-  return { uploadUrl, fileRef };
+  if (!currentUser()) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
+  return ask(beginReference, { body: wanted });
 }
 
 /** Why generated media can't be brought back, in words for the person. */
@@ -96,6 +63,16 @@ function variantOf(asset: { name: string; generationOutputIndex?: number | null 
   );
 }
 
+function whyNotRestored({ kind, status, detail, message }: StudioApiError): string {
+  if (!status) return kind === "unauthenticated" ? "Sign in again to restore this generated media." : message;
+  if (status === 401) return "Your session expired. Sign in again and retry.";
+  if (!detail && (status === 404 || status === 405))
+    return "Studio cloud recovery is not configured in this build.";
+  if (status === 404)
+    return "This generation is no longer available in Studio cloud recovery. You can still choose a local copy.";
+  return `Studio cloud recovery failed (HTTP ${status}).`;
+}
+
 async function fetchOrExplain(url: string, init: RequestInit, fallback: string): Promise<Response> {
   try {
     return await fetch(url, { credentials: "omit", ...init });
@@ -111,31 +88,11 @@ export async function restoreGeneratedMedia(
   asset: { name: string; generationOutputIndex?: number | null },
   signal?: AbortSignal,
 ): Promise<Blob> {
-  const token = await studioAccessToken().catch((error: StudioApiError) => {
-    throw new GenerationRestoreError(error.message);
+  const question = { path: { id: generationId }, signal };
+  const told = await ask(readGeneration, question).catch((error) => {
+    throw error instanceof StudioApiError ? new GenerationRestoreError(whyNotRestored(error)) : error;
   });
-  if (!token) throw new GenerationRestoreError("Sign in again to restore this generated media.");
-  const response = await fetchOrExplain(
-    serviceOrigin() + addressOf(readGeneration, { path: { id: generationId } }),
-    { headers: { Authorization: `Bearer ${token}` }, signal },
-    "Could not reach Studio cloud recovery.",
-  );
-  const isFromService = response.headers.get("Content-Type")?.includes("json");
-  if (!isFromService && (response.status === 404 || response.status === 405)) {
-    throw new GenerationRestoreError("Studio cloud recovery is not configured in this build.");
-  }
-  if (response.status === 404) {
-    throw new GenerationRestoreError(
-      "This generation is no longer available in Studio cloud recovery. You can still choose a local copy.",
-    );
-  }
-  if (response.status === 401) {
-    throw new GenerationRestoreError("Your session expired. Sign in again and retry.");
-  }
-  if (!response.ok) {
-    throw new GenerationRestoreError(`Studio cloud recovery failed (HTTP ${response.status}).`);
-  }
-  const { status, r2_keys: keys, outputs = [] } = await readTold<typeof readGeneration>(response);
+  const { status, r2_keys: keys, outputs = [] } = told;
   const stored = storedUrls(keys);
   const urls = stored.length > 0 ? stored : outputs.map(({ url }) => url);
   if (status !== "completed" || urls.length === 0) {

@@ -1,11 +1,13 @@
-import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import type { Question } from "@contracts/endpoint";
 import { askAboutMedia, transcribeSpeech } from "@contracts/generations";
-import { askForStatus, serviceTrouble } from "../service";
-import { createStudioApiError, fetchStudioApi, startResumableUpload } from "./generation";
+import { readServiceStatus, serviceTrouble } from "../service";
+import { ask } from "./ask";
+import { createStudioApiError, startResumableUpload } from "./generation";
+import { StudioApiError } from "./studio-api";
 
 /** Rejects, with the reason, where the service doesn't say that it can do something. */
 async function requireService(can: "transcribes" | "analyses", refusal: string): Promise<void> {
-  const { data, error } = await askForStatus();
+  const { data, error } = await readServiceStatus();
   if (data?.[can]) return;
   if (error && serviceTrouble() === "offline") {
     const message =
@@ -94,18 +96,18 @@ export async function uploadWhileMade(
   return fileRef;
 }
 
-/** Has the service do something with an uploaded file, and answers what it says. */
-async function askListener<E extends Endpoint>(endpoint: E, question: Question<E>): Promise<AnswerTo<E>> {
-  const { status, body } = await fetchStudioApi(endpoint, question);
-  if (status === 200) return body as AnswerTo<E>;
-  const { message } = body;
-  throw new Error(typeof message === "string" ? message : `The service couldn’t listen to it (${status}).`);
-}
+/** An answer about an uploaded file; why there is none is said in the service's words. */
+const heard = <T>(answer: Promise<T>): Promise<T> =>
+  answer.catch((error) => {
+    if (!(error instanceof StudioApiError) || !error.detail) throw error;
+    const { message = `The service couldn’t listen to it (${error.status}).` } = error.detail;
+    throw new Error(String(message));
+  });
 
 /** Has the service write down what is said in an uploaded file. */
 export const transcribe = async (audio: UploadedFile) =>
-  (await askListener(transcribeSpeech, { body: { audio } })).results;
+  (await heard(ask(transcribeSpeech, { body: { audio } }))).results;
 
 /** Has the service answer a question about an uploaded film or sound. */
 export const analyzeMedia = async (media: UploadedFile, prompt: string): Promise<unknown> =>
-  (await askListener(askAboutMedia, { body: { media, prompt } })).analysis;
+  (await heard(ask(askAboutMedia, { body: { media, prompt } }))).analysis;
