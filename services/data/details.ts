@@ -8,14 +8,15 @@ function publicAddress(typed: string): string {
   return address === null && typed.trim() !== "" ? refuse(400, "details_invalid") : (address ?? "");
 }
 
-const SAVE = `insert into account_public_details (user_id, ${DETAIL_COLUMNS.join()})
-  values ($1, ${DETAIL_COLUMNS.map((_, at) => `$${at + 2}`).join()})
-  on conflict (user_id) do update set ${DETAIL_COLUMNS.map((column) => `${column} = excluded.${column}`).join()}`;
+const SAVE = `insert into account_public_details as kept (user_id, ${DETAIL_COLUMNS.join()})
+  values ($1, ${DETAIL_COLUMNS.map((_, at) => `coalesce($${at + 2}, '')`).join()})
+  on conflict (user_id) do update
+  set ${DETAIL_COLUMNS.map((column, at) => `${column} = coalesce($${at + 2}, kept.${column})`).join()}`;
 
 export const savePublicDetails = route(contract.savePublicDetails, async ({ db, person, body }) => {
   const details = DETAIL_COLUMNS.map((column) => {
     const typed = body[`p_${column}`];
-    return column.endsWith("_url") ? publicAddress(typed) : typed;
+    return typed !== undefined && column.endsWith("_url") ? publicAddress(typed) : (typed ?? null);
   });
   await db.query(SAVE, [person.id, ...details]);
   return { data: null };

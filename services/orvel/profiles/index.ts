@@ -1,3 +1,4 @@
+import { DETAIL_COLUMNS, type DetailColumn, type ShownDetail, shownDetailOf } from "@contracts/account";
 import { ORVEL_API_BASE, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
 import * as contract from "@contracts/orvel-profiles";
 import { z } from "zod";
@@ -18,15 +19,13 @@ const COVERS = 3;
 
 const noPerson = (): never => refuse(404, "no_such_profile", { message: "This person is no longer there." });
 
-interface ProfileRow extends PersonRow {
-  company: string | null;
-  role: string | null;
-  website_url: string | null;
-  instagram_url: string | null;
-  x_url: string | null;
-  threads_url: string | null;
-  linkedin_url: string | null;
-}
+type ProfileRow = PersonRow & Record<DetailColumn, string | null>;
+
+const describeDetails = (row: ProfileRow) =>
+  Object.fromEntries(DETAIL_COLUMNS.map((column) => [shownDetailOf(column), row[column] || null])) as Record<
+    ShownDetail,
+    string | null
+  >;
 
 /** By id or by name, with an "@" or without. */
 async function findPerson({ query }: Queries, identifier: string): Promise<ProfileRow> {
@@ -81,13 +80,7 @@ const readProfile = orvelRoute(contract.readPerson, async ({ db, person, path })
     profile: {
       ...describeMember(row),
       bio: typeof bio === "string" ? bio.trim().slice(0, LONGEST_BIO) || null : null,
-      company: row.company || null,
-      role: row.role || null,
-      websiteUrl: row.website_url || null,
-      instagramUrl: row.instagram_url || null,
-      xUrl: row.x_url || null,
-      threadsUrl: row.threads_url || null,
-      linkedinUrl: row.linkedin_url || null,
+      ...describeDetails(row),
     },
     boards: await describeBoards(
       db,

@@ -1,18 +1,21 @@
+import type { ShownDetail } from "@contracts/account";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import { createEffect, createSignal, For, on, onCleanup, Show } from "solid-js";
 import { safeAddress } from "../boards/pictures";
 import { formatCompactCount } from "../media/panel/people";
 import { type FollowController, followDisplayState } from "./follow";
-import type { ProfilePerson, ProfileRecord } from "./record";
+import type { ProfileRecord } from "./record";
 
-const PROFILE_LINK_FIELDS: readonly { field: keyof ProfilePerson; label: string; icon: IconName }[] = [
-  { field: "websiteUrl", label: "Website", icon: "social.website" },
-  { field: "instagramUrl", label: "Instagram", icon: "social.instagram" },
-  { field: "xUrl", label: "X", icon: "social.x" },
-  { field: "threadsUrl", label: "Threads", icon: "social.threads" },
-  { field: "linkedinUrl", label: "LinkedIn", icon: "social.linkedin" },
-];
+/** All that people say of themselves, but for their work, which has a line of its own. */
+const PROFILE_LINKS: Record<Exclude<ShownDetail, "company" | "role">, { label: string; icon: IconName }> = {
+  websiteUrl: { label: "Website", icon: "social.website" },
+  instagramUrl: { label: "Instagram", icon: "social.instagram" },
+  xUrl: { label: "X", icon: "social.x" },
+  threadsUrl: { label: "Threads", icon: "social.threads" },
+  linkedinUrl: { label: "LinkedIn", icon: "social.linkedin" },
+};
+const LINKED_DETAILS = Object.keys(PROFILE_LINKS) as (keyof typeof PROFILE_LINKS)[];
 
 /** What stands for a web address: its host without "www.". */
 export function profileLinkHost(address: string): string {
@@ -117,9 +120,10 @@ export function ProfileHeader(props: {
   const affiliation = () =>
     [person().role, person().company].filter((text): text is string => !!text).join(" at ");
   const links = () =>
-    PROFILE_LINK_FIELDS.flatMap(({ field, label, icon }) => {
-      const address = safeAddress(person()[field]);
-      const name = field === "websiteUrl" && address ? profileLinkHost(address) : label;
+    LINKED_DETAILS.flatMap((detail) => {
+      const { label, icon } = PROFILE_LINKS[detail];
+      const address = safeAddress(person()[detail]);
+      const name = detail === "websiteUrl" && address ? profileLinkHost(address) : label;
       return address ? [{ address, name, icon }] : [];
     });
   const isInline = () => {

@@ -50,8 +50,8 @@ export const claimHandle = procedure(
   z.string(),
 );
 
-const words = z._default(z.string().check(z.trim(), z.maxLength(120)), "");
-const address = z._default(z.string().check(z.maxLength(2048)), "");
+const words = z.optional(z.string().check(z.trim(), z.maxLength(120)));
+const address = z.optional(z.string().check(z.maxLength(2048)));
 
 /**
  * What people show of themselves besides their handle, by columns of `account_public_details`. Other people will follow
@@ -69,6 +69,15 @@ const publicDetails = {
 export type DetailColumn = keyof typeof publicDetails;
 export const DETAIL_COLUMNS = Object.keys(publicDetails) as readonly DetailColumn[];
 
+type Joined<Text extends string> = Text extends `${infer First}_${infer Rest}`
+  ? `${First}${Capitalize<Joined<Rest>>}`
+  : Text;
+/** Their names in what others are told of the person: "websiteUrl" for "website_url". */
+export type ShownDetail = Joined<DetailColumn>;
+export const shownDetailOf = (column: DetailColumn) =>
+  column.replace(/_(.)/g, (_, letter: string) => letter.toUpperCase()) as ShownDetail;
+
+/** What isn't told stays as it was: older pages don't know all of them. */
 type NamedDetails = { [Column in DetailColumn as `p_${Column}`]: (typeof publicDetails)[Column] };
 export const savePublicDetails = procedure(
   "save_account_public_details",

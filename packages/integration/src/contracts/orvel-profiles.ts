@@ -1,9 +1,14 @@
 import * as z from "zod/mini";
+import { DETAIL_COLUMNS, type ShownDetail, shownDetailOf } from "./account";
 import { endpoint } from "./endpoint";
 import { orvelBoard } from "./orvel-boards";
 import { cursor, limitTo, orvelMedia, orvelPerson } from "./orvel-media";
 
 const text = z.nullable(z.string());
+const details = Object.fromEntries(DETAIL_COLUMNS.map((column) => [shownDetailOf(column), text])) as Record<
+  ShownDetail,
+  typeof text
+>;
 const follows = { followerCount: z.number(), followingCount: z.number() };
 
 /** By id or by name, with an "@" or without. */
@@ -11,13 +16,7 @@ export const readPerson = endpoint("GET /orvel/api/profiles/:id", {
   answer: z.object({
     profile: z.extend(orvelPerson, {
       bio: text,
-      company: text,
-      role: text,
-      websiteUrl: text,
-      instagramUrl: text,
-      xUrl: text,
-      threadsUrl: text,
-      linkedinUrl: text,
+      ...details,
     }),
     boards: z.array(orvelBoard),
     ...follows,
