@@ -1,4 +1,5 @@
 import type * as z from "zod/mini";
+import type { ServicePath } from "./service";
 
 type Shape = z.ZodMiniType;
 type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
@@ -21,7 +22,7 @@ export type Endpoint<Name extends string = string, Parts extends Shapes = Shapes
 
 /** The name is "POST /v1/studio/rename"; a segment ":id" stands for any text. */
 // @__NO_SIDE_EFFECTS__
-export function endpoint<const Name extends `${Method} /${string}`, Parts extends Shapes>(
+export function endpoint<const Name extends `${Method} ${ServicePath}`, Parts extends Shapes>(
   name: Name,
   parts: Parts,
 ): Endpoint<Name, Parts> {

@@ -1,6 +1,10 @@
-/** What a page's own origin answers through the service program; every other path is a page or one of its files. */
-export const SERVICE_PATH =
-  /^\/(v1|backend|api|analytics|template-service|template-media|stock-service|releases|orvel\/api)\/|^\/__sign$/;
+/** Below these a page's own origin answers through the service program; every other path is a page or one of its files. */
+const PLACES = [
+  ...(["v1", "backend", "api", "analytics", "template-service", "template-media"] as const),
+  ...(["stock-service", "releases", "orvel/api"] as const),
+] as const;
+export type ServicePath = `/${(typeof PLACES)[number]}/${string}` | "/__sign";
+export const SERVICE_PATH = RegExp(`^/(${PLACES.join("|")})/|^/__sign$`);
 
 export const isServicePath = (path: string): boolean => SERVICE_PATH.test(path);
 
