@@ -120,6 +120,12 @@ test("whoever comes back brings nothing back that others have deleted", async ()
       .poll(async () => (await person.pixel(x + 30, 90))[0] > 100, { interval: 100, message: `${x}` })
       .toBe(isThere);
   const saved = ({ page }: Person) => page.waitForResponse((answer) => answer.url().includes("/studio/save"));
+  let isRoomHeard = true;
+  await desk.page.routeWebSocket(/\/presence$/, (page) => {
+    const room = page.connectToServer();
+    page.onMessage((message) => room.send(message));
+    room.onMessage((message) => isRoomHeard && page.send(message));
+  });
   await lookAround([laptop, desk], async () => {
     await desk.open();
     await signUp(desk, "mira@nordlys.example", "first password");
@@ -151,13 +157,14 @@ test("whoever comes back brings nothing back that others have deleted", async ()
       await shows(person, 460, false);
     }
 
-    // The desk saves what it last drew after it has left, when the laptop has deleted that.
+    // The desk saves what it last drew after it has left, when the laptop has deleted that. It left before it heard that
+    // this had arrived.
+    isRoomHeard = false;
     await desk.drawSquare(700, 60, 60);
     await shows(laptop, 700);
-    // Whoever leaves before the room has confirmed an edit can't know that anybody got it.
-    await expect.poll(() => countChanged(desk, address), { interval: 100 }).toBe(0);
     isSaved = saved(laptop);
     await desk.open();
+    isRoomHeard = true;
     await laptop.keys("v");
     await laptop.press({ x: 730, y: 90 });
     await laptop.keys("Delete");

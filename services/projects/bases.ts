@@ -17,12 +17,13 @@ export const keepPlace = (
   { query }: Queries,
   id: string,
   version: number,
-  { room, all, last }: z.infer<typeof placeInRoom>,
+  { room, all, last, edits }: z.infer<typeof placeInRoom>,
 ) =>
   query(
-    `insert into project_rooms values ($1, $2, $3, $4, $5) on conflict (project_id, room) do update
-     set has_all = greatest(project_rooms.has_all, excluded.has_all), version = excluded.version, last = excluded.last`,
-    [id, room, all, last === undefined ? null : version, last ?? null],
+    `insert into project_rooms values ($1, $2, $3, $4, $5, $6) on conflict (project_id, room) do update
+     set has_all = greatest(project_rooms.has_all, excluded.has_all), version = excluded.version, last = excluded.last,
+         edits = coalesce(excluded.edits, project_rooms.edits)`,
+    [id, room, all, last === undefined ? null : version, last ?? null, edits ?? null],
   );
 
 /** A device that was away for longer compares its copy with the version that it builds on. */
@@ -40,8 +41,9 @@ const tellBase = route(keepProjectBase, async ({ db, person, body }) => {
   if (known) await keepBase(db, body.id, body.device, body.version);
   const { room, all, last } = body.place ?? {};
   const [newest] = room
-    ? await db.query<{ has_all: boolean; has_more: boolean }>(
-        `select has_all >= $4 as has_all, project_rooms.version is distinct from projects.version or last > $3 as has_more
+    ? await db.query<{ has_all: boolean; has_more: boolean; edits: string | null }>(
+        `select has_all >= $4 as has_all, edits,
+             project_rooms.version is distinct from projects.version or last > $3 as has_more
            from project_rooms join projects on id = project_id where project_id = $1 and room = $2`,
         [body.id, room, all, last],
       )
@@ -53,6 +55,7 @@ const tellBase = route(keepProjectBase, async ({ db, person, body }) => {
     has_all: newest?.has_all ?? false,
     /** Whether the newest version may have something that isn't in the copy. */
     has_more: newest?.has_more ?? true,
+    ...(newest?.edits && { edits: newest.edits }),
   };
 });
 

@@ -26,6 +26,7 @@ import pageLocks from "./tables-6.sql?raw";
 import unnoted from "./tables-7.sql?raw";
 import templates from "./tables-8.sql?raw";
 import rooms from "./tables-9.sql?raw";
+import arrived from "./tables-10.sql?raw";
 import { removeEmptyTeams } from "./team-projects";
 import { thinVersions } from "./thin";
 
@@ -280,7 +281,7 @@ export const projectsArea: Area = {
     editLock,
     signKeys,
   ],
-  migrations: [tables, bases, media, names, rights, pageLocks, unnoted, templates, rooms],
+  migrations: [tables, bases, media, names, rights, pageLocks, unnoted, templates, rooms, arrived],
   async tidyForAll(service) {
     await service.db.run("delete from edit_locks where until < now()");
     await thinVersions(service.db);

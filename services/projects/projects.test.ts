@@ -131,6 +131,11 @@ it("tells how a copy that others changed at the same time stands to the newest v
   await save(id, 3, "fourth");
   expect(await relationOf(100, 170, 171)).toEqual([false, true]);
   expect(await relationOf(100, 170, 170)).toEqual([true, true]);
+  const told = { id, device: "laptop", version: 1, place: { room: 100, all: 150, last: 150 } };
+  expect(await post("base", told)).not.toHaveProperty("edits");
+  await save(id, 4, "fifth", { room: "100", all: "180", edits: "abcdef-7,ghijkl-12" });
+  await save(id, 5, "sixth", { room: "100", all: "180" });
+  expect(await post("base", told)).toMatchObject({ edits: "abcdef-7,ghijkl-12" });
 });
 
 it("thins out old versions, but for those that a device or a person needs", async () => {

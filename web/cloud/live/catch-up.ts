@@ -3,6 +3,7 @@ import { joinTexts, uniteTexts } from "@engine/basics";
 import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
+  hasArrived,
   isSameJson,
   type ProjectStore,
   type SharedEntity,
@@ -136,6 +137,12 @@ export class CatchUp {
   }
 }
 
+/** An entity as it was sent, and the edit that brought it. */
+export interface SentBefore {
+  edit: string;
+  entity: SharedEntity;
+}
+
 interface Around {
   readonly inFlight: InFlight;
   readonly bridge: WorldBridge;
@@ -146,6 +153,8 @@ interface Around {
   readonly hasBase: boolean;
   /** Since when it isn't known what they do, in milliseconds. */
   readonly awaySince: number;
+  /** What others may have had before, too, if the edit reached them. */
+  readonly sentBefore: ReadonlyMap<string, SentBefore>;
   /** Takes in what the person has done until now. */
   takeIn(): void;
   onMerged(news: MergeNews): void;
@@ -267,6 +276,8 @@ export async function adoptRoomCopy(
     if (!hasBase) return;
     for (const [id, entity] of inFlight.document.records) if (!forgotten.has(id)) setRecord(base, id, entity);
     for (const [id, entity] of forgotten) setRecord(base, id, entity);
+    for (const [id, { edit, entity }] of around.sentBefore)
+      if (hasArrived(edit, got ?? {})) setRecord(base, id, entity);
   });
   const shown = inFlight.document.records;
   let own: LiveEditOp[] = [];

@@ -212,8 +212,8 @@ async function createPage(room: Room, disk: Disk): Promise<Page> {
     },
     async reload() {
       if (page.isConnected) page.disconnect();
-      engine.stop();
       queue.flushAtEnd();
+      engine.stop();
       queue.close();
       await vi.advanceTimersByTimeAsync(50);
       return createPage(room, disk);
@@ -434,6 +434,34 @@ test("whoever opens the account's version deletes what stands in it, also for th
     page.connect();
     await settle();
     expect(find(page, "New")).toBeUndefined();
+  }
+});
+
+test.each([
+  ["reached the others, who have deleted the layer", true, ["Box", "Group", "Inside", "Scene"]],
+  ["never arrived", false, ["Box", "Group", "Inside", "New", "Scene"]],
+])("a page loads anew before its last edit is confirmed, which %s", async (_, arrives, left) => {
+  const { pages, settle, room, find } = await twoPeople();
+  const [first, second] = pages;
+  const { edit } = room;
+  room.edit = (sid, id, ops) => {
+    room.edit = edit;
+    if (arrives) second.engine.receive(sid, id, ops, 100);
+  };
+  draw(first.world, "New", find(first, "Scene"));
+  first.engine.flush();
+  const again = await first.reload();
+  await settle();
+  expect(find(second, "New") !== undefined).toBe(arrives);
+  if (arrives) deleteEntity(second.world, find(second, "New"));
+  await settle();
+  again.connect();
+  await settle();
+  for (const { world } of [again, second]) {
+    const names = liveEntities(world).flatMap((eid) =>
+      isLayer(world, eid) ? world.components.Name[eid]! : [],
+    );
+    expect(names.sort()).toEqual(left);
   }
 });
 

@@ -13,7 +13,7 @@ import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { type MergeNews, nameLayer } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
-import { adoptRoomCopy, CatchUp, describeCopy } from "./catch-up";
+import { adoptRoomCopy, CatchUp, describeCopy, type SentBefore } from "./catch-up";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { findFreedLooks } from "./freed-looks";
 import { createInFlight } from "./in-flight";
@@ -78,6 +78,8 @@ export class LiveEditsEngine implements LiveEdits {
   #confirmed: LiveEditOp[] = [];
   /** Layers that lost their group by somebody else's edit, and of which nobody has told how they look outside. */
   readonly #freed = new Set<string>();
+  /** What the page before sent in its last moment, by the ids of entities. */
+  readonly #sentBefore = new Map<string, SentBefore>();
   /** Whether somebody has just given this page their copy. */
   #isCaughtUp = false;
   /** Whether it is known what others have of the project. */
@@ -143,8 +145,10 @@ export class LiveEditsEngine implements LiveEdits {
     const document = createJournalCheckpoint(shareEntityRows(rows));
     this.#hasBase = listed !== null;
     if (listed?.has(CANVAS_COLOUR)) this.#colour.noteChange();
-    for (const { id, eid, known } of listed?.values() ?? []) {
+    for (const { id, eid, known, sent } of listed?.values() ?? []) {
       if (eid === undefined) continue;
+      const entity = document.records.get(id);
+      if (sent && entity) this.#sentBefore.set(id, { edit: sent, entity });
       setRecord(document, id, known ?? undefined);
       this.#bridge.compareIds([id]);
     }
@@ -199,6 +203,8 @@ export class LiveEditsEngine implements LiveEdits {
     if (this.#isStopped || this.#bridge.isQuiet || !this.#isReady) return;
     this.#timers.cancel("flush");
     if (!this.host.connected() || this.#catchUp.isRunning) return;
+    // The others have or get it from now on.
+    this.#sentBefore.clear();
     this.#takeIn();
     this.#send();
     if (this.#bridge.isBehind) this.#show();
@@ -353,7 +359,7 @@ export class LiveEditsEngine implements LiveEdits {
     const around = {
       ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
       ...{ undo: this.#undo, files: this.#files, hasBase: this.#hasBase, takeIn: () => this.#takeIn() },
-      awaySince: this.#awaySince,
+      ...{ awaySince: this.#awaySince, sentBefore: this.#sentBefore },
       onMerged: (news: MergeNews) => this.host.onMerged(news),
     };
     const isGoingOn = () => isCurrent() && !this.#isStopped;
@@ -432,6 +438,7 @@ export class LiveEditsEngine implements LiveEdits {
   stop(): void {
     if (this.#isStopped) return;
     this.flush();
+    this.#known.noteUnconfirmed();
     this.#isStopped = true;
     this.#timers.stop();
     this.#catchUp.cancel();

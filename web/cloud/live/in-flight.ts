@@ -5,6 +5,7 @@ import {
   type ArrivedEdits,
   applyEntityOperations,
   createJournalCheckpoint,
+  hasArrived,
   isSameJson,
   type JournalCheckpoint,
   type RoomPast,
@@ -137,10 +138,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       return { got, saved };
     },
     /** Whether an edit of somebody else has its place here. It comes again where its sender doesn't know that. */
-    has(id: string): boolean {
-      const [prefix, count] = id.split("-") as [string, string];
-      return Number(count) <= (placed[prefix] ?? 0);
-    },
+    has: (id: string): boolean => hasArrived(id, placed),
     /** Edits came of which the earlier ones are missing: whoever made them has more than this copy. */
     miss(ids: readonly string[]): void {
       for (const id of ids) if (!id.startsWith(prefix)) missed.add(id.split("-")[0]!);
@@ -199,6 +197,15 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     /** Own operations of which the room hasn't told their place among the others. */
     get ops(): LiveEditOp[] {
       return batches.flatMap(({ ops }) => ops);
+    },
+    /** The newest own edit of an entity, once it is on its way. */
+    sentFor(entity: string): string | undefined {
+      const newest = batches.findLast(({ applied }) => applied.touched.has(entity));
+      return newest?.wasSent ? newest.id : undefined;
+    },
+    /** The entities that the person changed and of which the room hasn't confirmed that. */
+    get unconfirmed(): Set<string> {
+      return new Set(batches.flatMap(({ applied }) => [...applied.touched]));
     },
     get hasEntities(): boolean {
       return batches.some(({ applied }) => applied.touched.size > 0);

@@ -1,4 +1,4 @@
-import { CANVAS_COLOUR, type ProjectStore } from "@engine/store";
+import { CANVAS_COLOUR, isSameJson, type ProjectStore } from "@engine/store";
 import { type EditorWorld, isDurableEntityId } from "@engine/world/core";
 import type { CanvasColour } from "./canvas-colour";
 import type { InFlight } from "./in-flight";
@@ -44,6 +44,13 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     const entity = inFlight.confirmed(id);
     return entity ? bridge.entities.asReadHere(id, entity) : null;
   };
+  journal.findSent = (id, own) => {
+    const edit = inFlight.sentFor(id);
+    const entity = edit && inFlight.document.records.get(id);
+    return entity && isSameJson(own(), bridge.entities.asReadHere(id, entity)) ? edit : undefined;
+  };
+  journal.findUnconfirmed = () =>
+    around.isInStep() ? [...inFlight.unconfirmed].flatMap((id) => bridge.entities.eidOf(id) ?? []) : [];
   journal.findPlace = () => {
     if (place.isApart) return null;
     if (!place.isShared || !around.isInStep()) return undefined;
@@ -88,8 +95,14 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
       noteEntities(listed?.keys() ?? []);
       noteColour();
     },
+    /** The page leaves: what is on its way may reach the others, and nobody tells this page any more. */
+    noteUnconfirmed(): void {
+      if (inFlight.hasEntities) queue.flushAtEnd();
+    },
     stop(): void {
       journal.askRoom = null;
+      journal.findSent = null;
+      journal.findUnconfirmed = null;
       journal.findPlace = null;
       journal.findPast = null;
     },

@@ -12,6 +12,7 @@ import {
   snapshotProjectDocument,
   timeOpenStep,
   withOwnDeletions,
+  withoutArrived,
   withoutOwnChanges,
 } from "@engine/store";
 import { type MergeNews, type MergeSide, mergeProjectDocuments } from "../merge";
@@ -156,9 +157,10 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
   const head = known ?? (await copies.fetchHead());
   const stored = await copies.readState();
   const state = head ? await findLostSave(copies, stored, head) : stored;
-  const local = await copies.readLocal();
-  const { isKnown, hasAll, hasMore } =
-    head && state ? await lookBack(copies, state, head, local.own?.place) : APART;
+  const read = await copies.readLocal();
+  const { isKnown, hasAll, hasMore, got } =
+    head && state ? await lookBack(copies, state, head, read.own?.place) : APART;
+  const local = read.own && hasAll && got ? { ...read, own: withoutArrived(read.own, got) } : read;
   const hasGoneBack = !isKnown;
   const syncedVersion = hasGoneBack ? 0 : (state?.syncedVersion ?? 0);
   if (!head && syncedVersion > 0) {

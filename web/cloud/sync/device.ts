@@ -161,7 +161,8 @@ export function copiesOfProject(
       const origin = { provisional, provenance, isLeft, ownerId: userId };
       const isAllShared = own?.rows.length === 0;
       const place = own?.place && { ...own.place, last: isAllShared ? own.place.last : undefined };
-      const save = { ...origin, place, id: projectId, baseVersion, sha256, name, body, signal };
+      const room = { place, ...(own?.got && { got: own.got }) };
+      const save = { ...origin, ...room, id: projectId, baseVersion, sha256, name, body, signal };
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);
       await noteSavedVersion({ projectId, version: project.version, isOwn: true }).catch(() => {});

@@ -404,26 +404,32 @@ it.each([
   { hasAll: true, left: ["mine", "new", "old"] },
   // The room's people may never have saved it.
   { hasAll: false, left: ["mine", "new", "old", "theirs"] },
-])("brings back what others deleted in the room only when nobody else can have it ($hasAll)", async (of) => {
-  const { devices } = await threeDevices();
-  const [first, second] = devices;
-  addLayer(first, "old");
-  for (const device of [first, second]) await device.sync(true);
-  addLayer(first, "theirs");
-  const mine = addLayer(first, "mine");
-  addLayer(second, "new");
-  await second.sync(true);
-  const found = await combineWithCloudHead({
-    ...first.copies,
-    async readLocal() {
-      const copy = await first.copies.readLocal();
-      const id = copy.document.entities.find(({ eid }) => eid === mine)!.velkEntityId!;
-      return { ...copy, own: { rows: [{ id, eid: mine, known: null }] } };
-    },
-    tellBase: async () => ({ isKnown: true, hasMore: true, hasAll: of.hasAll }),
-  });
-  expect(found!.next.document.entities.map(({ Name }) => Name).sort()).toEqual(of.left);
-});
+  // It was sent right before the page ended.
+  { hasAll: true, sent: "abcdef-7", left: ["new", "old"] },
+  { hasAll: true, sent: "abcdef-8", left: ["mine", "new", "old"] },
+])(
+  "brings back what others deleted in the room only when nobody else can have it ($hasAll, $sent)",
+  async (of) => {
+    const { devices } = await threeDevices();
+    const [first, second] = devices;
+    addLayer(first, "old");
+    for (const device of [first, second]) await device.sync(true);
+    addLayer(first, "theirs");
+    const mine = addLayer(first, "mine");
+    addLayer(second, "new");
+    await second.sync(true);
+    const found = await combineWithCloudHead({
+      ...first.copies,
+      async readLocal() {
+        const copy = await first.copies.readLocal();
+        const id = copy.document.entities.find(({ eid }) => eid === mine)!.velkEntityId!;
+        return { ...copy, own: { rows: [{ id, eid: mine, known: null, sent: of.sent }] } };
+      },
+      tellBase: async () => ({ isKnown: true, hasMore: true, hasAll: of.hasAll, got: { abcdef: 7 } }),
+    });
+    expect(found!.next.document.entities.map(({ Name }) => Name).sort()).toEqual(of.left);
+  },
+);
 
 it.each([
   { name: "with other work", also: true, left: ["mine", "old"] },

@@ -209,6 +209,7 @@ export class WriteQueue {
 
   /** The page ends now: what still waits can't wait for the write that is going on. */
   flushAtEnd(): void {
+    for (const eid of this.journal.findUnconfirmed?.() ?? []) this.#changed.set(eid, true);
     if (!this.isWriting) return void this.flush(false);
     if (!this.#editIsOpen) this.#takeRows();
     if (this.#inHand) this.#putBack(this.#inHand);

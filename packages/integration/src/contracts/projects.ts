@@ -49,11 +49,18 @@ export const provenance = z.object({
 
 /** Edits are numbered from when their room was opened, in microseconds. */
 const place = z.int().check(z.minimum(0));
+/** The ids of the newest edits of pages, with commas between them. */
+const edits = z.string().check(z.maxLength(1000));
 /**
  * How far a copy goes in a room: all edits up to `all` are in it, and none after `last`. Without `last` it has something
- * else, too.
+ * else, too. `edits` are the newest ones in it.
  */
-export const placeInRoom = z.object({ room: place, all: place, last: z.optional(place) });
+export const placeInRoom = z.object({
+  room: place,
+  all: place,
+  last: z.optional(place),
+  edits: z.optional(edits),
+});
 
 /** Saves a new version; a conflict brings the project as somebody else saved it meanwhile. */
 export const saveProject = endpoint("POST /v1/studio/save", {
@@ -72,6 +79,7 @@ export const saveProject = endpoint("POST /v1/studio/save", {
     room: z.optional(version),
     all: z.optional(version),
     last: z.optional(version),
+    edits: z.optional(edits),
   }),
   body: "file",
   answer: project,
@@ -144,7 +152,7 @@ export const keepProjectBase = endpoint("POST /v1/studio/base", {
     device,
     version: from1,
     sha256: z.optional(z.string().check(z.maxLength(200))),
-    place: z.optional(z.required(placeInRoom)),
+    place: z.optional(z.object({ room: place, all: place, last: place })),
   }),
   answer: z.object({
     /** After a restored backup the account may lack it, or have another version under its number. */
@@ -153,6 +161,8 @@ export const keepProjectBase = endpoint("POST /v1/studio/base", {
     has_all: z.optional(z.boolean()),
     /** Whether the newest version may have something that isn't in the copy. */
     has_more: z.optional(z.boolean()),
+    /** The newest edits that its versions have of the room. */
+    edits: z.optional(edits),
   }),
 });
 

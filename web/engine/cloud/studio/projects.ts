@@ -1,6 +1,6 @@
 import type { CloudProject, CloudVersion } from "@contracts/projects";
 import * as contract from "@contracts/projects";
-import type { PlaceInRoom } from "@engine/store";
+import type { ArrivedEdits, PlaceInRoom } from "@engine/store";
 import { forgetRemoteMappings, listRemoteMappings, newProjectId } from "@engine/store/projects";
 import { ask, askForResponse } from "./ask";
 import { StudioApiError } from "./studio-api";
@@ -40,9 +40,27 @@ export interface CloudSave {
   isLeft?: boolean;
   /** How far the document goes in the project's room. Without `last` it has something of which the room hasn't heard. */
   place?: Omit<PlaceInRoom, "last"> & { last: number | undefined };
+  /** The newest edits of the room that are in it. */
+  got?: ArrivedEdits;
   ownerId?: string;
   signal?: AbortSignal;
 }
+
+/** Of so many pages: whoever wants to know has left a moment ago. */
+const EDITS_TOLD = 50;
+
+const listEdits = (got: ArrivedEdits): string =>
+  Object.entries(got)
+    .slice(-EDITS_TOLD)
+    .map((edit) => edit.join("-"))
+    .join(",");
+const readEdits = (list: string): ArrivedEdits =>
+  Object.fromEntries(
+    list.split(",").map((edit) => {
+      const [page, count] = edit.split("-");
+      return [page, Number(count)];
+    }),
+  );
 
 /** Saves a new version; a "conflict" brings the project as somebody else saved it meanwhile. */
 export async function saveCloudProject(save: CloudSave): Promise<{ project: CloudProject }> {
@@ -56,6 +74,7 @@ export async function saveCloudProject(save: CloudSave): Promise<{ project: Clou
     provisional: save.provisional ? ("1" as const) : undefined,
     left: save.isLeft ? ("1" as const) : undefined,
     ...save.place,
+    edits: (save.place && save.got && listEdits(save.got)) || undefined,
   };
   return ask(contract.saveProject, {
     // What others wrote about a project must not decide which one is saved.
@@ -154,6 +173,8 @@ export interface CloudRelation {
   hasAll: boolean;
   /** There may be something in the newest version that isn't in the copy. */
   hasMore: boolean;
+  /** The newest edits of the room that came into the account. */
+  got?: ArrivedEdits;
 }
 
 /**
@@ -171,6 +192,7 @@ export async function keepCloudBase(
     isKnown: answer.is_known,
     hasAll: answer.has_all === true,
     hasMore: answer.has_more !== false,
+    ...(answer.edits && { got: readEdits(answer.edits) }),
   };
 }
 

@@ -18,6 +18,12 @@ export interface PlaceInRoom {
 /** The newest edit of each page in a room, by the prefix of its ids. */
 export type ArrivedEdits = Readonly<Record<string, number>>;
 
+/** Whether an edit is among those that came to somebody. */
+export function hasArrived(edit: string, got: ArrivedEdits): boolean {
+  const [page, count] = edit.split("-") as [string, string];
+  return Number(count) <= (got[page] ?? 0);
+}
+
 /** Some edits of a room that changed an entity together, and how they found it; null for not at all. */
 export interface RoomStep {
   id: string;
@@ -46,6 +52,8 @@ export interface JournalRow {
   eid?: number;
   /** As the others have it, null for not at all. Absent where nobody could say, as when the page ended at once. */
   known?: SharedEntity | null;
+  /** The edit by which the others may have it as it is here: the room hadn't confirmed that yet. */
+  sent?: string | undefined;
   changedAt?: number;
 }
 
@@ -79,6 +87,10 @@ export class EntityJournal {
    * there.
    */
   askRoom: ((id: string) => SharedEntity | null | undefined) | null = null;
+  /** Names the edit that is on its way to the others, if they have an entity like this by it. */
+  findSent: ((id: string, own: () => SharedEntity | null) => string | undefined) | null = null;
+  /** Tells which entities such edits changed. */
+  findUnconfirmed: (() => Iterable<number>) | null = null;
   /**
    * Tells how far the open project goes in its room; null when nobody can tell, undefined when nothing of the room has
    * come into it.
@@ -133,14 +145,17 @@ export class EntityJournal {
     const idBefore = (eid: number) => this.#earlier.get(eid)?.velkEntityId ?? idOf(eid);
     const note = (id: string, eid: number, now: EntityRow | null, before: EntityRow | null | undefined) => {
       const others = this.askRoom?.(id);
+      const own = () => now && shareEntityRow(now, idOf);
+      const sent = this.findSent?.(id, own);
+      const row = { id, eid, ...(sent && { sent }) };
+      const known = listed.get(id);
       if (others !== undefined) {
-        const own = now && shareEntityRow(now, idOf);
-        if (!isSameJson(own, others)) change.puts.push({ id, eid, known: others });
-        else if (listed.has(id)) change.removed.push(id);
-      } else if (!listed.has(id)) {
-        const known = before && shareEntityRow(before, idBefore);
-        change.puts.push({ id, eid, ...(known !== undefined && { known }) });
-      }
+        if (!isSameJson(own(), others)) change.puts.push({ ...row, known: others });
+        else if (known) change.removed.push(id);
+      } else if (!known) {
+        const was = before && shareEntityRow(before, idBefore);
+        change.puts.push({ ...row, ...(was !== undefined && { known: was }) });
+      } else if (known.sent !== sent) change.puts.push({ ...known, sent });
     };
     const visit = (eid: number, now: EntityRow | null) => {
       const before = this.#earlier.get(eid);

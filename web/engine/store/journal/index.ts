@@ -4,6 +4,7 @@ export {
   CANVAS_COLOUR,
   EntityJournal,
   HEAD,
+  hasArrived,
   type JournalRow,
   type PlaceInRoom,
   type RoomPast,

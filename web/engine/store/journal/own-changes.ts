@@ -1,12 +1,21 @@
 import type { ProjectDocument } from "../document";
 import { openProjectDatabase } from "../project-database";
-import { CANVAS_COLOUR, HEAD, type JournalRow, type PlaceInRoom } from "./capture";
+import {
+  type ArrivedEdits,
+  CANVAS_COLOUR,
+  HEAD,
+  hasArrived,
+  type JournalRow,
+  type PlaceInRoom,
+} from "./capture";
 import { localEntityRow, type SharedEntity, shareEntityRows } from "./shared-entity";
 
 /** What a device changed of a project that nobody else knows, and how far the rest goes in the project's room. */
 export interface OwnChanges {
   rows: readonly JournalRow[];
   place?: PlaceInRoom;
+  /** The newest edits of the room that are in it. */
+  got?: ArrivedEdits;
 }
 
 /** Reads a copy together with what of it nobody else knows. Others may change it meanwhile. */
@@ -15,14 +24,20 @@ export async function readWithOwnChanges<Copy>(
   read: () => Promise<Copy>,
 ): Promise<{ copy: Copy; own: OwnChanges }> {
   const database = await openProjectDatabase(projectId);
-  const before = (await database.get("journal", HEAD.id))?.place;
+  const { place: before, past } = (await database.get("journal", HEAD.id)) ?? HEAD;
   const copy = await read();
   const all = await database.getAll("journal");
   const place = all.find(({ id }) => id === HEAD.id)?.place;
   const rows = all.filter(({ id }) => id !== HEAD.id);
   if (!place || before?.room !== place.room) return { copy, own: { rows } };
-  return { copy, own: { rows, place: { ...place, all: before.all } } };
+  return { copy, own: { rows, place: { ...place, all: before.all }, ...(past && { got: past.got }) } };
 }
+
+/** The same when the others have got these edits: what this device sent in its last moment is among them. */
+export const withoutArrived = (own: OwnChanges, got: ArrivedEdits): OwnChanges => ({
+  ...own,
+  rows: own.rows.filter(({ sent }) => !sent || !hasArrived(sent, got)),
+});
 
 /**
  * A device's copy as the others know it. `older` is what it once had in common with the account: from there come the
