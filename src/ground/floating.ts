@@ -103,7 +103,7 @@ export class Floating {
       .then(async () => {
         const window = await this.shown;
         if (window && !this.gone && this.bounds === bounds) await this.place(window);
-        else if (!window) await this.view.setSize(bounds);
+        else if (!window) await this.view.surface.setSize(bounds);
       })
       .catch(() => {});
   }
@@ -126,7 +126,7 @@ export class Floating {
     const window = desktop?.windowOf(this.view);
     this.window = window;
     if (!desktop || !window) {
-      await Promise.all([this.view.setSize(this.bounds), this.view.setPainting(true)]);
+      await Promise.all([this.view.surface.setSize(this.bounds), this.view.surface.setPainting(true)]);
       return null;
     }
     const windowId = await this.view.windowId();

@@ -24,7 +24,7 @@ export interface GuestLook {
 /** What a guest has of the page that shows it. */
 export interface GuestHost {
   readonly store: Store;
-  readonly claimed: readonly KeyPress[];
+  claimed(): readonly KeyPress[];
   tellKey(press: KeyPress): void;
   tellFocus(on: boolean): void;
 }
@@ -102,7 +102,7 @@ export class Guest {
     private readonly host: GuestHost,
   ) {
     this.origin = guestOrigin(look.name);
-    this.claimed = host.claimed;
+    this.claimed = host.claimed();
   }
 
   /** Its frame has not come yet. */

@@ -9,8 +9,10 @@ export type { GuestGround } from "./in-page/guest";
 export type { KeyPress } from "./in-page/keyboard";
 export { findInstallation, type Installation } from "./installation";
 export type { Life } from "./life";
+export type { ConsoleMessage } from "./page-console";
 export type { BeyondFiles, GuestPages } from "./page-server";
-export type { ConsoleMessage, PageView, ProcessGone, Sender, Size } from "./page-view";
+export type { Size } from "./page-surface";
+export type { PageView, ProcessGone, Sender } from "./page-view";
 export type { Hold, Pane } from "./pane";
 export {
   type PointerSample,

@@ -1,4 +1,5 @@
-import type { PageView, Size } from "./page-view";
+import type { Size } from "./page-surface";
+import type { PageView } from "./page-view";
 import { signalSource } from "./signal";
 
 export interface Hold {
@@ -140,7 +141,7 @@ export class Pane {
   take(view: PageView): void {
     this.unwatch.get(view)?.();
     this.unwatch.delete(view);
-    view.setPainting(false);
+    view.surface.setPainting(false);
     this.arrange(this.stack.filter((other) => other !== view));
   }
 
@@ -150,8 +151,8 @@ export class Pane {
     for (const view of stack) {
       const isTop = view === this.top;
       // The browser shows the page in front by itself; every other must be told that it is seen.
-      view.setPainting(!this.windowed || !isTop);
-      if (!this.windowed) view.setSize(this.contentSize);
+      view.surface.setPainting(!this.windowed || !isTop);
+      if (!this.windowed) view.surface.setSize(this.contentSize);
       // Until then whatever is in front looks better than an empty page.
       else if (isTop && view !== top) {
         view.begun.then(() => {

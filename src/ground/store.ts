@@ -5,7 +5,8 @@ import type { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
 import type { Capture } from "./in-page/capture";
 import { isGuest, type PageServer, toBrowserAddress } from "./page-server";
-import { PageView, type Sender, type Size, type ViewLook } from "./page-view";
+import type { Size } from "./page-surface";
+import { PageView, type Sender, type ViewLook } from "./page-view";
 import type { ScreenFacts } from "./screens";
 
 const PERMISSIONS = [
