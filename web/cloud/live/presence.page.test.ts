@@ -73,6 +73,19 @@ async function openSocket() {
   return { socket, statuses };
 }
 
+it("gives nothing to a socket whose network has gone, and comes back with the network", async () => {
+  const { socket, statuses } = await openSocket();
+  const first = FakeSocket.last;
+  first.open();
+  const { length } = first.sent;
+  dispatchEvent(new Event("offline"));
+  socket.sendSelection(["a"]);
+  expect([statuses.at(-1), first.sent.length]).toEqual(["closed", length]);
+  dispatchEvent(new Event("online"));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(FakeSocket.last).not.toBe(first);
+});
+
 it.each([
   ["at once when the room asks for it", ROOM_CLOSE.again, 0],
   ["after a minute when the room has no place", ROOM_CLOSE.later, 60_000],

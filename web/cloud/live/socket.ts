@@ -176,7 +176,10 @@ export function createPresenceSocket({ url, token, onMessage, onStatus }: Option
   }
   /** A network that is back needn't wait for the next attempt. */
   const onOnline = () => status === "closed" && reconnect();
+  /** What an old socket still holds would come when the network is back, as if it had only just been done. */
+  const onOffline = () => fail();
   addEventListener("online", onOnline);
+  addEventListener("offline", onOffline);
   void connect();
 
   return {
@@ -200,6 +203,7 @@ export function createPresenceSocket({ url, token, onMessage, onStatus }: Option
     close() {
       isClosed = true;
       removeEventListener("online", onOnline);
+      removeEventListener("offline", onOffline);
       for (const timer of Object.values(timers)) clearTimeout(timer);
       letGo(1000, "left");
       setStatus("closed");
