@@ -89,13 +89,14 @@ export function createMissingMedia(world: EditorWorld) {
     const status = syncStatus();
     // While it saves, nothing new is known.
     if (status.kind !== "saved") return before;
-    return [...status.missing].flatMap(([id, reason]) => {
+    const files = [...status.missing].flatMap(([id, reason]) => {
       const asset = world.assets.get(id);
       // That it stays where its folder is was known when it was added.
       if (!asset || reason === "sequence") return [];
       const { name, velkGap, generationId } = asset;
       return [{ id, name, reason, isHere: !velkGap, isGenerated: !!generationId }];
     });
+    return files.sort((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true }));
   }, []);
   const isMissing = (id: string) => missing().some((file) => file.id === id);
   const isOpen = (id: string) => busy()?.id === id || isMissing(id);

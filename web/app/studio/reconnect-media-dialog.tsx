@@ -33,7 +33,8 @@ export function ReconnectMediaDialog() {
             file from this device. Scenes and timing stay unchanged.
           </DialogDescription>
         </DialogHeader>
-        <ul class="max-h-80 overflow-y-auto">
+        {/* A long list ends in half a row, so that one sees that it goes on. */}
+        <ul class="max-h-85 overflow-y-auto">
           <For each={shown()}>
             {(file) => (
               <li class="flex items-center gap-2 py-1">

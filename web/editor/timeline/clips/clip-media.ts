@@ -1,5 +1,5 @@
 import { playheadServed } from "@engine/media/decode";
-import { type AssetRecord, listFramePictures, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, awaitedPictureOf, listFramePictures, readAssetFile } from "@engine/media/source";
 import {
   type EditorWorld,
   GeometryKind,
@@ -25,6 +25,7 @@ export function clipAsset(world: EditorWorld, clip: number): AssetRecord | null 
 
 const ASSET_KINDS: Partial<Record<AssetRecord["type"], ClipKind>> = {
   VIDEO: "video",
+  SEQUENCE: "video",
   IMAGE: "image",
   AUDIO: "audio",
   TRANSCRIPT: "caption",
@@ -64,6 +65,11 @@ export function clipPicture(asset: AssetRecord): HTMLCanvasElement | null {
   }
   return pictures.get(asset) ?? null;
 }
+
+/** Whether a clip of the asset shows pictures of it. Of a file that isn't here it may have none. */
+export const hasClipPictures = (world: EditorWorld, asset: AssetRecord): boolean =>
+  awaitedPictureOf(world, asset.id) !== undefined ||
+  (asset.type === "VIDEO" ? !asset.velkGap : clipPicture(asset) !== null);
 
 async function readPicture(asset: AssetRecord): Promise<HTMLCanvasElement | null> {
   await playheadServed();

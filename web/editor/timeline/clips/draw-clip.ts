@@ -9,7 +9,7 @@ import { type EditorWorld, GeometryKind, hasComponent, setComponent } from "@eng
 import type { ClipColors, ClipKind } from "../canvas/colors";
 import { boxesMeet, type TimelineSurface } from "../canvas/surface";
 import { recordingOnTimeline } from "../strip/recording";
-import { clipAsset, clipKind, clipPicture } from "./clip-media";
+import { clipAsset, clipKind, clipPicture, hasClipPictures } from "./clip-media";
 import { moveClips } from "./move-clips";
 import { trimClip } from "./trim-clip";
 
@@ -58,7 +58,7 @@ export function drawTimelineClip(surface: TimelineSurface, clip: number, rowHeig
   if (kind === "group") drawGroupClipContent(surface, clip, bar, clipColors);
   else if (asset) drawMedia(surface, clip, bar, asset, start);
   if (kind === "caption") drawCaptionBlocks(surface, clip, bar, clipColors);
-  if (kind !== "caption" || rowHeight >= SMALL_ROW) drawLabel(surface, clip, bar, end, kind);
+  if (kind !== "caption" || rowHeight >= SMALL_ROW) drawLabel(surface, clip, bar, end, kind, asset);
   // Of a clip of a few pixels the edge would leave nothing.
   if (isSelected || end - start > 2 * SMALLEST_WIDTH) {
     traceBar(ctx, bar);
@@ -215,7 +215,14 @@ function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, col
 }
 
 /** The name stays in view while the clip's start is scrolled away. */
-function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number, kind: ClipKind): void {
+function drawLabel(
+  surface: TimelineSurface,
+  clip: number,
+  bar: Bar,
+  end: number,
+  kind: ClipKind,
+  asset: AssetRecord | null,
+): void {
   const { world, ctx, from, colors } = surface;
   const { Chars, Name, Geometry, Caption } = world.components;
   const isText = Geometry[clip] === GeometryKind.TEXT && !hasComponent(world, clip, Caption);
@@ -225,7 +232,7 @@ function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number
   const left = Math.max(bar.left, from) + labelPadding;
   const fitted = fitLabelText(ctx, label, end - left - labelPadding);
   if (!fitted) return;
-  const isPicture = kind === "video" || kind === "image";
+  const isPicture = (kind === "video" || kind === "image") && !!asset && hasClipPictures(world, asset);
   const hasGround = isPicture || (kind === "audio" && bar.height <= SMALL_ROW);
   const middle = bar.height >= labelledRowHeight ? 10.5 : bar.height / 2 + 0.5;
   if (hasGround) {
