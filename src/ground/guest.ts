@@ -1,11 +1,11 @@
-import { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
 import type { Session } from "./devtools";
 import { answerFileChooser } from "./file-chooser";
-import { guestScript, type ToGuest } from "./in-page/guest";
+import { GuestDocument } from "./guest-document";
+import { GuestLeaving } from "./guest-leaving";
 import { type KeyPress, withoutBrowserCommands } from "./in-page/keyboard";
 import { type GuestPages, guestOrigin } from "./page-server";
-import { signalSource } from "./signal";
+import { type Signal, signalSource } from "./signal";
 import type { Store } from "./store";
 
 export interface GuestLook {
@@ -38,10 +38,7 @@ interface PausedRequest {
   responseHeaders?: { name: string; value: string }[];
 }
 
-const BRIDGE_WORLD = "velk-guest";
 const REDIRECTS = [301, 302, 303, 307, 308];
-/** A page that is busy doesn't go by itself. */
-const END_MS = 1000;
 
 /**
  * A page in a frame of a tab, with a process and storage of its own. The tab makes and removes the frame; only this
@@ -61,9 +58,6 @@ export class Guest {
   mayRedirect: ((way: { address: string; location: string }) => boolean) | null = null;
 
   private readonly sources = {
-    message: signalSource<{ wire: string; data: unknown }>(),
-    newDocument: signalSource(),
-    reachable: signalSource(),
     moved: signalSource<string>(),
     movedWithin: signalSource<string>(),
     loadFailed: signalSource(),
@@ -71,12 +65,13 @@ export class Guest {
     processGone: signalSource(),
     gone: signalSource(),
   };
+  private readonly document: GuestDocument;
   /** From the page that the frame shows, never from a frame inside it. */
-  readonly onMessage = this.sources.message.on;
+  readonly onMessage: GuestDocument["onMessage"];
   /** The present document ends. */
-  readonly onNewDocument = this.sources.newDocument.on;
+  readonly onNewDocument: Signal;
   /** The next document hears, before it has loaded anything. */
-  readonly onReachable = this.sources.reachable.on;
+  readonly onReachable: Signal;
   readonly onMoved = this.sources.moved.on;
   readonly onMovedWithin = this.sources.movedWithin.on;
   readonly onLoadFailed = this.sources.loadFailed.on;
@@ -89,12 +84,8 @@ export class Guest {
 
   private session: Session | null = null;
   private frame = "";
-  private document: { context: number; road: ByteRoad } | null = null;
   private opening: string | null = null;
-  /** Set while the page is asked whether it may go. */
-  private refuse: (() => void) | null = null;
-  private isDismissed = false;
-  private claimed: readonly KeyPress[];
+  private readonly leaving = new GuestLeaving();
 
   /** Made by `PageView.awaitGuest`. */
   constructor(
@@ -102,7 +93,10 @@ export class Guest {
     private readonly host: GuestHost,
   ) {
     this.origin = guestOrigin(look.name);
-    this.claimed = host.claimed();
+    this.document = new GuestDocument(look, host);
+    this.onMessage = this.document.onMessage;
+    this.onNewDocument = this.document.onEnded;
+    this.onReachable = this.document.onBegun;
   }
 
   /** Its frame has not come yet. */
@@ -123,41 +117,22 @@ export class Guest {
 
   /** False when nobody hears it. */
   tell(wire: string, data?: unknown, bytes?: Uint8Array): boolean {
-    if (!this.document) return false;
-    if (bytes) this.document.road.pack(bytes);
-    this.say({ wire, data, ...(bytes && { hasBytes: true }) });
-    return true;
+    return this.document.tell(wire, data, bytes);
   }
 
   /** Asks the page whether it may go: false when it refuses, null when it doesn't answer. */
   async leave(limitMs: number): Promise<boolean | null> {
     const { session } = this;
     if (!session || this.gone || this.crashed) return true;
-    const answer = await new Promise<boolean | null>((settle) => {
-      const patience = setTimeout(settle, limitMs, null);
-      const end = (mayGo: boolean) => {
-        clearTimeout(patience);
-        settle(mayGo);
-      };
-      this.refuse = () => end(false);
-      this.askToGo(session).then(() => end(true));
-    });
-    this.refuse = null;
+    const answer = await this.leaving.ask(session, limitMs);
     if (answer) this.end();
-    // It would go later, when nobody expects it any more.
-    if (answer === null) await session.send("Page.stopLoading").catch(() => {});
     return answer;
   }
 
   /** Takes the page away, whatever it is at. */
   async dismiss(): Promise<void> {
     const { session } = this;
-    if (session && !this.gone && !this.crashed) {
-      this.isDismissed = true;
-      const hurry = setTimeout(() => session.send("Page.crash").catch(() => {}), END_MS);
-      await this.goNowhere(session);
-      clearTimeout(hurry);
-    }
+    if (session && !this.gone && !this.crashed) await this.leaving.force(session);
     this.end();
   }
 
@@ -190,13 +165,12 @@ export class Guest {
     }));
     await Promise.all([
       session.send("Page.enable"),
-      session.send("Runtime.enable"),
-      session.send("Runtime.addBinding", { name: "__guest", executionContextName: BRIDGE_WORLD }),
+      this.document.prepare(
+        session,
+        // The frame may have gone elsewhere.
+        (origin, context) => origin === this.origin && context === frame,
+      ),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
-      session.send("Page.addScriptToEvaluateOnNewDocument", {
-        worldName: BRIDGE_WORLD,
-        source: guestScript(this.look.bridgeScript, this.look.longestMessage),
-      }),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
         source: `(${withoutBrowserCommands})(); ${facts.join(" ")}`,
       }),
@@ -206,8 +180,7 @@ export class Guest {
   }
 
   claimKeys(keys: readonly KeyPress[]): void {
-    this.claimed = keys;
-    this.say({ keys });
+    this.document.claimKeys(keys);
   }
 
   async setScheme(scheme: ColourScheme): Promise<void> {
@@ -220,10 +193,7 @@ export class Guest {
 
   /** Whether a page may leave that has just asked the person to stay; null when it isn't this one's turn. */
   answerLeaving(): boolean | null {
-    if (this.isDismissed) return true;
-    if (!this.refuse) return null;
-    this.refuse();
-    return false;
+    return this.leaving.answerLeaving();
   }
 
   detached(sessionId: string): void {
@@ -233,29 +203,13 @@ export class Guest {
   end(): void {
     if (this.gone) return;
     this.gone = true;
-    this.dropDocument();
+    this.document.drop();
     this.sources.gone.tell();
   }
 
   // ---- Inner working
 
   private listen(session: Session) {
-    session.on("Runtime.executionContextCreated", ({ context }) => {
-      // The frame may have gone elsewhere; frames inside it have contexts of the same name.
-      const isOwn = context.auxData.frameId === this.frame && context.origin === this.origin;
-      if (context.name !== BRIDGE_WORLD || !isOwn) return;
-      this.dropDocument();
-      this.document = { context: context.id, road: new ByteRoad(() => this.offerRoad(), "out") };
-      this.say({ keys: this.claimed });
-      this.sources.reachable.tell();
-    });
-    session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
-      if (executionContextId === this.document?.context) this.dropDocument();
-    });
-    session.on("Runtime.executionContextsCleared", () => this.dropDocument());
-    session.on("Runtime.bindingCalled", ({ executionContextId, payload }) => {
-      if (executionContextId === this.document?.context) this.hear(payload);
-    });
     session.on("Page.frameRequestedNavigation", ({ frameId }) => {
       if (frameId === this.frame) this.navigationWantedAt = Date.now();
     });
@@ -278,7 +232,7 @@ export class Guest {
     });
     session.on("Inspector.targetCrashed", () => {
       this.crashed = true;
-      this.dropDocument();
+      this.document.drop();
       this.sources.processGone.tell();
     });
     session.on("Fetch.requestPaused", (told) => this.judge(session, told));
@@ -302,65 +256,9 @@ export class Guest {
     if (!REDIRECTS.includes(status) || places.length !== 1) return true;
     return this.mayRedirect?.({ address, location: places[0]!.value }) ?? true;
   }
-
-  /** Once its process has been broken into, the page can say anything here. */
-  private hear(text: string) {
-    const told = text.length <= this.look.longestMessage ? parseRecord(text) : null;
-    if (!told) return;
-    const { wire, data, key, focus } = told;
-    if (typeof wire === "string") this.sources.message.tell({ wire, data });
-    else if (typeof focus === "boolean") this.host.tellFocus(focus);
-    else {
-      const press = this.claimed.find((one) => JSON.stringify(one) === JSON.stringify(key));
-      if (press) this.host.tellKey(press);
-    }
-  }
-
-  private async askToGo(session: Session): Promise<void> {
-    // The engine ignores a refusal from a page that nobody has touched.
-    await session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
-    if (this.refuse) await this.goNowhere(session);
-  }
-
-  /** Ends once the page has gone or refused; a busy one does neither. */
-  private async goNowhere(session: Session): Promise<void> {
-    await session.send("Page.navigate", { url: "about:blank" }).catch(() => {});
-  }
-
-  private offerRoad() {
-    if (this.document) this.say({ road: this.host.store.roadAddress(this.document.road) });
-  }
-
-  private say(message: ToGuest) {
-    if (!this.document) return;
-    this.session
-      ?.send("Runtime.evaluate", {
-        expression: `__fromProcess(${JSON.stringify(JSON.stringify(message))})`,
-        contextId: this.document.context,
-        silent: true,
-      })
-      .catch(() => {});
-  }
-
-  private dropDocument() {
-    const { document } = this;
-    if (!document) return;
-    this.document = null;
-    document.road.close();
-    this.sources.newDocument.tell();
-  }
 }
 
 export async function setScheme(session: Session, scheme: ColourScheme): Promise<void> {
   const features = [{ name: "prefers-color-scheme", value: scheme === "system" ? "" : scheme }];
   await session.send("Emulation.setEmulatedMedia", { features }).catch(() => {});
-}
-
-function parseRecord(text: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return value && typeof value === "object" ? (value as Record<string, unknown>) : null;
-  } catch {
-    return null;
-  }
 }
