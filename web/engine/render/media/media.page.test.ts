@@ -1,6 +1,6 @@
 import "@engine/run/parts";
 import type { AudioClipDecoder } from "@engine/media/audio";
-import { shownPictureOf } from "@engine/media/decode";
+import { shownPictureOf, type VideoPreviewSource } from "@engine/media/decode";
 import { insertAssetIntoScene } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import {
@@ -360,6 +360,36 @@ test("subtitles show the line of the moment in a film, from its first frame on",
   }
   expect(shown).toEqual(["hello world", "good night", ""]);
 });
+
+test.each<[string, { speed: number; at: number; area?: { start: number; end: number } }, number, number]>([
+  ["backwards", { speed: -1, at: 30 }, 1, 299],
+  ["a part of a scene", { speed: 1, at: 990, area: { start: 60, end: 1000 } }, 0, 60],
+])(
+  "a loop that plays %s has the film ready to which it jumps",
+  async (_way, { speed, at, area }, which, frame) => {
+    const { world, scene } = createScene(new OfflineAudioContext(1, RATE, RATE));
+    const film = { width: 320, height: 180, frameRate: 30, duration: 10 };
+    const clips: number[] = [];
+    for (const delay of [0, 900]) {
+      const clip = await addClip(world, scene, await fixtureAsset("frames.mp4", film));
+      setComponent(world, clip, world.components.Delay, delay);
+      clips.push(clip);
+    }
+    const clip = clips[which]!;
+    const { Cache, Computed, Playback, Workarea } = world.components;
+    if (area) setComponent(world, scene, Workarea, area);
+    setComponent(world, scene, Playback, { playing: 1, speed });
+    Computed.localTime[scene] = at;
+    updateLocalTimes(world, scene, scene);
+    const sought = () => {
+      syncEntityMedia(world, scene, scene);
+      const decoder = world.components.VideoDecoder[Cache.fills[clip]![0]!] as VideoPreviewSource | undefined;
+      return decoder?.currentFrame;
+    };
+    await expect.poll(sought).toBe(frame);
+    deleteEntity(world, scene);
+  },
+);
 
 test("an effect that works out something for each picture hears when a folder of pictures shows another", async () => {
   const { handle } = await fixtureAsset("picture.png", picture);

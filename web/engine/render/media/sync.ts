@@ -22,7 +22,7 @@ import { ensureVideoDecoder } from "./video";
 
 /** Frames around a clip in which its decoders are kept ready. */
 const NEAR_FRAMES = 15;
-/** Before a loop's end the first picture after the jump back is made ready. */
+/** Before a loop starts over, the first picture after the jump is made ready. */
 const LOOP_PREROLL_FRAMES = 60;
 /** What begins within this time has its models and pictures loaded: on a slow machine they take seconds. */
 const LOAD_AHEAD_SECONDS = 20;
@@ -69,11 +69,35 @@ function isDue(world: EditorWorld, root: number, clip: number): boolean {
   );
 }
 
+/** The frame from which a scene or its loop starts over: its last one when it plays backwards. */
+function firstPlayedFrame(world: EditorWorld, root: number): number {
+  const { start, end } = workAreaOf(world, root) ?? playedFrames(world, root);
+  return speedOf(world, root) < 0 ? Math.max(start, end - 1) : start;
+}
+
+/** Whether it is about to do so. A scene that rests does once it is played. */
+function isStartingOver(world: EditorWorld, root: number): boolean {
+  const { Computed, Playback } = world.components;
+  if (world.mode !== "realtime" || (Playback.playing[root] === 1 && Playback.loop[root] !== 1)) return false;
+  const { start, end } = workAreaOf(world, root) ?? playedFrames(world, root);
+  const frame = Computed.localTime[root] ?? 0;
+  return end > start && (speedOf(world, root) < 0 ? frame - start : end - frame) <= LOOP_PREROLL_FRAMES;
+}
+
+function isAtFrame(world: EditorWorld, clip: number, frame: number): boolean {
+  const { start, end } = world.components.Computed;
+  return (start[clip] ?? 0) <= frame && frame < (end[clip] ?? 0);
+}
+
 /** Whether the editor's playhead may soon come to the clip. */
 function isComing(world: EditorWorld, root: number, clip: number): boolean {
+  if (world.mode !== "realtime") return false;
   const { Computed } = world.components;
-  const startsIn = (Computed.start[clip] ?? 0) - (Computed.localTime[root] ?? 0);
-  return world.mode === "realtime" && startsIn > 0 && startsIn < LOAD_AHEAD_SECONDS * world.frameRate;
+  const frame = Computed.localTime[root] ?? 0;
+  const isBackwards = speedOf(world, root) < 0;
+  const comesIn = isBackwards ? frame - (Computed.end[clip] ?? 0) : (Computed.start[clip] ?? 0) - frame;
+  if (comesIn > 0 && comesIn < LOAD_AHEAD_SECONDS * world.frameRate) return true;
+  return isBackwards && isAtFrame(world, clip, firstPlayedFrame(world, root));
 }
 
 /** Whether the playhead is far from a clip. What a scene or its loop begins with is never far: it may start over. */
@@ -81,14 +105,12 @@ function isFar(world: EditorWorld, root: number, clip: number): boolean {
   const { Computed } = world.components;
   if (Computed.visibility[clip] === 1) return false;
   const frame = Computed.localTime[root] ?? 0;
-  const start = Computed.start[clip] ?? 0;
-  const end = Computed.end[clip] ?? 0;
   const reach = LOAD_AHEAD_SECONDS * world.frameRate;
   // A film doesn't go back.
   const reachBack = world.mode === "realtime" ? reach : 0;
-  if (frame >= start - reach && frame < end + reachBack) return false;
-  const { start: first } = workAreaOf(world, root) ?? playedFrames(world, root);
-  return first < start || first >= end;
+  if (frame >= (Computed.start[clip] ?? 0) - reach && frame < (Computed.end[clip] ?? 0) + reachBack)
+    return false;
+  return !isAtFrame(world, clip, firstPlayedFrame(world, root));
 }
 
 /** Whether a film or sound can be opened later: a long timeline has thousands. */
@@ -165,21 +187,11 @@ export function syncVideoFill(world: EditorWorld, root: number, clip: number, fi
   if (canWait(world, root, clip, fill, "VideoDecoder")) return;
   const decoder = ensureVideoDecoder(world, fill);
   if (!decoder) return;
-  const { Computed, Playback, Trim } = world.components;
+  const { Computed } = world.components;
   const [trimStart, trimEnd] = clipSourceRange(world, clip);
-  const rootStart = hasComponent(world, root, Trim) ? (Computed.start[root] ?? 0) : 0;
-  const rootEnd = Computed.end[root] ?? Computed.duration[root] ?? 0;
-  const wraps = Playback.loop[root] === 1 || Playback.playing[root] !== 1;
-  if (
-    world.mode === "realtime" &&
-    wraps &&
-    Computed.visibility[clip] !== 1 &&
-    rootEnd > rootStart &&
-    (Computed.start[clip] ?? 0) <= rootStart &&
-    rootStart < (Computed.end[clip] ?? 0) &&
-    (Computed.localTime[root] ?? 0) >= rootEnd - LOOP_PREROLL_FRAMES
-  ) {
-    const frame = Math.round((rootStart - (Computed.delay[clip] ?? 0)) * playbackRateOf(world, clip));
+  const first = firstPlayedFrame(world, root);
+  if (Computed.visibility[clip] !== 1 && isStartingOver(world, root) && isAtFrame(world, clip, first)) {
+    const frame = Math.round((first - (Computed.delay[clip] ?? 0)) * playbackRateOf(world, clip));
     pend(world, decoder.seekTo(clamp(frame, trimStart, trimEnd), world.frameRate) ?? null);
   } else if (isDue(world, root, clip)) {
     const frame = clamp(filmFrameOf(world, clip), trimStart, trimEnd);
