@@ -29,6 +29,8 @@ export class DeferredWork {
   private readonly wanted = new Map<number, MediaReference>();
   private readonly aligned: (Task & { key: string })[] = [];
   private readonly images: Promise<void>[] = [];
+  /** What pictures within page content show, and how often they were given something else. */
+  private readonly pictures = new Map<HTMLImageElement, { url: string; changes: number }>();
   private readonly captions = new Map<number, Props>();
   private readonly cache: GenerationCache = new Map();
   private committed = false;
@@ -53,12 +55,26 @@ export class DeferredWork {
 
   /** A picture within page content. */
   setImageSource(image: HTMLImageElement, source: unknown): void {
+    const picture = this.pictures.get(image) ?? { url: "", changes: 0 };
+    this.pictures.set(image, picture);
+    const change = ++picture.changes;
     const load = async () => {
-      const asset = await assetOfSource(this.world, source, this.cache);
-      image.src = URL.createObjectURL(await readAssetFile(asset));
-      await image.decode();
+      const file = await readAssetFile(await assetOfSource(this.world, source, this.cache));
+      if (change !== picture.changes) return;
+      const before = picture.url;
+      picture.url = URL.createObjectURL(file);
+      image.src = picture.url;
+      await image.decode().finally(() => URL.revokeObjectURL(before));
     };
-    this.waitFor(load().catch((error) => failWith(source, error)));
+    // What it was to show before may fail.
+    const loading = load().catch((error) => change === picture.changes && failWith(source, error));
+    this.waitFor(loading.then(() => {}));
+  }
+
+  /** Gives back the pictures within page content. */
+  release(): void {
+    for (const { url } of this.pictures.values()) URL.revokeObjectURL(url);
+    this.pictures.clear();
   }
 
   /** Finds out whether a fill's text can run. A program that goes on may have another one in each frame. */
@@ -66,10 +82,13 @@ export class DeferredWork {
     if (!this.committed) this.waitFor(checkShaderProgram(String(code)));
   }
 
-  /** Whoever commits hears of its failure. */
+  /** Whoever commits hears of its failure. Afterwards only pictures of the layers wait for it. */
   private waitFor(loading: Promise<void>): void {
-    loading.catch(() => {});
-    this.images.push(loading);
+    const ended = loading.catch((error) => {
+      if (this.committed) console.error("[velk] a program could not show a file", error);
+    });
+    if (this.committed) this.world.promises?.push(ended);
+    else this.images.push(loading);
   }
 
   loadFile(source: unknown): Promise<File> {
@@ -78,7 +97,7 @@ export class DeferredWork {
       () => {},
       () => {},
     );
-    this.images.push(ended);
+    if (!this.committed) this.images.push(ended);
     this.world.promises?.push(ended);
     return loading;
   }

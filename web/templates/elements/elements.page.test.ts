@@ -2,6 +2,7 @@ import { lendSlots } from "@engine/basics";
 import { duplicateSelection } from "@engine/clips";
 import { ensureShaderHost } from "@engine/effects/painters/hosts";
 import { collectMemoryReports } from "@engine/live";
+import type { AssetRecord } from "@engine/media/source";
 import { fixtureFile, pixelAt } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop/registry";
@@ -20,7 +21,7 @@ import {
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import {
   insertProgramNodes,
   type ProgramMediaRequest,
@@ -28,6 +29,7 @@ import {
   programMedia,
   resumePrograms,
 } from ".";
+import { DeferredWork } from "./deferred-work";
 import { ENGINE_ELEMENT_MODULE } from "./module";
 
 const program = (body: string) => `
@@ -351,4 +353,45 @@ test("a scene with the key of another takes its place", async () => {
   ).rejects.toThrow("no node");
   expect(c.Position.x[second!]).toBe(700);
   expect(() => ENGINE_ELEMENT_MODULE.createElement("Rect")).toThrow("No active mount");
+});
+
+test("a picture within page content shows the last source that it was given, and holds no other", async () => {
+  const { world } = await emptyScene();
+  const held = new Set<string>();
+  const [create, revoke] = [URL.createObjectURL, URL.revokeObjectURL];
+  vi.spyOn(URL, "createObjectURL").mockImplementation((file) => {
+    const url = create(file);
+    held.add(url);
+    return url;
+  });
+  vi.spyOn(URL, "revokeObjectURL").mockImplementation((url) => {
+    held.delete(url);
+    revoke(url);
+  });
+  let come = () => {};
+  const late = new Promise<void>((resolve) => {
+    come = resolve;
+  });
+  for (const width of [1, 2, 3]) {
+    const text = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="1"/>`;
+    const getFile = async () => {
+      if (width < 3) await late;
+      return new File([text], "drawing.svg", { type: "image/svg+xml" });
+    };
+    const asset = { id: `${width}`, type: "IMAGE", handle: { kind: "file", name: "drawing.svg", getFile } };
+    world.assets.set(asset.id, asset as unknown as AssetRecord);
+  }
+  const work = new DeferredWork(world, async (change) => change());
+  const image = new Image();
+  work.setImageSource(image, "3");
+  await work.commit();
+  world.promises = [];
+  for (const source of ["1", "2", "3"]) work.setImageSource(image, source);
+  await vi.waitFor(() => expect([...held]).toEqual([image.src]));
+  come();
+  await Promise.all(world.promises);
+  expect([image.naturalWidth, held.size]).toEqual([3, 1]);
+  work.release();
+  expect(held.size).toBe(0);
+  vi.restoreAllMocks();
 });

@@ -212,6 +212,7 @@ export class EntityRenderHost {
   /** Gives back what its drawings and page content hold. */
   release(): void {
     this.drawings.release();
+    this.work.release();
   }
 
   // ---- While it runs
