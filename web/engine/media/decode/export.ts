@@ -69,6 +69,7 @@ export class VideoExportSource {
     if (this.errored || this.disposed) return;
     try {
       await this.readTo(frame);
+      if (this.disposed) this.closeIterator();
     } catch (error) {
       this.closeIterator();
       if (this.disposed) return;

@@ -231,3 +231,18 @@ test("export gives each frame exactly, forwards and back", async () => {
     expect(paintedNumber(source.toBitmap())).toBe(frame);
   }
 });
+
+test("an export that is left while it reads on lets go of what it reads", async () => {
+  const source = new VideoExportSource(await fixtureAsset("screen.mp4", { ...film, frameRate: 60 }));
+  await source.seekTo(19, 60);
+  const iterator = source.iterator!;
+  const next = iterator.next.bind(iterator);
+  vi.spyOn(iterator, "next").mockImplementationOnce(() => {
+    const reading = next();
+    source.dispose();
+    return reading;
+  });
+  // The next frame comes much later, and would wait for its turn.
+  await source.seekTo(30, 60);
+  expect(source).toMatchObject({ next: null });
+});
