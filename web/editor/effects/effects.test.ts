@@ -1,4 +1,4 @@
-import type { EffectParam } from "@engine/effects";
+import { type EffectParam, LAYER_EFFECTS } from "@engine/effects";
 import { appendChild, createEntity, EffectType, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { afterEach, expect, test, vi } from "vitest";
@@ -37,6 +37,10 @@ test("a layer is offered what it can take, and repeats right after what draws it
   ]);
   expect(offered(box).get("Blur")).toEqual(["Layer blur", "Background blur", "Edge blur"]);
   expect([...offered(box).values()].flat()).not.toContain("Perspective");
+  const missing = LAYER_EFFECTS.filter(({ group, label }) => !offered(frame).get(group)?.includes(label));
+  expect(
+    missing.map(({ key, group }) => `${key} stands under "${group}", which is no group of effects`),
+  ).toEqual([]);
 
   // What an adjustment layer lends can change only pictures.
   const lent = buildEffectCatalogue({ world, eid: frame, isLent: true });

@@ -2,7 +2,7 @@ import { addShape, createStage, type ShapeSketch } from "@engine/render/draw/sta
 import { runFrameSystem } from "@engine/render/loop";
 import { animate } from "@engine/render/offline/testing";
 import { attachComponent, createEntity, StrokeAlign, setComponent } from "@engine/world/core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import {
   addShaderEffect,
   buildGpuUniforms,
@@ -14,7 +14,8 @@ import {
   setAdjustmentTargets,
   writeEffectParams,
 } from ".";
-import { Cut } from "./webgl/renderer";
+import { BLUR_SAMPLER } from "./kinds/layer-program";
+import { Cut, WebGlEffectRenderer } from "./webgl/renderer";
 
 async function layerWithEffect(
   key: string,
@@ -210,5 +211,46 @@ test("effects that say so leave each pixel as opaque as it was", async () => {
     const after = alphas(canvas, sx, sy);
     const farthest = after.reduce((most, alpha, at) => Math.max(most, Math.abs(alpha - before[at])), 0);
     expect(farthest, definition.key).toBeLessThanOrEqual(1);
+  }
+});
+
+test("each program is told all that it reads, and reads each parameter that it is given", async () => {
+  const renderer = new WebGlEffectRenderer();
+  const gl = renderer.canvas.getContext("webgl2")!;
+  const asked = vi.spyOn(gl, "getUniformLocation");
+  const source = new OffscreenCanvas(8, 8);
+  source.getContext("2d");
+  for (const definition of LAYER_EFFECTS.filter(({ fragment }) => fragment)) {
+    const { key, params, presets, fragment, mipmaps } = definition;
+    await renderer.prepare(definition);
+    expect(renderer.isBroken(definition), `${key} can't be compiled: see the console`).toBe(false);
+    const uniforms = buildGpuUniforms(definition, presets[0].params);
+    const step = {
+      definition,
+      uniforms,
+      inset: [0, 0, 0, 0],
+      fills: true,
+      solid: true,
+      cut: 0,
+      seconds: 0,
+    } as const;
+    asked.mockClear();
+    renderer.renderSteps(source, { w: 8, h: 8, renderScale: 1 }, [step]);
+    const program = asked.mock.calls[0]![0];
+    const told = asked.mock.calls.map(([, name]) => name);
+    const read = Array.from({ length: gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS) }, (_, at) =>
+      gl.getActiveUniform(program, at)!.name.replace("[0]", ""),
+    );
+    expect(
+      read.filter((name) => !told.includes(name)),
+      `${key} has no parameter for`,
+    ).toEqual([]);
+    const unread = params.filter(({ uniform }) => uniform && !read.includes(uniform));
+    expect(
+      unread.map(({ uniform }) => uniform),
+      `${key} doesn't read`,
+    ).toEqual([]);
+    if (String(fragment).includes(BLUR_SAMPLER))
+      expect(mipmaps, `${key} blurs, and needs mipmaps`).toBe(true);
   }
 });

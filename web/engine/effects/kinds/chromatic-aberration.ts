@@ -11,6 +11,7 @@ const params = [
 
 export const chromaticAberration: EffectDefinition = {
   ...LAYER_EFFECT,
+  group: "Lens",
   key: "chromatic-aberration",
   keepsAlpha: true,
   label: "Chromatic aberration",

@@ -11,6 +11,7 @@ const params = [
 
 export const edgeBlur: EffectDefinition = {
   ...LAYER_EFFECT,
+  group: "Blur",
   key: "edge-blur",
   label: "Edge blur",
   description: "Sharp in the middle, soft toward the frame — a depth-of-field feel fitted to the layer",

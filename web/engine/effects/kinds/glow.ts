@@ -11,6 +11,7 @@ const params = [
 
 export const glow: EffectDefinition = {
   ...LAYER_EFFECT,
+  group: "Light",
   key: "glow",
   keepsAlpha: true,
   label: "Glow",

@@ -11,14 +11,14 @@ import { repeat } from "./repeat";
 import { transform3d } from "./transform-3d";
 import { vignette } from "./vignette";
 
-/** The effects that layers take, in the order in which the picker offers them. A new one is its file and a line here. */
+/** The effects that layers take, in the order in which the picker offers those of a group. A new one is its file and a line here. */
 export const LAYER_EFFECTS: readonly EffectDefinition[] = [
-  refraction,
   edgeBlur,
-  vignette,
+  refraction,
   chromaticAberration,
-  glow,
   lensDistortion,
+  glow,
+  vignette,
   ...LOOK_EFFECTS,
   pathVisualizer,
   transform3d,

@@ -74,8 +74,4 @@ vec4 pyrSample(vec2 uv, float amount) {
 `;
 
 /** What the effects on a layer's own picture have in common. */
-export const LAYER_EFFECT = {
-  group: "Layer effects",
-  image: "raw",
-  premultiplied: true,
-} as const;
+export const LAYER_EFFECT = { image: "raw", premultiplied: true } as const;

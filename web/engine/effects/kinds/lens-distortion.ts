@@ -11,6 +11,7 @@ const params = [
 
 export const lensDistortion: EffectDefinition = {
   ...LAYER_EFFECT,
+  group: "Lens",
   key: "lens-distortion",
   label: "Lens distortion",
   description: "Barrel bulge to pincushion pinch, fisheye at the extreme",

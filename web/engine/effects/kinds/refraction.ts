@@ -14,6 +14,7 @@ const params = [
 
 export const refraction: EffectDefinition = {
   ...LAYER_EFFECT,
+  group: "Lens",
   key: "refraction",
   label: "Refraction",
   description:

@@ -12,6 +12,7 @@ const params = [
 
 export const vignette: EffectDefinition = {
   ...LAYER_EFFECT,
+  group: "Light",
   key: "vignette",
   keepsAlpha: true,
   label: "Vignette",

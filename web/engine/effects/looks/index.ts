@@ -11,9 +11,7 @@ import { printLook } from "./print-look";
 import { sample } from "./sample";
 import { track } from "./track";
 
-export { LOOK_GROUPS } from "./kit/look";
-
-/** The looks, in the order in which the picker offers those of a group. A new one is its file or folder and a line here. */
+/** The looks. A new one is its file or folder and a line here. */
 export const LOOK_EFFECTS: readonly EffectDefinition[] = [
   dither,
   mosaic,

@@ -5,7 +5,7 @@ import { SieveEffectPainter } from "./cpu-painter";
 test("a picture remembers those before it only while they follow one another", () => {
   const drawn: [seconds: number, animated: boolean][] = [];
   const definition: EffectDefinition = {
-    ...{ key: "memory", label: "", group: "", description: "", fragment: "", image: "raw" },
+    ...{ key: "memory", label: "", group: "Film", description: "", fragment: "", image: "raw" },
     params: [],
     presets: [],
     cpu({ seconds, animated }, canvas) {

@@ -1,4 +1,6 @@
+import type { PAINT_GROUPS } from "../library/paint";
 import type { CpuRenderer } from "./cpu-renderer";
+import type { EffectGroup } from "./groups";
 
 /** What one parameter holds: a number, a switch, one of some texts, a colour, or a list of colours. */
 export type EffectValue = number | boolean | string | readonly string[];
@@ -82,8 +84,8 @@ export interface ShaderProgram {
 export interface EffectDefinition {
   key: string;
   label: string;
-  /** The section of the picker. */
-  group: string;
+  /** The heading in the picker under which it stands. */
+  group: EffectGroup | (typeof PAINT_GROUPS)[number];
   /** One sentence. */
   description: string;
   /** GLSL ES 3.00; empty when the effect has no program for the graphics card. */

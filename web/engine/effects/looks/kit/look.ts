@@ -1,5 +1,6 @@
 import type { CpuEffectContext } from "../../registry/cpu-renderer";
 import type { EffectDefinition, EffectParam, EffectParams } from "../../registry/definition";
+import type { EffectGroup } from "../../registry/groups";
 import { number, presetsOver } from "../../registry/params";
 import {
   type AnalysisGrid,
@@ -11,12 +12,8 @@ import {
 } from "./field";
 import { SIGNAL_DEFAULTS, SIGNAL_PARAMS, type SignalParams } from "./signal";
 
-/** The groups of looks, as the picker titles them. */
-export const LOOK_GROUPS = ["Redraw", "Film", "Follow"] as const;
-
 /** What the looks have in common. */
-export const look = (group: (typeof LOOK_GROUPS)[number]) =>
-  ({ group, image: "raw", premultiplied: true }) as const;
+export const look = (group: EffectGroup) => ({ group, image: "raw", premultiplied: true }) as const;
 
 /** What a look draws with. Places count from the layer's corner, in pixels. */
 export interface LookStage<P>
@@ -29,7 +26,7 @@ export interface LookStage<P>
 }
 
 interface DrawnLook<P> extends Pick<EffectDefinition, "key" | "label" | "description" | "readsTime"> {
-  group?: (typeof LOOK_GROUPS)[number];
+  group?: EffectGroup;
   params: readonly EffectParam[];
   /** What the presets are made from. */
   base: P;
