@@ -211,7 +211,7 @@ export interface Combination {
   /** What the account has. */
   theirs: ProjectDocument;
   local: DocumentSnapshot;
-  /** Whether the device's own changes are in it. */
+  /** Whether the device had changes of its own. Its copy is kept as it was: the account's may hold in their place. */
   isMerged: boolean;
   then: Partial<ProjectSyncState>;
   news: MergeNews & { hasGoneBack: boolean };
@@ -253,7 +253,9 @@ export async function combineWithCloudHead(
     if (whole) ({ document } = await merge(whole));
   }
   const next = await snapshotProjectDocument(document);
-  if (next.sha256 === theirs.sha256) return takeOver();
+  const isOverruled = news.returned.length + news.overruled.length > 0;
+  if (next.sha256 === theirs.sha256)
+    return { ...takeOver(), isMerged: isOverruled, news: { ...news, hasGoneBack } };
   // What was made here has yet to reach the account.
   const then = syncedFields(head.version, theirs, 0);
   return { ...found, next, isMerged: true, then, news: { ...news, hasGoneBack } };

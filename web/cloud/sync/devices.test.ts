@@ -459,3 +459,17 @@ it.each([
   });
   expect(found!.next.document.entities.map(({ Name }) => Name).sort()).toEqual(of.left);
 });
+
+it("keeps and tells what somebody changed also where all of it was changed later elsewhere", async () => {
+  const { devices } = await threeDevices();
+  const [first, second] = devices;
+  addLayer(first, "box");
+  for (const device of [first, second]) await device.sync(true);
+  const move = ({ world }: typeof first, x: number) =>
+    setComponent(world, liveLayers(world)[0]!, world.components.Position, { x, y: 0 });
+  move(first, 50);
+  move(second, 80);
+  await second.sync(true);
+  const found = await combineWithCloudHead(first.copies);
+  expect(found).toMatchObject({ isMerged: true, news: { overruled: ["box"] } });
+});
