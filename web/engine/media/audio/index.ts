@@ -1,4 +1,4 @@
-export { type AudioBus, AudioClipDecoder, getAudioDecoder, type PlaybackWindow } from "./clip-decoder";
+export { AudioClipDecoder, getAudioDecoder } from "./clip-decoder";
 export {
   type ClipPeaks,
   clearPeakCaches,
@@ -11,6 +11,8 @@ export {
 } from "./clip-peaks";
 export { amplitudeOf } from "./loudness";
 export { forgetLoadedPeaks, loadAssetPeaks, loadedAssetPeaks, readPeaks } from "./peaks";
+export type { AudioBus } from "./scheduled-sound";
+export type { PlaybackWindow } from "./sound-stream";
 export { TimeStretcher } from "./stretcher";
 export {
   drawAudioClipWaveform,
