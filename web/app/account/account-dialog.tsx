@@ -53,7 +53,7 @@ export default function AccountDialog(props: {
       >
         <nav
           aria-label="Account"
-          class="mr-10 flex shrink-0 overflow-x-auto p-2 md:mr-0 md:w-56 md:flex-col md:gap-1 md:border-r"
+          class="mr-10 flex shrink-0 overflow-x-auto p-2 [scrollbar-width:none] phone:mr-14 md:mr-0 md:w-56 md:flex-col md:gap-1 md:border-r"
         >
           <div class="hidden h-9 items-center gap-1 px-1 font-medium text-sm md:flex">
             <Icon name="velk-logo" />
@@ -99,12 +99,16 @@ export default function AccountDialog(props: {
 }
 
 function AccountNavItem(props: { icon: IconName; label: string; active?: boolean; onClick: () => void }) {
+  let button!: HTMLButtonElement;
+  // On a phone they stand in a row that is wider than the dialog.
+  createEffect(() => props.active && button.scrollIntoView({ block: "nearest", inline: "nearest" }));
   return (
     <button
+      ref={button}
       type="button"
       aria-current={props.active ? "page" : undefined}
       class={cn(
-        "flex h-8 shrink-0 items-center gap-1 rounded-md px-2.5 text-left md:pr-3 md:pl-1 text-sm hover:bg-accent hover:text-foreground",
+        "flex h-8 shrink-0 items-center gap-1 rounded-md px-2.5 text-left md:pr-3 md:pl-1 text-sm phone:h-11 hover:bg-accent hover:text-foreground",
         props.active ? "bg-accent text-foreground" : "text-muted-foreground",
       )}
       onClick={() => props.onClick()}

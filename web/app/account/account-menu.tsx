@@ -37,7 +37,7 @@ export function AccountMenu(props: { placement?: "bottom-end" | "right-end" }) {
         }}
         aria-label="Open account menu"
         aria-description={name()}
-        class="rounded-full"
+        class="rounded-full phone:-mr-2 phone:grid phone:size-11 phone:place-items-center"
       >
         <Avatar name={name()} src={resolveAvatarUrl()} class="size-7" />
       </DropdownMenuTrigger>

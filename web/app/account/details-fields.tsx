@@ -21,12 +21,12 @@ export function ProfileFieldInputs(props: { form: PublicDetailsForm; group: Prof
             <div
               class={cn(
                 fieldGround,
-                "flex h-7 min-w-0 items-center px-2 text-sm has-[:focus-visible]:outline has-[:focus-visible]:-outline-offset-1 has-[:focus-visible]:outline-ring has-[:disabled]:opacity-50",
+                "flex h-7 min-w-0 items-center px-2 text-sm phone:h-11 phone:px-3 has-[:focus-visible]:outline has-[:focus-visible]:-outline-offset-1 has-[:focus-visible]:outline-ring has-[:disabled]:opacity-50",
               )}
             >
               <Show when={network}>
                 {(name) => (
-                  <span class="shrink-0 text-muted-foreground leading-7" aria-hidden="true">
+                  <span class="shrink-0 text-muted-foreground leading-7 phone:text-[16px]" aria-hidden="true">
                     {socialInputPrefix(name(), props.form.state.draft?.[key])}
                   </span>
                 )}

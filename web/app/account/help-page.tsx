@@ -36,7 +36,7 @@ export function ResourcesPage() {
 
 function ResourceLinkRow(props: { label: string; icon?: IconName; onOpen: () => void }) {
   return (
-    <button type="button" class="group text-left" onClick={() => props.onOpen()}>
+    <button type="button" class="group text-left phone:-my-2.5 phone:py-2.5" onClick={() => props.onOpen()}>
       <SettingRow
         layout="inline"
         title={props.label}

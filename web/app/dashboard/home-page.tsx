@@ -78,11 +78,14 @@ export function HomePage(props: {
         </span>
       </Show>
       <header class="flex items-center justify-between gap-4">
-        <h1 class="truncate font-medium text-2xl tracking-[-0.02em]">{greeting()}</h1>
+        <h1 class="truncate font-medium text-2xl tracking-[-0.02em] phone:text-xl">{greeting()}</h1>
         <PageAccountCorner />
       </header>
       <Show when={dashboardLaunchers().length > 1}>
-        <nav aria-label="Apps" class="mt-6 flex flex-wrap gap-x-9 gap-y-5">
+        <nav
+          aria-label="Apps"
+          class="mt-6 flex flex-wrap gap-x-9 gap-y-5 phone:grid phone:max-w-90 phone:grid-cols-4 phone:justify-items-center phone:gap-x-2"
+        >
           <For each={dashboardLaunchers()}>
             {(app) => (
               <Tooltip>

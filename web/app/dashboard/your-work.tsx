@@ -43,7 +43,7 @@ export function YourWork(props: {
   return (
     <>
       <section aria-label="Your work" class="mt-10">
-        <div class="mb-3 flex h-7 items-center justify-between">
+        <div class="mb-3 flex h-7 items-center justify-between phone:h-11">
           <Show when={hasTabs()} fallback={<h2 class="font-medium text-base">Recent projects</h2>}>
             <Tabs value={tab()} onChange={(value) => setTab(value as HomeTab)}>
               <TabsSegments aria-label="Your work">

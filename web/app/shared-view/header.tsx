@@ -24,14 +24,14 @@ export function SharedViewHeader(props: SharedProject & { missing: number; loadi
   return (
     <header
       {...{ [SHARED_VIEW_ALLOW_ATTR]: "" }}
-      class="relative flex h-12 shrink-0 items-center gap-2 border-seam border-b bg-background px-3"
+      class="relative flex h-12 shrink-0 items-center gap-2 border-seam border-b bg-background px-3 phone:h-auto phone:min-h-14 phone:py-1.5"
     >
       <Show when={props.sharedBy}>
         {(sharer) => <PersonAvatar url={sharer().avatar_url} name={sharer().name || props.project.name} />}
       </Show>
       <div class="min-w-0 flex-1">
         <h1 class="truncate font-medium">{props.project.name}</h1>
-        <p class="truncate text-muted-foreground">
+        <p class="truncate text-muted-foreground phone:whitespace-normal">
           <Show when={props.loading} fallback={describeView(props.sharedBy?.name, props.missing)}>
             {(loading) => `Loading ${loading().done} of ${loading().total} files`}
           </Show>

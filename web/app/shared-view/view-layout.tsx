@@ -47,12 +47,14 @@ function PhonePanels() {
           icon={isPlaying() ? "pause" : "play"}
           label={isPlaying() ? "Pause" : "Play"}
           class="size-10 text-foreground"
+          disabled={end() === null}
           onClick={() => togglePlayback(world)}
         />
         <input
           type="range"
           aria-label="Time"
-          class="min-w-0 flex-1 accent-ring"
+          class="h-11 min-w-0 flex-1 accent-ring disabled:opacity-50"
+          disabled={end() === null}
           min={start() ?? 0}
           max={Math.max(1, (end() ?? 1) - 1)}
           value={Math.round(frame())}

@@ -59,7 +59,7 @@ export function EntryPanel(props: ParentProps<{ label: string; onClose?: () => v
 
 /** What is read once and without a film beside it has larger controls than the editor. */
 const LARGE_CONTROLS =
-  "**:data-[slot=text-field-input]:h-8 **:data-[slot=text-field-input]:text-sm **:data-[slot=select-trigger]:h-8 **:data-[slot=select-trigger]:text-sm";
+  "**:data-[slot=text-field-input]:h-8 **:data-[slot=text-field-input]:text-sm **:data-[slot=select-trigger]:h-8 **:data-[slot=select-trigger]:text-sm phone:**:data-[slot=select-trigger]:h-11 phone:**:data-[slot=text-field-input]:h-11";
 
 /** The first field of a card, or its button, has the focus as soon as the card is there. */
 export function EntryCard(props: ParentProps<{ title?: string; line?: JSX.Element; class?: string }>) {

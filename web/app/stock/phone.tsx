@@ -36,14 +36,14 @@ export function StockFilterChip(props: {
       type="button"
       aria-pressed={props.active}
       class={cn(
-        "flex h-8 shrink-0 snap-start items-center gap-1.5 rounded-full bg-input px-3 text-muted-foreground text-sm",
+        "flex h-10 shrink-0 snap-start items-center gap-1.5 rounded-full bg-input px-3.5 text-muted-foreground text-sm",
         props.active && "bg-foreground font-medium text-background",
         props.cover && "pl-1",
       )}
       onClick={() => (props.onClear ?? props.onClick)?.()}
     >
       <Show when={props.cover}>
-        {(cover) => <img src={cover()} alt="" class="size-6 rounded-full object-cover" />}
+        {(cover) => <img src={cover()} alt="" class="size-8 rounded-full object-cover" />}
       </Show>
       {props.label}
       <Show when={props.onClear}>
@@ -59,7 +59,7 @@ export const StockChipGroup = (props: { label: string; children: JSX.Element }) 
   <div
     role="group"
     aria-label={props.label}
-    class="-mx-4 flex snap-x gap-1.5 overflow-x-auto scroll-px-4 px-4 [scrollbar-width:none]"
+    class="-mx-4 flex snap-x gap-1.5 overflow-x-auto scroll-px-4 px-4 [scrollbar-width:none] landscape:col-span-full"
   >
     {props.children}
   </div>
@@ -71,7 +71,7 @@ export function StockPhoneHeader(props: StockSteering) {
   return (
     <aside aria-label="Stock" class="shrink-0 border-border border-b bg-background pb-3">
       <StockHeader />
-      <div class="grid grid-cols-[minmax(0,1fr)] gap-3 px-4">
+      <div class="grid grid-cols-[minmax(0,1fr)] gap-3 px-4 landscape:grid-cols-2">
         <StockTabs browser={browser} />
         <Show
           when={browser.view.tab === "library"}

@@ -20,7 +20,7 @@ export default function StockBrowser() {
   const boardActions = createBoardActions(browser);
   const placeholders = () => (browser.isLoading() ? (browser.images().length > 0 ? 10 : 20) : 0);
   return (
-    <div class="flex h-full max-md:flex-col">
+    <div class="flex h-full phone:flex-col">
       <Show
         when={isPhoneBrowser()}
         fallback={<StockBrowserSidebar browser={browser} boardActions={boardActions} />}

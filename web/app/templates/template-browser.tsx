@@ -133,7 +133,8 @@ export default function TemplateBrowser(props: {
           />
           <ChoiceSelect<TemplateSort>
             label="Sort templates"
-            class="w-33 flex-none"
+            // A phone has no room for a row more that stays there: it stands beside the heading.
+            class="w-33 flex-none phone:absolute phone:-top-9 phone:right-4"
             value={sort()}
             choices={TEMPLATE_SORTS.map(({ id, label }) => ({ value: id, label }))}
             onChange={(id) => {

@@ -35,7 +35,7 @@ export function CollectionLinks(props: {
             data-name={collection}
             tabIndex={isStop(collection, index()) ? 0 : -1}
             aria-current={collection === props.active ? "location" : undefined}
-            class="shrink-0 rounded-sm text-muted-foreground hover:text-foreground focus-visible:-outline-offset-1 aria-[current]:font-medium aria-[current]:text-foreground"
+            class="shrink-0 rounded-sm text-muted-foreground hover:text-foreground focus-visible:-outline-offset-1 phone:h-11 aria-[current]:font-medium aria-[current]:text-foreground"
             onClick={() => props.onChoose(collection)}
           >
             {collection}

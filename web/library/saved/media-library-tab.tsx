@@ -47,7 +47,7 @@ export function MediaLibraryTab(props: {
         />
         <ChoiceSelect
           label="Media scope"
-          class="max-w-56 flex-none basis-56"
+          class="max-w-56 flex-none basis-56 phone:flex-1 phone:basis-40"
           value={media.scope()}
           choices={media.scopes()}
           onChange={(value) => {

@@ -102,7 +102,7 @@ function NothingSaved(props: { own: boolean }) {
       }
     >
       {props.own
-        ? "Press the plus sign on a picture to keep it on a board."
+        ? "Pictures that you save to a board show up here."
         : "What they save to public boards and upload stands here."}
     </EmptyState>
   );

@@ -22,7 +22,7 @@ export function SearchField(props: {
     <div
       class={cn(
         fieldGround,
-        "group/search flex h-7 min-w-0 items-center has-[:focus-visible]:outline has-[:focus-visible]:-outline-offset-1 has-[:focus-visible]:outline-ring",
+        "group/search flex h-7 min-w-0 items-center phone:h-11 phone:pl-1.5 has-[:focus-visible]:outline has-[:focus-visible]:-outline-offset-1 has-[:focus-visible]:outline-ring",
         props.class,
       )}
     >

@@ -209,7 +209,7 @@ export function SegmentedToggle<V>(props: {
             aria-pressed={item.value === props.value()}
             disabled={props.disabled || item.disabled}
             class={cn(
-              "grid h-7 min-w-0 flex-1 basis-0 place-items-center truncate bg-input px-0.5 [&>svg]:-mx-0.5 text-muted-foreground transition-colors duration-leave first:rounded-l-md last:rounded-r-md hover:bg-input-hover hover:text-foreground hover:duration-0 focus-visible:-outline-offset-1 disabled:pointer-events-none disabled:opacity-50 aria-pressed:bg-inset aria-pressed:text-inset-foreground",
+              "grid h-7 min-w-0 flex-1 basis-0 place-items-center truncate bg-input px-0.5 phone:h-11 [&>svg]:-mx-0.5 text-muted-foreground transition-colors duration-leave first:rounded-l-md last:rounded-r-md hover:bg-input-hover hover:text-foreground hover:duration-0 focus-visible:-outline-offset-1 disabled:pointer-events-none disabled:opacity-50 aria-pressed:bg-inset aria-pressed:text-inset-foreground",
               props.buttonClass,
             )}
             onClick={() => props.onChange(item.value)}

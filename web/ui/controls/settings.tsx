@@ -26,7 +26,8 @@ export function SeparatedStack(props: Boxed & { spacing?: "default" | "loose" })
 }
 
 const ROW_LAYOUTS = {
-  inline: "flex-row items-center",
+  // Where both don't fit beside each other on a phone, the action goes below.
+  inline: "flex-row items-center phone:flex-wrap",
   "responsive-md": "flex-col items-start md:flex-row md:items-center",
   responsive: "flex-col items-start sm:flex-row sm:items-center",
 };
@@ -41,8 +42,8 @@ export function SettingRow(props: {
   class?: string;
 }) {
   const text = () => (
-    <div class="flex min-w-0 flex-1 flex-col">
-      <div class={cn("text-sm", props.layout === "inline" && "truncate")}>
+    <div class="flex min-w-0 flex-1 flex-col phone:basis-40">
+      <div class={cn("text-sm", props.layout === "inline" && "truncate phone:whitespace-normal")}>
         {props.titleContent ?? props.title}
       </div>
       <Show when={props.description}>
@@ -53,7 +54,12 @@ export function SettingRow(props: {
   return (
     <div class={cn("flex min-w-0 gap-x-4 gap-y-2", ROW_LAYOUTS[props.layout ?? "responsive"], props.class)}>
       <Show when={props.leading} fallback={text()}>
-        <div class={cn("flex min-w-0 flex-1 gap-2", props.description ? "items-start" : "items-center")}>
+        <div
+          class={cn(
+            "flex min-w-0 flex-1 gap-2 phone:basis-40",
+            props.description ? "items-start" : "items-center",
+          )}
+        >
           {props.leading}
           {text()}
         </div>

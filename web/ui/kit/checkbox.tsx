@@ -35,7 +35,7 @@ export function LabelledCheckbox(
 ) {
   const [own, rest] = splitProps(props, ["label", "class"]);
   return (
-    <Checkbox {...rest} class={cn("min-h-7", own.class)}>
+    <Checkbox {...rest} class={cn("min-h-7 phone:min-h-11", own.class)}>
       <CheckboxInput />
       <CheckboxControl />
       <CheckboxLabel>{own.label}</CheckboxLabel>

@@ -19,4 +19,8 @@ export function RadioGroupItem(props: ComponentProps<typeof Kobalte.Item<"div">>
   );
 }
 
-const RadioItemRoot = part(Kobalte.Item, "radio-group-item", "relative flex items-center gap-2");
+const RadioItemRoot = part(
+  Kobalte.Item,
+  "radio-group-item",
+  "relative flex items-center gap-2 phone:min-h-11",
+);

@@ -18,7 +18,7 @@ export const SelectSection = part(Kobalte.Section, "select-section", menuLook.he
 const triggerLook = cn(
   fieldGround,
   fieldLine,
-  "flex h-7 w-full min-w-0 items-center pl-2 text-xs data-[expanded]:bg-input-hover disabled:pointer-events-none disabled:opacity-50",
+  "flex h-7 w-full min-w-0 items-center pl-2 text-xs phone:h-11 phone:pl-3 data-[expanded]:bg-input-hover disabled:pointer-events-none disabled:opacity-50",
 );
 
 export function SelectTrigger(props: ComponentProps<typeof Kobalte.Trigger<"button">>) {

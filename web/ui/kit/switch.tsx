@@ -12,7 +12,7 @@ export const SwitchControl = part(
   "switch-control",
   (props) =>
     cn(
-      "relative h-4 w-7 shrink-0 rounded-full bg-border-input outline-offset-1 transition-colors duration-slide hover:brightness-115 peer-focus-visible:outline peer-focus-visible:outline-ring data-[checked]:bg-primary data-[disabled]:opacity-50",
+      "relative h-4 w-7 shrink-0 rounded-full bg-border-input outline-offset-1 transition-colors duration-slide hover:brightness-115 peer-focus-visible:outline peer-focus-visible:outline-ring data-[checked]:bg-primary data-[disabled]:opacity-50 phone:h-7 phone:w-12",
       props.variant === "compact" && "h-3.5 w-6",
     ),
   ["variant"],
@@ -23,7 +23,7 @@ export const SwitchThumb = part(
   "switch-thumb",
   (props) =>
     cn(
-      "absolute top-0.5 left-0.5 size-3 rounded-full bg-white transition-transform duration-slide data-[checked]:translate-x-3",
+      "absolute top-0.5 left-0.5 size-3 rounded-full bg-white transition-transform duration-slide data-[checked]:translate-x-3 phone:size-6 phone:data-[checked]:translate-x-5",
       props.variant === "compact" && "size-2.5 data-[checked]:translate-x-2.5",
     ),
   ["variant"],

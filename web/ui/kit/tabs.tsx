@@ -9,7 +9,7 @@ export const TabsList = part(Kobalte.List, "tabs-list", "flex items-center gap-3
 export const TabsTrigger = part(
   Kobalte.Trigger,
   "tabs-trigger",
-  "h-7 rounded-sm text-muted-foreground text-sm transition-colors duration-leave hover:text-foreground hover:duration-0 disabled:pointer-events-none disabled:opacity-50 data-[selected]:font-medium data-[selected]:text-foreground",
+  "h-7 rounded-sm phone:h-11 text-muted-foreground text-sm transition-colors duration-leave hover:text-foreground hover:duration-0 disabled:pointer-events-none disabled:opacity-50 data-[selected]:font-medium data-[selected]:text-foreground",
 );
 
 /** The same as joined buttons, for two or three views of one thing. */
@@ -17,5 +17,5 @@ export const TabsSegments = part(Kobalte.List, "tabs-list", "inline-flex gap-px 
 export const TabsSegment = part(
   Kobalte.Trigger,
   "tabs-trigger",
-  "h-7 bg-input px-3 text-muted-foreground text-xs transition-colors duration-leave first:rounded-l-md last:rounded-r-md hover:bg-input-hover hover:text-foreground hover:duration-0 focus-visible:-outline-offset-1 disabled:pointer-events-none disabled:opacity-50 data-[selected]:bg-inset data-[selected]:text-inset-foreground",
+  "h-7 bg-input px-3 phone:h-11 phone:px-4 text-muted-foreground text-xs transition-colors duration-leave first:rounded-l-md last:rounded-r-md hover:bg-input-hover hover:text-foreground hover:duration-0 focus-visible:-outline-offset-1 disabled:pointer-events-none disabled:opacity-50 data-[selected]:bg-inset data-[selected]:text-inset-foreground",
 );

@@ -11,7 +11,7 @@ type Sized = { uiSize?: "default" | "compact" };
 const input = cn(
   fieldGround,
   fieldLine,
-  "h-7 w-full min-w-0 px-2 text-base placeholder:text-muted-foreground disabled:pointer-events-none disabled:opacity-50",
+  "h-7 w-full min-w-0 px-2 text-base phone:h-11 phone:px-3 placeholder:text-muted-foreground disabled:pointer-events-none disabled:opacity-50",
 );
 
 export const TextFieldInput = part(
@@ -24,7 +24,7 @@ export const TextFieldInput = part(
 export const TextFieldTextArea = part(
   Kobalte.TextArea,
   "text-field-input",
-  cn(input, "h-auto min-h-14 resize-none py-1"),
+  cn(input, "h-auto min-h-14 resize-none py-1 phone:h-auto phone:py-2.5"),
 );
 
 export const TextFieldLabel = part(
