@@ -1,4 +1,4 @@
-import { fitLabelText } from "@engine/canvas/hud";
+import { fitLabelText, measureText } from "@engine/canvas/hud";
 import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
 import { clipRate, TIMELINE_METRICS } from "@engine/clips";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
@@ -208,9 +208,16 @@ function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, col
     ctx.beginPath();
     ctx.roundRect(left, top, right - left, height, clipRadius);
     ctx.fill();
-    const text = fitLabelText(ctx, words.map((word) => word.text).join(" "), right - left - 8);
+    const room = right - left - 8;
+    if (room < 5) continue;
+    const text = words.map((word) => word.text).join(" ");
     ctx.fillStyle = colors.foreground;
-    if (text) ctx.fillText(text.value, left + 4, top + height / 2 + 0.5);
+    // A block may hold three letters only, which say more than one with dots.
+    const isCut = measureText(ctx, text) > room;
+    ctx.save();
+    if (isCut) ctx.clip();
+    ctx.fillText(text, left + 4, top + height / 2 + 0.5);
+    ctx.restore();
   }
 }
 
