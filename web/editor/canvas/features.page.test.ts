@@ -1,6 +1,7 @@
 import { emptySlots } from "@engine/basics";
 import "@engine/run";
-import { allCommands } from "@engine/world/commands";
+import { allCommands, commandsOnKeys, makingTools } from "@engine/world/commands";
+import { normalizeKeys } from "@engine/world/commands/keys";
 import { expect, test } from "vitest";
 import "../inspector";
 import "../timeline";
@@ -45,4 +46,19 @@ test("what stands in the menus of layers, clips and scenes is a command", () => 
   const names = new Set(rows.map(([, name]) => JSON.parse(name!) as string));
   expect(names.size).toBeGreaterThan(30);
   expect([...names].filter((name) => !known.has(name))).toEqual([]);
+
+  // Tools have buttons of their own.
+  const unreachable = allCommands().filter(
+    ({ name, keys }) => !keys?.length && !names.has(name) && !makingTools.includes(name),
+  );
+  expect(unreachable.map(({ name }) => `${name} has neither keys nor a row in a menu`)).toEqual([]);
+});
+
+test("no command keeps its keys from another one for good", () => {
+  const pressed = allCommands().flatMap(({ keys }) => keys ?? []);
+  const taken = pressed.flatMap((keys) => {
+    const [first, second] = commandsOnKeys(normalizeKeys(keys));
+    return second && !first!.enabled ? `${keys} means ${first!.name}, never ${second.name}` : [];
+  });
+  expect(taken).toEqual([]);
 });

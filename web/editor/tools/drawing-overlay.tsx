@@ -14,7 +14,6 @@ import {
   drawingToolOf,
   lineEnd,
   prepareFirstText,
-  regularPolygonPoints,
   startGesture,
   updateTextHover,
 } from "@engine/canvas/tools";
@@ -62,17 +61,18 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
   const { world, camera } = props.engine;
   const [gesture, setGesture] = createSignal<DrawnGesture | null>(null);
   const [isOverText, setOverText] = createSignal(false);
+  const isTextTool = props.tool === drawingToolOf(EditorTool.TEXT);
   let surface!: HTMLDivElement;
   const pointOf = (event: PointerEvent): Point => {
     const box = surface.getBoundingClientRect();
     return { x: event.clientX - box.left, y: event.clientY - box.top };
   };
   const hoverText = (at: Point | null) => {
-    if (props.tool.tool === EditorTool.TEXT) setOverText(updateTextHover(world, at) !== null);
+    if (isTextTool) setOverText(updateTextHover(world, at) !== null);
   };
   onMount(() => camera.followFingers(surface));
   onCleanup(() => hoverText(null));
-  if (props.tool.tool === EditorTool.TEXT) prepareFirstText();
+  if (isTextTool) prepareFirstText();
   // The canvas below no longer hears where the pointer is.
   detachEverywhere(world, world.components.Hovering, false);
 
@@ -93,7 +93,7 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
     const drawn = gesture();
     setGesture(null);
     // Escape has put the tool away.
-    if (!drawn || world.selection.tool !== props.tool.tool) return;
+    if (!drawn || drawingToolOf(world.selection.tool) !== props.tool) return;
     props.tool.draw(world, continueGesture(world, drawn, pointOf(event), event.shiftKey));
   }
 
@@ -132,6 +132,7 @@ function Preview(props: { world: EditorWorld; tool: DrawingTool; gesture: DrawnG
       ? previewColour
       : previewColour(props.world, props.gesture.scene);
   };
+  const ownShape = () => (typeof props.tool.preview === "function" ? props.tool.preview : null);
   const label = () => {
     const [start, end] = [from(), to()].map(({ x, y }) => screenToCanvasPoint(props.world, x, y));
     const [width, height] = [Math.abs(end.x - start.x), Math.abs(end.y - start.y)];
@@ -174,16 +175,18 @@ function Preview(props: { world: EditorWorld; tool: DrawingTool; gesture: DrawnG
             />
           </svg>
         </Match>
-        <Match when={props.tool.preview === "polygon"}>
-          <svg class="absolute inset-0 size-full" aria-hidden="true">
-            <path
-              transform={`translate(${box().left} ${box().top})`}
-              d={regularPolygonPoints(3, box().width, box().height)}
-              fill={fill()}
-              stroke={OUTLINE}
-              stroke-width={OUTLINE_WIDTH}
-            />
-          </svg>
+        <Match when={ownShape()}>
+          {(pathData) => (
+            <svg class="absolute inset-0 size-full" aria-hidden="true">
+              <path
+                transform={`translate(${box().left} ${box().top})`}
+                d={pathData()(box().width, box().height)}
+                fill={fill()}
+                stroke={OUTLINE}
+                stroke-width={OUTLINE_WIDTH}
+              />
+            </svg>
+          )}
         </Match>
       </Switch>
       <span

@@ -32,9 +32,8 @@ export interface DrawnGesture {
 
 /** A tool that draws one layer with one drag or click. */
 export interface DrawingTool {
-  tool: EditorTool;
-  /** How the drag looks on the way. */
-  preview: "box" | "ellipse" | "polygon" | "line";
+  /** How the drag looks on the way; a shape of its own by the path data that fills a box. */
+  preview: "box" | "ellipse" | "line" | ((width: number, height: number) => string);
   previewColour: string | ((world: EditorWorld, frame: number | null) => string);
   /** Makes the layer, as one undo step. */
   draw(world: EditorWorld, gesture: DrawnGesture): void;

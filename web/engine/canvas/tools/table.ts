@@ -1,4 +1,4 @@
-import type { ChosenTool, EditorTool } from "@engine/world/core";
+import { type ChosenTool, EditorTool } from "@engine/world/core";
 import type { DrawingTool } from "./drawing";
 import { lineTool } from "./line";
 import { sceneTool } from "./scene";
@@ -15,5 +15,7 @@ const DRAWING_TOOLS: Readonly<Record<Exclude<ChosenTool, "MOVE" | "HAND" | "SCAL
   TEXT: textTool,
 };
 
-export const drawingToolOf = (tool: EditorTool): DrawingTool | null =>
-  Object.values(DRAWING_TOOLS).find((known) => known.tool === tool) ?? null;
+const byCode = new Map<EditorTool, DrawingTool>(
+  Object.entries(DRAWING_TOOLS).map(([name, tool]) => [EditorTool[name as ChosenTool], tool]),
+);
+export const drawingToolOf = (tool: EditorTool): DrawingTool | null => byCode.get(tool) ?? null;

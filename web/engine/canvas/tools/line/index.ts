@@ -4,7 +4,6 @@ import {
   appendChild,
   attachComponent,
   createEntity,
-  EditorTool,
   type EditorWorld,
   GeometryKind,
   setComponent,
@@ -43,7 +42,6 @@ function drawnEnds(world: EditorWorld, gesture: DrawnGesture): [Point, Point] {
 }
 
 export const lineTool: DrawingTool = {
-  tool: EditorTool.LINE,
   preview: "line",
   previewColour: "transparent",
   draw(world, gesture) {

@@ -5,7 +5,6 @@ import {
   appendChild,
   attachComponent,
   createEntity,
-  EditorTool,
   type EditorWorld,
   GeometryKind,
   setComponent,
@@ -68,7 +67,6 @@ const CLICK_SIZE = { width: 1920, height: 1080 };
 
 /** Draws frames. They always stand on the canvas itself, also when drawn over another one. */
 export const sceneTool: DrawingTool = {
-  tool: EditorTool.SCENE,
   preview: "box",
   previewColour: "#000000",
   draw(world, gesture) {

@@ -1,19 +1,16 @@
 import { colorIntToHex } from "@engine/world/colour";
 import { uniqueLayerName } from "@engine/world/commands";
-import { createEntity, EditorTool, GeometryKind, setComponent } from "@engine/world/core";
+import { createEntity, GeometryKind, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { addSolidFill, addToFrame, type DrawingTool, drawnBox, drawnColour, finishDrawing } from "../drawing";
 import { DEFAULT_POLYGON_SIDES, regularPolygonPoints } from "./polygon";
 
 const CLICK_SIZE = { width: 300, height: 300 };
 
-const shapeTool = (
-  tool: EditorTool,
-  preview: DrawingTool["preview"],
-  geometry: GeometryKind,
-  name: string,
-): DrawingTool => ({
-  tool,
+const polygonPath = (width: number, height: number) =>
+  regularPolygonPoints(DEFAULT_POLYGON_SIDES, width, height);
+
+const shapeTool = (preview: DrawingTool["preview"], geometry: GeometryKind, name: string): DrawingTool => ({
   preview,
   previewColour: (world, frame) => colorIntToHex(drawnColour(world, frame)),
   draw(world, gesture) {
@@ -27,10 +24,9 @@ const shapeTool = (
       setComponent(world, eid, Position, { x: Math.round(at.x), y: Math.round(at.y) });
       if (rotation) setComponent(world, eid, Rotation, rotation);
       resizeEntity(world, eid, { width, height });
-      if (tool === EditorTool.POLYGON) {
-        const d = regularPolygonPoints(DEFAULT_POLYGON_SIDES, width, height);
+      if (geometry === GeometryKind.PATH) {
         setComponent(world, eid, VectorPath, {
-          paths: [{ d }],
+          paths: [{ d: polygonPath(width, height) }],
           w: width,
           h: height,
           polygon: DEFAULT_POLYGON_SIDES,
@@ -44,6 +40,6 @@ const shapeTool = (
   },
 });
 
-export const rectangleTool = shapeTool(EditorTool.RECT, "box", GeometryKind.RECT, "Rectangle");
-export const ellipseTool = shapeTool(EditorTool.ELLIPSE, "ellipse", GeometryKind.ELLIPSE, "Ellipse");
-export const polygonTool = shapeTool(EditorTool.POLYGON, "polygon", GeometryKind.PATH, "Polygon");
+export const rectangleTool = shapeTool("box", GeometryKind.RECT, "Rectangle");
+export const ellipseTool = shapeTool("ellipse", GeometryKind.ELLIPSE, "Ellipse");
+export const polygonTool = shapeTool(polygonPath, GeometryKind.PATH, "Polygon");

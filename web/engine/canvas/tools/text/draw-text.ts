@@ -6,7 +6,6 @@ import { getEntityPixelSize, uniqueLayerName } from "@engine/world/commands";
 import {
   attachComponent,
   createEntity,
-  EditorTool,
   type EditorWorld,
   entityExists,
   GeometryKind,
@@ -181,7 +180,6 @@ export function placeWords(world: EditorWorld, words: string): void {
 }
 
 export const textTool: DrawingTool = {
-  tool: EditorTool.TEXT,
   preview: "box",
   previewColour: "transparent",
   draw: drawText,

@@ -1,7 +1,6 @@
-import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
+import { copyKeyframes } from "@engine/edit/keyframe-clipboard";
 import { nudgeKeyframes } from "@engine/edit/keyframes";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
-import { hasKeyframesOnClipboard } from "../clipboard";
 import { deleteSelection } from "../delete";
 import type { Command } from "../table";
 
@@ -28,12 +27,6 @@ export const keyframeCommands: readonly Command[] = [
     perform(world) {
       if (copyKeyframes(world)) deleteSelection(world);
     },
-  },
-  {
-    name: "paste-keyframes",
-    label: "Paste keyframes",
-    enabled: hasKeyframesOnClipboard,
-    perform: (world) => pasteKeyframes(world, { explicit: true }),
   },
   {
     name: "nudge-keyframes",
