@@ -53,12 +53,15 @@ afterEach(async () => {
 
 /** Part of the addresses that can't be reached just now. */
 let unreachable = "";
+/** Settles once the account gives what is saved of a project. */
+const giveVersion = vi.fn(async () => {});
 
 async function joinAccount() {
   const service = await commands.serviceAddress();
   const send = fetch;
   vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
     if (unreachable && address.includes(unreachable)) throw new TypeError("Failed to fetch");
+    if (address.includes("/v1/studio/version")) await giveVersion();
     return send(address.replace(location.origin, service), init);
   });
   expect((await signUp(`${newProjectId()}@example.com`, "long enough", "/")).error).toBe(null);
@@ -199,10 +202,18 @@ test("files of another project are renamed and deleted there, but for those that
   await expect.element(page.getByText("Deleted from Film")).toBeVisible();
   await expect.poll(names).toEqual(["sea.png"]);
   await choose("sea.png", "Delete");
-  await expect.element(button("Open project").last()).toBeVisible();
+  await expect.element(page.getByText("“sea.png” can’t be deleted from here")).toBeVisible();
+  await button("Cancel").click();
+
+  // Nobody is asked the next time what would have been asked before the library was closed.
+  let give = () => {};
+  giveVersion.mockClear().mockReturnValueOnce(new Promise((done) => (give = done)));
+  await choose("sea.png", "Delete");
+  await vi.waitFor(() => expect(giveVersion).toHaveBeenCalled());
+  shown?.dispose();
+  give();
 
   // Without a connection the project is still listed, and what was missing comes by itself afterwards.
-  shown?.dispose();
   unreachable = "/v1/";
   openLibrary({ kind: "bin" });
   await expect.element(button(/^Film/)).toBeVisible();
@@ -212,6 +223,7 @@ test("files of another project are renamed and deleted there, but for those that
   await expect.element(page.getByText("Nothing recently deleted")).toBeVisible();
   await expect.poll(() => document.body.textContent).not.toContain("Try again");
   clearInterval(tellOnline);
+  expect(page.getByRole("alertdialog").elements()).toEqual([]);
 });
 
 test("the page of all projects leads whoever has files but no project to their files", async () => {

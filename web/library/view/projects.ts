@@ -49,7 +49,7 @@ export function createProjectSources(openProjectId: string | null) {
   let opening = new AbortController();
   onCleanup(() => {
     listing.abort();
-    opening.abort();
+    closeProject();
   });
 
   async function loadProjectList(): Promise<void> {
