@@ -22,7 +22,7 @@ import { templates } from "@engine/world/templates";
 import { catalogueEntry, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { listTemplateMounts, mountTemplatePreset } from "@templates/programs";
 import { DocumentContext } from "@ui/controls";
-import { middleOf, mouse, show } from "@ui/kit/testing";
+import { doublePress, middleOf, mouse, show } from "@ui/kit/testing";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { setTemplatePickerRequest } from "../templates/picker-request";
@@ -371,11 +371,7 @@ test("effects are added, set, keyed and copied beside the panel, each as one ste
   expect([Effect.value[contrast], world.history.undoCount]).toEqual([0.8, 1]);
   await type("Amount", "30");
   expect([Effect.value[contrast], world.history.undoCount]).toEqual([0.3, 2]);
-  const slider = middleOf(field("Amount").element().closest("[data-slot=slider-field]")!);
-  await mouse.press(slider.x, slider.y);
-  await mouse.release(slider.x, slider.y);
-  await mouse.press(slider.x, slider.y);
-  await mouse.release(slider.x, slider.y);
+  doublePress(field("Amount").element().closest("[data-slot=slider-field]")!);
   expect([Effect.value[contrast], world.history.undoCount]).toEqual([0.8, 3]);
 
   // A changed parameter is the person's own, and an undo brings the preset back.

@@ -3,7 +3,7 @@ import { createHistory, type EditHistory, type EditorWorld } from "@engine/world
 import { createSignal } from "solid-js";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { middleOf, mouse, show } from "../kit/testing";
+import { doublePress, middleOf, mouse, show } from "../kit/testing";
 import { useDeletionKeys } from "./deletion-keys";
 import { DocumentContext } from "./document";
 import { NumberField, type NumberFieldProps } from "./number-field";
@@ -246,12 +246,7 @@ describe("a slider field", () => {
       onDragStart: (v) => calls.push(["start", v]),
       onDragEnd: (v) => calls.push(["end", v]),
     });
-    // A real mouse may be too slow here for a double press.
-    for (const type of ["pointerdown", "pointerup", "pointerdown", "pointerup"]) {
-      field.dispatchEvent(
-        new PointerEvent(type, { bubbles: true, clientX: at(80), clientY: y, pointerId: 7 }),
-      );
-    }
+    doublePress(field, { x: at(80), y });
     expect(value()).toBe(100);
     expect(calls).toEqual([
       ["start", 100],

@@ -48,6 +48,13 @@ export const mouse = {
   },
 };
 
+/** A double press at once: beside other tests a real mouse may be too slow for one. */
+export function doublePress(element: Element, { x, y } = middleOf(element)) {
+  for (const type of ["pointerdown", "pointerup", "pointerdown", "pointerup"]) {
+    element.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: x, clientY: y, pointerId: 7 }));
+  }
+}
+
 export function middleOf(element: Element) {
   const box = element.getBoundingClientRect();
   return { x: box.left + box.width / 2, y: box.top + box.height / 2 };
