@@ -1,4 +1,5 @@
 import { pause } from "@engine/basics";
+import { notices } from "./notices";
 
 /** Settles once there is a connection. */
 export const untilOnline = (): Promise<unknown> =>
@@ -54,8 +55,11 @@ export async function loadPart<T>(load: () => Promise<T>): Promise<T> {
     try {
       return await loadOnceOnline(load);
     } catch (error) {
-      // Another build has it under another name.
-      if ((await isOtherBuildOnceThere()) || tries === TRIES) throw error;
+      // Another build has it under another name: the person is offered that one.
+      if (await isOtherBuildOnceThere()) throw error;
+      if (tries < TRIES) continue;
+      notices.error("Part of this page couldn’t be loaded", "Try again, or reload the page.");
+      throw error;
     }
   }
 }

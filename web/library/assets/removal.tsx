@@ -80,6 +80,8 @@ const [request, setRequest] = createSignal<{ summary: RemovalSummary; answer(agr
 /** Asks in the dialog that the media panel shows. */
 export function askRemoveFromProject(summary: RemovalSummary): Promise<boolean> {
   request()?.answer(false);
+  // Whoever has left meanwhile would be asked the next time.
+  if (hosts().length === 0) return Promise.resolve(false);
   return new Promise((answer) => setRequest({ summary, answer }));
 }
 

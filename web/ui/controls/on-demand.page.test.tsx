@@ -1,3 +1,4 @@
+import { notices } from "@engine/page";
 import { show } from "@ui/kit/testing";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { laterPage, onDemand } from "./on-demand";
@@ -27,6 +28,25 @@ it("opens a part once the service that was away for a moment is back", async () 
   reach.mockImplementation(async () => new Response(pageNow));
   await vi.advanceTimersByTimeAsync(20_000);
   await expect.poll(() => shown.textContent).toBe("The part");
+});
+
+it("tells of a part that the service doesn't have, and looks for it again when it is opened once more", async () => {
+  const { pageNow, reach } = leaveService();
+  reach.mockImplementation(async () => new Response(pageNow));
+  const tell = vi.spyOn(notices, "error");
+  const load = vi.fn(async () => () => <>The part</>);
+  for (let tries = 0; tries < 3; tries++) load.mockRejectedValueOnce(new TypeError("Not found"));
+  const Part = onDemand(load);
+  const shown = show(() => (
+    <>
+      The rest <Part />
+    </>
+  ));
+  await expect.poll(() => tell.mock.calls.length).toBe(1);
+  expect(shown.textContent).toBe("The rest ");
+  const again = show(() => <Part />);
+  await expect.poll(() => again.textContent).toBe("The part");
+  expect(tell).toHaveBeenCalledOnce();
 });
 
 it("reloads for a missing page only where there is another build, which may have it", async () => {

@@ -2,12 +2,25 @@ import { isOtherBuildThere, loadPart } from "@engine/page";
 import { type Component, createSignal, lazy, Show, Suspense } from "solid-js";
 import { Dynamic } from "solid-js/web";
 
-/** Loads a panel when it is first opened; `Waiting` stands there until then. The panels that stand open meanwhile stay. */
+/**
+ * Loads a panel when it is first opened; `Waiting` stands there until then. The panels that stand open meanwhile stay. One
+ * that can't be had is left out until it is opened again.
+ */
 export function onDemand<Props extends object>(
   load: () => Promise<Component<Props>>,
   Waiting: Component = () => null,
 ): Component<Props> {
-  const Loaded = lazy(async () => ({ default: await loadPart(load) }));
+  const begin = () =>
+    lazy(async () => {
+      try {
+        return { default: await loadPart(load) };
+      } catch (error) {
+        console.error("[velk] a part of the page could not be loaded", error);
+        Loaded = begin();
+        return { default: () => null };
+      }
+    });
+  let Loaded = begin();
   return (props) => (
     <Suspense fallback={<Waiting />}>
       <Loaded {...props} />
