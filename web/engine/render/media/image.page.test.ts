@@ -21,6 +21,8 @@ const SIDE = 800;
 async function photo(hue: number): Promise<File> {
   const canvas = new OffscreenCanvas(SIDE, SIDE);
   const context = canvas.getContext("2d")!;
+  context.fillStyle = `hsl(${hue} 80% 50%)`;
+  context.fillRect(0, 0, SIDE, SIDE);
   for (let y = 0; y < SIDE; y += 5) {
     context.fillStyle = `hsl(${hue + y / 10} 80% ${y % 2 ? 30 : 60}%)`;
     context.fillRect((y * 7) % 400, y, 400, 5);
@@ -39,12 +41,12 @@ function addPhoto(world: EditorWorld, file: File, x: number): number {
   return fill;
 }
 
-/** A row of six photos, each shown with an eighth of its width. */
-async function createBoard() {
+/** Six photos, each shown with an eighth of its width, so far from each other. */
+async function createBoard(distance = 100) {
   const stage = await createStage(600, 100);
   const { world, draw } = stage;
   const files = await Promise.all([0, 60, 120, 180, 240, 300].map(photo));
-  const fills = files.map((file, at) => addPhoto(world, file, at * 100));
+  const fills = files.map((file, at) => addPhoto(world, file, at * distance));
   const widths = () =>
     fills.map((fill) => getImageDecoder(world, fill)!.decoder.getBitmap(1, 1, 0)?.width ?? 0);
   const look = (x: number, zoom: number) => {
@@ -80,4 +82,19 @@ test("many photos take little more than what is seen of them, and look as they d
     expect(held()).toBeLessThan(pictureRoom.pixels + SIDE * SIDE);
   }
   await vi.waitFor(() => expect(look(0, 1) === far).toBe(true));
+});
+
+test("of photos that hide each other only the upper ones are held as they are, and nothing is decoded again and again", async () => {
+  const near = (await createBoard(0)).look(0, 6);
+  pictureRoom.pixels = SIDE * SIDE;
+  const { widths, look } = await createBoard(0);
+  await vi.waitFor(() => expect(look(0, 6) === near).toBe(true));
+  const decode = vi.spyOn(window, "createImageBitmap");
+  for (let frame = 0; frame < 20; frame++) {
+    look(0, 6);
+    await new Promise(requestAnimationFrame);
+  }
+  expect(decode).not.toHaveBeenCalled();
+  expect(widths().at(-1)).toBe(SIDE);
+  expect(widths().filter((width) => width === SIDE).length).toBeLessThan(4);
 });

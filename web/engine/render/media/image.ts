@@ -52,6 +52,7 @@ const inTurn = createPlaces(4);
 /** Who zoomed in on a picture may have gone on to another one before its turn came. */
 const WISH_LASTS_MS = 1000;
 const RETRY_MS = 5000;
+let timesShown = 0;
 
 class PictureDecoder implements ImageDecoder {
   failed = false;
@@ -61,6 +62,12 @@ class PictureDecoder implements ImageDecoder {
   private picture: Picture | null = null;
   /** How often it was halved to be held as it is. */
   private halvings = 0;
+  /** The largest scale at which it was last shown; 0 when it never was. */
+  shownScale = 0;
+  /** Which of all pictures was shown how late: higher layers are drawn after those that they hide. */
+  shownAs = 0;
+  /** Whether it was shown since `makeRoom`. */
+  isShown = false;
   private refining: Promise<void> | null = null;
   private finerWishedAt = 0;
   private disposed = false;
@@ -111,6 +118,11 @@ class PictureDecoder implements ImageDecoder {
   }
 
   getBitmap(_width: number, _height: number, scale = 1): Picture | null {
+    if (scale > 0) {
+      this.shownScale = this.isShown ? Math.max(this.shownScale, scale) : scale;
+      this.shownAs = ++timesShown;
+      this.isShown = true;
+    }
     if (scale > 0 && halvingsFor(scale) < this.halvings) {
       this.finerWishedAt = performance.now();
       this.refining ??= this.refine();
@@ -119,15 +131,20 @@ class PictureDecoder implements ImageDecoder {
   }
 
   private async refine(): Promise<void> {
+    const isWished = () =>
+      performance.now() - this.finerWishedAt < WISH_LASTS_MS &&
+      (neededHalvings(this.world).get(this) ?? Infinity) < this.halvings;
     try {
-      const isWished = () => !this.disposed && performance.now() - this.finerWishedAt < WISH_LASTS_MS;
-      this.hold(await inTurn(async () => (isWished() ? decodePicture(this.asset) : null)));
+      // What lies above it is drawn after it.
+      await Promise.resolve();
+      const picture = await inTurn(async () => (isWished() ? decodePicture(this.asset) : null));
+      this.hold(picture);
+      if (picture) notePictureChange();
     } catch (error) {
       noteMediaFault(this.asset, "Error decoding image", error);
       await pause(RETRY_MS);
     }
     this.refining = null;
-    notePictureChange();
   }
 
   get heldPixels(): number {
@@ -173,10 +190,6 @@ interface SharedEntry {
   decoder: PictureDecoder;
   initPromise: Promise<void>;
   refs: number;
-  /** The largest scale at which it was last shown; 0 when it never was. */
-  shownScale: number;
-  /** Whether it was shown since `makeRoom`. */
-  isShown: boolean;
 }
 
 /** One decoded picture for every asset of a world, however many layers paint it. */
@@ -201,7 +214,7 @@ export function hasRoomForPicture(world: EditorWorld, eid: number): boolean {
 const isCrowded = (world: EditorWorld): boolean => sharedByWorld(world).pixels > pictureRoom.pixels;
 
 /** The pictures that only layers outside the view have. */
-function picturesOutOfView(world: EditorWorld): Set<SharedEntry> {
+function picturesOutOfView(world: EditorWorld): Set<PictureDecoder> {
   const { Computed, ImageDecoder } = world.components;
   const users = new Map<SharedEntry, number>();
   for (const fill of queryEntities(world, [ImageDecoder])) {
@@ -211,28 +224,43 @@ function picturesOutOfView(world: EditorWorld): Set<SharedEntry> {
     if (!entry || layer === null || Computed.visibility[layer] !== 1 || touchesCanvas(world, layer)) continue;
     users.set(entry, (users.get(entry) ?? 0) + 1);
   }
-  return new Set([...users].filter(([entry, count]) => entry.refs === count).map(([entry]) => entry));
+  return new Set([...users].filter(([{ refs }, count]) => refs === count).map(([{ decoder }]) => decoder));
+}
+
+/** How often each picture can be halved and is still as fine as it is seen, those shown last first. */
+function neededHalvings(world: EditorWorld): Map<PictureDecoder, number> {
+  const outOfView = picturesOutOfView(world);
+  const decoders = [...sharedByWorld(world).entries.values()].map(({ decoder }) => decoder);
+  decoders.sort((a, b) => b.shownAs - a.shownAs);
+  let pixels = 0;
+  return new Map(
+    decoders.map((decoder) => {
+      const { width, height, isShown, shownScale } = decoder;
+      const most = halvingsFor(LEAST_SIDE / Math.max(width, height));
+      const isSeen = isShown || !outOfView.has(decoder);
+      const needed = isSeen ? Math.min(most, halvingsFor(shownScale || 1)) : most;
+      pixels += (width * height) / 4 ** needed;
+      // So many can only lie on top of each other.
+      return [decoder, pixels > 2 * pictureRoom.pixels ? most : needed];
+    }),
+  );
 }
 
 /**
- * A board of photos would end the page, with some 50 MB each. When they take too much, those out of view are held small,
- * then the others as large as they are shown. Films are drawn from whole ones.
+ * A board of photos would end the page, with some 50 MB each. When they take too much, they are held only as large as they
+ * are seen, the lowest first. Films are drawn from whole ones.
  */
 function makeRoom(world: EditorWorld): void {
   if (world.mode !== "realtime" || !isCrowded(world)) return;
-  const entries = [...sharedByWorld(world).entries.values()].filter(({ decoder }) => decoder.heldPixels > 0);
-  let pixels = entries.reduce((sum, { decoder }) => sum + decoder.heldPixels, 0);
+  const needed = [...neededHalvings(world)].reverse();
+  let pixels = needed.reduce((sum, [{ heldPixels }]) => sum + heldPixels, 0);
   if (pixels <= pictureRoom.pixels) return;
-  const outOfView = picturesOutOfView(world);
-  entries.sort((a, b) => Number(outOfView.has(b)) - Number(outOfView.has(a)));
-  for (const entry of entries) {
-    const { decoder, isShown, shownScale } = entry;
-    entry.isShown = false;
-    const least = LEAST_SIDE / Math.max(decoder.width, decoder.height);
-    const scale = isShown || !outOfView.has(entry) ? shownScale : least;
-    if (pixels <= pictureRoom.pixels || !scale) continue;
+  for (const [decoder, halvings] of needed) {
+    if (!decoder.heldPixels) continue;
+    decoder.isShown = false;
+    if (pixels <= pictureRoom.pixels) continue;
     pixels -= decoder.heldPixels;
-    decoder.shrink(halvingsFor(Math.max(scale, least)));
+    decoder.shrink(halvings);
     pixels += decoder.heldPixels;
   }
 }
@@ -273,13 +301,8 @@ class SharedImageDecoderHandle implements ImageDecoder {
     return this.entry.initPromise;
   }
 
-  getBitmap(width: number, height: number, scale = 1): ImageBitmap | HTMLImageElement | null {
-    const { entry } = this;
-    if (scale > 0) {
-      entry.shownScale = entry.isShown ? Math.max(entry.shownScale, scale) : scale;
-      entry.isShown = true;
-    }
-    return entry.decoder.getBitmap(width, height, scale);
+  getBitmap(width: number, height: number, scale?: number): ImageBitmap | HTMLImageElement | null {
+    return this.entry.decoder.getBitmap(width, height, scale);
   }
 
   dispose(): void {
@@ -324,7 +347,7 @@ export function openPicture(
   if (entry?.asset !== asset) {
     shared.pixels += pixelsOf(asset);
     const decoder = new PictureDecoder(world, asset);
-    entry = { asset, decoder, initPromise: decoder.init(), refs: 0, shownScale: 0, isShown: false };
+    entry = { asset, decoder, initPromise: decoder.init(), refs: 0 };
     shared.entries.set(asset.id, entry);
   }
   entry.refs += 1;
