@@ -10,13 +10,15 @@ import { Life } from "./life";
 import { recordOnly, registerLinkScheme, systemOutside } from "./outside";
 import { DISK_HOST, GUESTS_APART, type PageServer, startPageServer } from "./page-server";
 import type { Size } from "./page-surface";
-import type { PageView } from "./page-view";
-import { Pane, type PaneLook } from "./pane";
-import { type ScreenFacts, type Screens, scaled, unseenScreens } from "./screens";
-import { type Signal, signalSource } from "./signal";
+import type { Pane, PaneLook } from "./pane";
+import { Panes } from "./panes";
+import { findPersonDesktop } from "./person-desktop";
+import { showQuestions } from "./questions";
+import { type ScreenFacts, type Screens, scaled } from "./screens";
+import type { Signal } from "./signal";
 import { Store } from "./store";
 import { Updates } from "./updates";
-import { type Desktop, openDesktop } from "./x11/desktop";
+import { openDesktop } from "./x11/desktop";
 
 export interface GroundOptions {
   facts: Omit<Facts, "appDataFolder" | "dataFolder" | "logsFolder"> & { appDataFolder?: string };
@@ -85,52 +87,23 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   // Else a frame could take the keyboard whenever it likes.
   const engineSwitches = [GUESTS_APART, "--enable-blink-features=BlockingFocusWithoutUserActivation"];
   const stores = new Map<string, Store>();
-  const panes: Pane[] = [];
   const floating: Floating[] = [];
-  const paneFocused = signalSource();
-  const paneShown = signalSource();
 
-  // The rest of the person's desktop, once something is wanted of it.
-  let connected: Promise<Desktop | null> | null = null;
-  let present: Desktop | null = null;
   const hasX11 = options.windowed && process.platform === "linux" && !!process.env.DISPLAY;
-  const connect = async () => {
-    const desktop = await openDesktop(await store().processId(), DISK_HOST);
-    desktop.onEnd(() => {
-      connected = null;
-      present = null;
-    });
-    present = desktop;
-    return desktop;
-  };
-  const desktop = () => {
-    if (!hasX11) return Promise.resolve(null);
-    connected ??= connect().catch((error: Error) => {
-      console.warn("[ground] the desktop can't be reached:", error.message);
-      return null;
-    });
-    return connected;
-  };
-  const unseen = unseenScreens(options.screens);
-  const screens: Screens = {
-    all: async () => ((await desktop()) ?? unseen).all(),
-    thumbnail: async (screen, side) => ((await desktop()) ?? unseen).thumbnail(screen, side),
-    windows: async () => ((await desktop()) ?? unseen).windows(),
-    window: async (id) => ((await desktop()) ?? unseen).window(id),
-    windowThumbnail: async (id, side) => ((await desktop()) ?? unseen).windowThumbnail(id, side),
-    raiseWindow: async (id) => ((await desktop()) ?? unseen).raiseWindow(id),
-    followPointer: async (intervalMs, told) => ((await desktop()) ?? unseen).followPointer(intervalMs, told),
-  };
+  const person = findPersonDesktop(
+    hasX11 ? async () => openDesktop(await store().processId(), DISK_HOST) : null,
+    options.screens,
+  );
   if (hasX11) {
     desk.grabKeys = {
-      hold: async (accelerator, pressed) => (await desktop())?.keys.hold(accelerator, pressed) ?? true,
-      drop: (accelerator) => present?.keys.drop(accelerator),
+      hold: async (accelerator, pressed) => (await person.reach())?.keys.hold(accelerator, pressed) ?? true,
+      drop: (accelerator) => person.reached?.keys.drop(accelerator),
     };
     engineSwitches.push("--enable-usermedia-screen-capturing");
   }
 
   const end = async () => {
-    present?.end();
+    person.reached?.end();
     await Promise.all([...stores.values()].map((store) => store.end()));
     pageServer.close();
   };
@@ -138,6 +111,17 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     for (const store of stores.values()) store.tellScheme();
   });
   const life = new Life(() => facts.dataFolder, end, options.exit ?? process.exit);
+
+  const panes = new Panes(
+    options.windowed,
+    async (on) => {
+      // A window that was never hidden needs nobody to show it.
+      const around = on && !person.reached ? null : await person.reach();
+      around?.showMain(on);
+      return around !== null;
+    },
+    () => life.noPanesLeft(),
+  );
 
   const store = (name = "main") => {
     const present = stores.get(name);
@@ -156,11 +140,11 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       openGuest: pageServer.openGuest,
       askFiles: (many, accept) => desk.askFiles(many, accept),
       async openWindow(view, open) {
-        const around = await desktop();
+        const around = await person.reach();
         await (around ? around.catchWindow(view, open) : open());
       },
       async capture({ bounds, scale }) {
-        const around = await desktop();
+        const around = await person.reach();
         if (!around) return { how: options.windowed ? "system" : { drawn: bounds } };
         return { how: { desktop: scaled(bounds, scale) }, done: await around.consent() };
       },
@@ -168,19 +152,14 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       onBroken(error) {
         if (made.ending) return;
         console.error(error.message);
-        for (const pane of [...panes]) pane.destroy();
+        panes.destroy();
         life.endNow(1);
       },
       onWindowCloseWanted: () => {
-        if (made !== stores.get("main")) return;
-        for (const pane of [...panes]) {
-          // The engine has brought the first page that it asked to the front.
-          pane.top?.bringToFront();
-          pane.close();
-        }
+        if (made === stores.get("main")) panes.close();
       },
       onWindowClosed: () => {
-        if (made === stores.get("main")) for (const pane of [...panes]) pane.destroy();
+        if (made === stores.get("main")) panes.destroy();
       },
     });
     stores.set(name, made);
@@ -196,7 +175,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     get dataFolder() {
       return facts.dataFolder;
     },
-    panes,
+    panes: panes.all,
     behind: null,
     fontCss: () => ground.fontCss(),
   };
@@ -212,9 +191,9 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     blankColour: "white",
     fontCss: () => "",
     disk: pageServer,
-    panes,
-    onPaneFocused: paneFocused.on,
-    onPaneShown: paneShown.on,
+    panes: panes.all,
+    onPaneFocused: panes.onFocused,
+    onPaneShown: panes.onShown,
     updates: options.installation ? new Updates(options.installation, facts, life) : null,
     claimLinks(scheme) {
       if (options.windowed) registerLinkScheme(scheme, facts.name, facts.command);
@@ -224,81 +203,17 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       setDataFolder(join(appDataFolder, as.dataFolder));
     },
     store,
-    openPane(look) {
-      const pane = new Pane(
-        look,
-        options.windowed,
-        () => {},
-        async (on) => {
-          // A window that was never hidden needs nobody to show it.
-          const around = on && !present ? null : await desktop();
-          around?.showMain(on);
-          return around !== null;
-        },
-      );
-      panes.push(pane);
-      pane.onFocused(() => paneFocused.tell());
-      pane.onShown(() => paneShown.tell());
-      pane.onClosed(() => {
-        panes.splice(panes.indexOf(pane), 1);
-        if (!panes.length) life.noPanesLeft();
-      });
-      return pane;
-    },
+    openPane: (look) => panes.open(look),
     openFloating(look) {
-      const opened = new Floating(store(), look, pageServer, desktop);
+      const opened = new Floating(store(), look, pageServer, person.reach);
       floating.push(opened);
       opened.view.onGone(() => floating.splice(floating.indexOf(opened), 1));
       return opened;
     },
     floating,
-    screens,
+    screens: person.screens,
     filmsItself: hasX11,
     end,
   };
   return ground;
-}
-
-/** A page that is busy may not show itself; its dialog comes all the same. */
-const PICTURE_LIMIT_MS = 1000;
-
-/** A dialog comes to the person, over a picture of what they were at, until every question has its answer. */
-function showQuestions(desk: Desk, around: Surroundings, store: () => Store, address: string) {
-  const topView = () => around.panes.find((pane) => !pane.gone)?.top;
-  let shown: PageView | null = null;
-  /** Until the dialog stands, what the person types already is not for the page. */
-  let deaf: PageView | undefined;
-  const deafen = (view: PageView | undefined) => {
-    if (view === deaf) return;
-    deaf?.setDeaf(false);
-    view?.setDeaf(true);
-    deaf = view;
-  };
-  const show = async (view: PageView) => {
-    const picture = topView()
-      ?.picture()
-      .catch(() => null);
-    const late = new Promise<null>((give) => setTimeout(give, PICTURE_LIMIT_MS, null));
-    around.behind = (await Promise.race([picture, late]))?.png ?? null;
-    await view.open(`${address}&dialog`);
-    await view.bringToFront();
-  };
-  desk.onChange(() => {
-    deafen(desk.openQuestions.length ? (deaf ?? topView()) : undefined);
-    if (desk.openQuestions.length && !shown) {
-      const view = store().openView({});
-      shown = view;
-      view.onGone(() => {
-        if (shown === view) shown = null;
-        // The person closed the dialog itself.
-        while (desk.openQuestions.length && desk.answer(null));
-      });
-      show(view).catch(() => {});
-    } else if (!desk.openQuestions.length && shown) {
-      const view = shown;
-      shown = null;
-      topView()?.bringToFront();
-      view.leave("force");
-    }
-  });
 }

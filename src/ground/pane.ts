@@ -63,7 +63,6 @@ export class Pane {
   constructor(
     readonly look: PaneLook,
     private readonly windowed: boolean,
-    private readonly changed: () => void,
     /** Takes the window off the person's display or back, while its pages work on; false where nobody can. */
     private readonly showWindow: (on: boolean) => Promise<boolean> = async () => false,
   ) {
@@ -87,7 +86,6 @@ export class Pane {
       if (this.visible) void this.setWindowState("restore");
     });
     if (first) this.sources.shown.tell();
-    this.changed();
   }
 
   hide(): void {
@@ -95,13 +93,11 @@ export class Pane {
     void this.showWindow(false).then((isDone) => {
       if (!isDone && !this.visible) void this.setWindowState("minimized");
     });
-    this.changed();
   }
 
   minimise(): void {
     this.minimised = true;
     this.setWindowState("minimized");
-    this.changed();
   }
 
   restore(): void {
@@ -118,7 +114,6 @@ export class Pane {
     if (this.hasFocus === on) return;
     this.hasFocus = on;
     if (on) this.sources.focused.tell();
-    this.changed();
   }
 
   setFullscreen(on: boolean): void {
@@ -128,7 +123,6 @@ export class Pane {
 
   setProgress(part: number | null): void {
     this.progress = part;
-    this.changed();
   }
 
   /** "under" paints like any shown view, but is covered. */
@@ -175,7 +169,6 @@ export class Pane {
     this.unwatch.clear();
     this.stack = [];
     this.sources.closed.tell();
-    this.changed();
   }
 
   private watch(view: PageView) {
@@ -215,6 +208,5 @@ export class Pane {
     if (this.fullscreen === on) return;
     this.fullscreen = on;
     this.sources.fullscreen.tell(on);
-    this.changed();
   }
 }
