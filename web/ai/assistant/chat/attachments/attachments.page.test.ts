@@ -10,6 +10,7 @@ import {
   attachFiles,
   attachments,
   hasReadingAttachments,
+  openAttachments,
   removeAttachment,
   restoreAttachments,
   takeReadyAttachments,
@@ -83,6 +84,7 @@ test("a stretch of a video is shown on sheets, thinned out when it is long", asy
 
 test("ten files go with a message; what is taken away is read no further, and what isn't sent comes back", async () => {
   const photo = await drawing(20, 20, "red");
+  openAttachments("harbour");
   attachFiles([new File(["text"], "notes.txt"), ...Array.from({ length: 10 }, () => photo)]);
   const [refused, second] = attachments();
   const last = attachments().at(-1)!;
@@ -96,9 +98,20 @@ test("ten files go with a message; what is taken away is read no further, and wh
   expect(taken).toHaveLength(8);
   expect(attachments()).toEqual([]);
   attachFiles([photo]);
-  restoreAttachments(taken);
+  restoreAttachments(taken, "harbour");
   expect(attachments()[0]!.ready).toBe(taken[0]);
   expect(attachments()).toHaveLength(9);
+
+  // They wait in their project, also those that couldn't be sent after the person had left it.
+  const unsent = takeReadyAttachments();
+  restoreAttachments(unsent.slice(1), "harbour");
+  clearProjectCaches();
+  openAttachments("lake");
+  restoreAttachments(unsent.slice(0, 1), "harbour");
+  expect(attachments()).toEqual([]);
+  clearProjectCaches();
+  openAttachments("harbour");
+  expect(attachments().map(({ ready }) => ready)).toEqual(unsent);
 });
 
 test("files of the project and of the account's library can be dropped", async () => {

@@ -5,7 +5,7 @@ import { localAssetFile } from "@engine/media/import";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
-import { createSignal, onCleanup } from "solid-js";
+import { createSignal, onCleanup, untrack } from "solid-js";
 import {
   NAMELESS_PHOTO,
   UNSUPPORTED_FILE,
@@ -29,16 +29,32 @@ export interface AttachmentTile {
 
 const TOO_MANY = `At most ${ATTACHMENT_LIMITS.perMessage} attachments a message`;
 
+const readyOf = (tiles: readonly AttachmentTile[]) => tiles.flatMap(({ ready }) => ready ?? []);
+
+/** What the person hadn't sent when they left a project: it means nothing in another one. */
+const left = new Map<string, readonly AttachmentRecord[]>();
+
 const strip = perProject(() => {
   const [tiles, setTiles] = createSignal<readonly AttachmentTile[]>([]);
   /** Ends the reading of a tile that is taken away. */
   const readers = new Map<string, AbortController>();
+  /** Null until the chat was opened. */
+  const home = { projectId: null as string | null };
   onCleanup(() => {
     for (const reader of readers.values()) reader.abort();
-    for (const { id } of tiles()) velkForgetAttachment(id);
+    for (const { id, ready } of tiles()) if (!ready || !home.projectId) velkForgetAttachment(id);
+    if (home.projectId) left.set(home.projectId, readyOf(tiles()));
   });
-  return { tiles, setTiles, readers };
+  return { tiles, setTiles, readers, home };
 });
+
+/** The chat of a project is open: what was left there comes back. */
+export function openAttachments(projectId: string): void {
+  untrack(strip).home.projectId = projectId;
+  const records = left.get(projectId) ?? [];
+  left.delete(projectId);
+  restoreAttachments(records, projectId);
+}
 const setAttachments = (next: (now: readonly AttachmentTile[]) => readonly AttachmentTile[]) =>
   strip().setTiles(next);
 
@@ -189,13 +205,17 @@ export function removeAttachment(id: string): void {
 
 /** What goes with the message that is being sent. The strip is empty then. */
 export function takeReadyAttachments(): AttachmentRecord[] {
-  const ready = attachments().flatMap((tile) => tile.ready ?? []);
+  const ready = readyOf(attachments());
   setAttachments(() => []);
   return ready;
 }
 
-/** Puts back what couldn't be sent. */
-export function restoreAttachments(records: readonly AttachmentRecord[]): void {
+/** Puts back what couldn't be sent from a project, also where the person has left that meanwhile. */
+export function restoreAttachments(records: readonly AttachmentRecord[], projectId: string): void {
+  if (projectId !== untrack(strip).home.projectId) {
+    left.set(projectId, [...records, ...(left.get(projectId) ?? [])]);
+    return;
+  }
   const tiles = records.map((ready) => {
     const { id, name, kind } = ready;
     return { id, name, kind, status: "ready", ready } as const;

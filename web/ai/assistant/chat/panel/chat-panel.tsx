@@ -2,7 +2,7 @@ import { useEngine } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, createMemo, For, type JSX, on, Show, untrack } from "solid-js";
 import { enableLinkForChat } from "../../link";
-import { useAttachmentDrop } from "../attachments/strip";
+import { openAttachments, useAttachmentDrop } from "../attachments/strip";
 import {
   activeChatId,
   activeChatItems,
@@ -43,6 +43,7 @@ import { ChatTranscript } from "./transcript";
 /** The chat with the person's own agent about the open project. `tabs` are those of the panel that it stands in. */
 export function ChatPanel(props: { tabs: JSX.Element }) {
   const { world } = useEngine();
+  openAttachments(world.projectId);
   const drop = useAttachmentDrop(world);
   enableLinkForChat(world.projectId);
   const connect = useChatConnection(world.projectId);

@@ -94,8 +94,7 @@ async function sendToAgent(world: EditorWorld, { text, typed }: Message): Promis
     showSendError(error);
     // In front of what was typed since.
     if (typed !== null) setComposerText((now) => [typed, now].filter(Boolean).join("\n"));
-    // They mean nothing in another project.
-    if (!world.store.queue.isClosed) restoreAttachments(attachments);
+    restoreAttachments(attachments, world.projectId);
     return;
   }
   if (about && frameContext() === about) {
