@@ -80,15 +80,16 @@ test("the layers of a frame that goes into another before it was drawn stay wher
   expect([Position.x[layer], Position.y[layer]]).toEqual([64, 80]);
 });
 
-test("a frame that goes into another is still the one that templates show, and a reel still one", async () => {
+test("a frame that goes into another keeps its lines, and is still a reel and the one that templates show", async () => {
   const { world } = await createStage();
-  const { Key, TypeReel } = world.components;
+  const { Key, StrokeStyle, TypeReel } = world.components;
   const [destination, frame] = [0, 1].map(() => addScene(world, { ...box, fill: 0, length: 30 }));
   const key = ensureEntityKey(world, frame);
   setComponent(world, frame, TypeReel, { scale: 1, ...box });
+  setComponent(world, frame, StrokeStyle, { width: 12 });
   nestFrame(world, frame, destination, 0);
   const [layer] = stackingOrderOf(world, destination);
-  expect([Key[layer], TypeReel.width[layer]]).toEqual([key, box.width]);
+  expect([Key[layer], TypeReel.width[layer], StrokeStyle.width[layer]]).toEqual([key, box.width, 12]);
   world.history.undo();
   expect(Key[frame]).toBe(key);
 });

@@ -29,7 +29,7 @@ import {
   suspend,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
-import { applyComponentRecord, serializeEntityRow } from "@engine/world/rows";
+import { applyComponentRecord, serializeEntityRow, storedNames } from "@engine/world/rows";
 import { FAMILIES } from "../registry/families";
 import { placementOf } from "./placement";
 import { programOf } from "./read";
@@ -59,15 +59,7 @@ function handOver(world: EditorWorld, from: number, to: number): void {
 }
 
 /** What is set of a frame or layer itself, as a look and as a place. */
-const LOOK = [
-  "Appearance",
-  "CornerRadius",
-  "CornerSmoothing",
-  "MixedCornerRadius",
-  "Blur",
-  "Volume",
-  "Muted",
-];
+const LOOK = storedNames(({ look }) => look);
 const PLACE = [
   ...["Position", "Offset", "Rotation", "Scale", "UniformScale", "Skew", "Flip"],
   ...["Pivot", "Anchor", "AnchorPosition"],

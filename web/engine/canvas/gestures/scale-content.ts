@@ -1,9 +1,9 @@
+import { isRecord } from "@contracts/values";
 import { layerChildren } from "@engine/canvas/snap";
 import { getEffectByKey, getEffectForPaintId, parseShaderChannel } from "@engine/effects";
 import { lengthProperties } from "@engine/world/animation";
 import {
   ChildOf,
-  type Column,
   type Component,
   type ComponentData,
   type ComponentStores,
@@ -18,6 +18,7 @@ import {
   TextMotion,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import { STORED_COMPONENTS, writeStored } from "@engine/world/rows";
 import type { DragWriter } from "./drag-writer";
 
 /**
@@ -112,22 +113,10 @@ function collectValues(world: EditorWorld, eid: number, values: Apply[]): void {
 function collectLook(world: EditorWorld, eid: number, values: Apply[], tracks: ReadonlySet<string>): void {
   const c = world.components;
   const capture = captureInto(world, values);
-  const captureNumber = (owner: number, component: Column<number>) => {
-    const value = component[owner] ?? 0;
-    capture(owner, component, (factor) => oneDecimal(value * factor));
-  };
-  const { MixedCornerRadius, Effect } = c;
-  captureNumber(eid, c.CornerRadius);
-  const corners = (["topLeft", "topRight", "bottomRight", "bottomLeft"] as const).map(
-    (corner) => [corner, MixedCornerRadius[corner][eid] ?? 0] as const,
-  );
-  capture(eid, MixedCornerRadius, (factor) =>
-    Object.fromEntries(corners.map(([corner, value]) => [corner, oneDecimal(value * factor)])),
-  );
+  const { Effect } = c;
   const parts = partsOf(world, eid);
   for (const part of parts) {
     capturePoint(part, c.Offset, capture);
-    captureNumber(part, c.ShadowSpread);
     if (BLURS.has(Effect.type[part])) {
       const value = Effect.value[part] ?? 0;
       capture(part, Effect, (factor) => ({ value: oneDecimal(value * factor) }));
@@ -138,8 +127,7 @@ function collectLook(world: EditorWorld, eid: number, values: Apply[], tracks: R
       captureTrack(world, part, capture, isOwn ? tracks : ALL_TRACKS);
   }
   for (const owner of [eid, ...parts]) {
-    captureNumber(owner, c.Blur);
-    captureStroke(world, owner, capture);
+    captureLengths(world, owner, capture);
     captureAnimator(world, owner, capture);
   }
 }
@@ -192,19 +180,25 @@ function isShaderLength(channel: string): boolean {
   return params?.some(({ key, isLength }) => isLength && key === shader?.paramKey) ?? false;
 }
 
-function captureStroke(world: EditorWorld, eid: number, capture: Capture): void {
-  const { StrokeStyle } = world.components;
-  const width = StrokeStyle.width[eid] ?? 1;
-  const dash = StrokeStyle.dash[eid];
-  const dashOffset = StrokeStyle.dashOffset[eid];
-  const sides = StrokeStyle.sides[eid];
-  const all = (list: number[], factor: number) => list.map((value) => oneDecimal(value * factor));
-  capture(eid, StrokeStyle, (factor) => ({
-    width: oneDecimal(width * factor),
-    ...(dash && { dash: all(dash, factor) }),
-    ...(dashOffset !== undefined && { dashOffset: oneDecimal(dashOffset * factor) }),
-    ...(sides && { sides: all(sides, factor) }),
-  }));
+const withLengths = STORED_COMPONENTS.filter(({ lengths }) => lengths);
+
+/** What components hold in pixels, as the table of stored ones says. */
+function captureLengths(world: EditorWorld, eid: number, capture: Capture): void {
+  const enlarged = (value: unknown, factor: number): unknown => {
+    if (typeof value === "number") return oneDecimal(value * factor);
+    return Array.isArray(value) ? value.map((item) => enlarged(item, factor)) : value;
+  };
+  for (const stored of withLengths) {
+    const { name, lengths } = stored;
+    const component = world.components[name] as Component;
+    if (!hasComponent(world, eid, component)) continue;
+    const data = writeStored(world, eid, stored);
+    capture(eid, component, (factor) => {
+      if (!isRecord(data)) return enlarged(data, factor) as never;
+      const fields = lengths === true ? Object.keys(data) : lengths!.filter((field) => field in data);
+      return Object.fromEntries(fields.map((field) => [field, enlarged(data[field], factor)])) as never;
+    });
+  }
 }
 
 function captureAnimator(world: EditorWorld, eid: number, capture: Capture): void {

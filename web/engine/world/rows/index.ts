@@ -7,5 +7,6 @@ export {
   type StoredComponent,
   type StoredKind,
   storedNames,
+  writeStored,
 } from "./stored";
 export { takeOverRows } from "./take-over";

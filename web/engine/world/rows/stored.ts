@@ -109,6 +109,10 @@ interface Meaning {
   shifts?: true;
   /** One drag sets all of it. */
   gesture?: true;
+  /** How a layer itself looks or sounds: a frame or layer that takes its place has it, too. */
+  look?: true;
+  /** Pixels, which grow with a layer that the Scale tool enlarges: all of its numbers, or some fields. */
+  lengths?: true | readonly string[];
   /** What the other fields are settings of: they mean nothing to another one. */
   settingsOf?: string;
   /** A record of settings that people change one by one: each of them is merged and sent by itself. */
@@ -192,7 +196,7 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   },
   Shadow: { part: true },
   InnerShadow: {},
-  ShadowSpread: {},
+  ShadowSpread: { lengths: true },
   Stroke: { part: "first" },
   Name: { holds: "text" },
   Key: { holds: "text" },
@@ -224,12 +228,12 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   Skew: { within: "parent" },
   Size: { gesture: true },
   Flip: { within: "parent" },
-  Appearance: {},
-  CornerRadius: {},
-  CornerSmoothing: {},
-  MixedCornerRadius: {},
+  Appearance: { look: true },
+  CornerRadius: { look: true, lengths: true },
+  CornerSmoothing: { look: true },
+  MixedCornerRadius: { look: true, lengths: true },
   Color: {},
-  Blur: {},
+  Blur: { look: true, lengths: true },
   AssetId: { holds: "text" },
   ScaleMode: {},
   ImageCrop: { holds: "list" },
@@ -252,10 +256,10 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
       },
   },
   PathStart: { holds: "record" },
-  PathTrim: {},
+  PathTrim: { look: true },
   Shader: { holds: { code: "text", uniforms: "record" }, settingsOf: "code" },
-  Volume: {},
-  PictureOff: {},
+  Volume: { look: true },
+  PictureOff: { look: true },
   TypeReel: {
     whole: true,
     write: ({ components: { TypeReel } }, eid) => ({
@@ -264,10 +268,12 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
       height: orElse(TypeReel.height, eid, 0),
     }),
   },
-  Muted: {},
+  Muted: { look: true },
   ColorStop: {},
   StrokeStyle: {
     holds: { dash: "list", sides: "list" },
+    look: true,
+    lengths: ["width", "dash", "dashOffset", "sides"],
     write: ({ components: { StrokeStyle: style } }, eid) => ({
       width: style.width[eid],
       join: style.join[eid],
