@@ -191,6 +191,9 @@ export function copiesOfProject(
       const media = await pullProjectMedia({ document, localAssets, mappings, signal, downloadLater: true });
       const assets = document.assets.map((asset) => ({ ...asset, gap: media.gaps.get(asset.record.id) }));
       await importProjectDocument(projectId, { ...document, assets }, media.handles, theirs);
+      // A picture that the account doesn't have shows the copy from before, and no longer gets there.
+      const { velkThumbnailAt: at, velkThumbnailCloudAt } = (await getProjectEntry(projectId)) ?? {};
+      if (at && !velkThumbnailCloudAt) await markThumbnailInCloud(projectId, at, at);
       await putRemoteMappings(media.remotes);
     },
   };

@@ -11,37 +11,33 @@ function listNames(names: readonly string[]): string {
   return quoted.join(" and ");
 }
 
-function describeReturned(names: readonly string[]): string {
-  const isOne = names.length === 1;
-  return `${listNames(names)} ${isOne ? "was" : "were"} deleted on one device and changed on another, so ${isOne ? "it is" : "they are"} back.`;
-}
-
-/** What a person is told after a merge, in one sentence; null when nobody would miss anything. */
-function describeMerge({ returned, overruled, hasGoneBack }: Combination["news"]): string | null {
-  if (hasGoneBack) {
-    return "Your account had gone back to an older state. What this device has was put together with it, and the copy from before is in Version history.";
-  }
-  if (returned.length > 0) return describeReturned(returned);
+/** A line for each kind of news. `how` tells by whom the same layers were changed, and what holds. */
+function describeNews({ returned, overruled }: MergeNews, how: string): string {
+  const lines: string[] = [];
   if (overruled.length > 0) {
-    return `${listNames(overruled)} ${overruled.length === 1 ? "was" : "were"} changed on two devices. The later change holds; the other one is in Version history.`;
+    lines.push(`${listNames(overruled)} ${overruled.length === 1 ? "was" : "were"} changed ${how}`);
   }
-  return null;
+  if (returned.length > 0) {
+    const isOne = returned.length === 1;
+    lines.push(
+      `${listNames(returned)} ${isOne ? "was" : "were"} deleted on one device and changed on another, so ${isOne ? "it is" : "they are"} back.`,
+    );
+  }
+  return lines.join("\n");
 }
 
+/** Nobody is told who would miss nothing. */
 export function tellMerge(news: Combination["news"]): void {
-  const text = describeMerge(news);
+  const text = news.hasGoneBack
+    ? "Your account had gone back to an older state. What this device has was put together with it, and the copy from before is in Version history."
+    : describeNews(news, "on two devices. The later change holds; the other one is in Version history.");
   if (text) notices.info("Changes from two devices were put together", text);
 }
 
 /** For whoever comes back into a room where others went on working. */
-export function tellRoomMerge({ overruled, returned }: MergeNews): void {
-  const lines: string[] = [];
-  if (overruled.length > 0)
-    lines.push(
-      `${listNames(overruled)} ${overruled.length === 1 ? "was" : "were"} changed by you and by others meanwhile. The later change holds.`,
-    );
-  if (returned.length > 0) lines.push(describeReturned(returned));
-  if (lines.length > 0) notices.info("Put together with what others did", lines.join("\n"));
+export function tellRoomMerge(news: MergeNews): void {
+  const text = describeNews(news, "by you and by others meanwhile. The later change holds.");
+  if (text) notices.info("Put together with what others did", text);
 }
 
 /** For whoever deleted layers that another device gave back. */
