@@ -25,7 +25,7 @@ export function showQuestions(desk: Desk, around: Surroundings, store: () => Sto
     const late = new Promise<null>((give) => setTimeout(give, PICTURE_LIMIT_MS, null));
     around.behind = (await Promise.race([picture, late]))?.png ?? null;
     await view.open(`${address}&dialog`);
-    await view.bringToFront();
+    if (shown === view) await view.bringToFront();
   };
   desk.onChange(() => {
     deafen(desk.openQuestions.length ? (deaf ?? topView()) : undefined);
@@ -33,11 +33,16 @@ export function showQuestions(desk: Desk, around: Surroundings, store: () => Sto
       const view = store().openView({});
       shown = view;
       view.onGone(() => {
-        if (shown === view) shown = null;
+        // Another dialog may have the next question already.
+        if (shown !== view) return;
+        shown = null;
         // The person closed the dialog itself.
         while (desk.openQuestions.length && desk.answer(null));
       });
-      show(view).catch(() => {});
+      // Whoever can't be asked would wait for ever, in front of a page that hears nothing.
+      const giveUp = () => view.leave("force");
+      view.onProcessGone(giveUp);
+      show(view).catch(giveUp);
     } else if (!desk.openQuestions.length && shown) {
       const view = shown;
       shown = null;
