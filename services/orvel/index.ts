@@ -5,11 +5,11 @@ import { feedArea } from "./feed";
 import { mediaArea } from "./media";
 import { profilesArea } from "./profiles";
 import { searchArea } from "./search";
-import { sessionArea } from "./session";
+import { forOrvel, sessionArea } from "./session";
 import { uploadsArea } from "./uploads";
 
 /** What Orvel's pages ask for. A new subject is a folder and a line here, with routes and tables of its own. */
-const forPages: readonly Area[] = [
+const subjects: readonly Area[] = [
   sessionArea,
   mediaArea,
   boardsArea,
@@ -18,5 +18,6 @@ const forPages: readonly Area[] = [
   uploadsArea,
   searchArea,
 ];
+const forPages = subjects.map((area) => ({ ...area, routes: area.routes.map(forOrvel) }));
 
 export const orvelAreas: readonly Area[] = [...forPages, doorArea(forPages)];

@@ -3,7 +3,8 @@ import { ORVEL_VIEWER_HEADER, ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
 import { z } from "zod";
 import { personOf } from "../auth";
 import { isSigned, signText } from "../db/secrets";
-import { type Area, type Call, openRoute, plainRoute, type Route, refuse, routeBehind } from "../server";
+import { type Area, type Call, type Gate, openRoute, plainRoute, type Route, refuse } from "../server";
+import { plantContent } from "./content";
 
 /** Browsers give a cookie to every port of a name: two copies of the program must not take each other's. */
 const cookieName = (origin: string) => `velk-orvel${new URL(origin).port}`;
@@ -17,7 +18,7 @@ function refuseOtherPages({ method, headers }: IncomingMessage, own: string): vo
   if (headers.origin === undefined ? isChange : headers.origin !== own) refuse(403, "foreign_origin");
 }
 
-const cookieRoute = routeBehind({
+const gate: Gate = {
   keyOf(request, origin) {
     refuseOtherPages(request, origin);
     const start = `${cookieName(origin)}=`;
@@ -31,17 +32,21 @@ const cookieRoute = routeBehind({
     const [found] = await db.query("select from sign_ins where id = $1 and expires_at > now()", [signInId]);
     return found ? { id, signInId } : null;
   },
-});
+};
 
 /** For people whom Velk has handed over to Orvel, until they sign out there. */
-export const orvelRoute = ((...given: Parameters<typeof cookieRoute>) => {
-  const made = cookieRoute(...given);
-  const answer: Route["answer"] = (call) => {
-    call.response.setHeader(ORVEL_VIEWER_HEADER, call.person.id);
-    return made.answer(call);
-  };
-  return { ...made, answer };
-}) as typeof cookieRoute;
+export const forOrvel = (route: Route): Route =>
+  route.isOpen
+    ? route
+    : {
+        ...route,
+        gate,
+        async answer(call) {
+          call.response.setHeader(ORVEL_VIEWER_HEADER, call.person.id);
+          await plantContent(call.db);
+          return route.answer(call);
+        },
+      };
 
 type Asked = Pick<Call<null, unknown, unknown>, "origin" | "request" | "response">;
 

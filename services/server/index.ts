@@ -6,6 +6,7 @@ export { escapeHtml, sendOwnPage } from "./own-page";
 export {
   type Area,
   type Call,
+  type Gate,
   openRoute,
   type Person,
   plainRoute,
@@ -13,7 +14,6 @@ export {
   type Route,
   refuse,
   route,
-  routeBehind,
   type Service,
   type SocketDoor,
   type Wanted,

@@ -105,10 +105,6 @@ export function route(...given: GivenRoute): Route {
   return makeRoute(false, given);
 }
 
-/** For people whom the gate lets in. */
-export const routeBehind = (gate: Gate): typeof route =>
-  ((...given: GivenRoute) => ({ ...makeRoute(false, given), gate })) as typeof route;
-
 /** For everybody; the address or the body must prove the right to what it gives. */
 export function openRoute<E extends Endpoint & { isOpen: true }>(
   endpoint: E,

@@ -3,10 +3,9 @@ import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
 import * as contract from "@contracts/orvel-boards";
 import type { z } from "zod";
 import { type Database, isTaken, type Queries } from "../../db";
-import { type Area, readNewest, refuse } from "../../server";
+import { type Area, readNewest, refuse, route } from "../../server";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
-import { orvelRoute } from "../session";
 import { acceptBoard, addToBoard, countBoards } from "./members";
 import { nameTaken } from "./names";
 import { describeBoard, describeBoards, findBoard, listBoards, noBoard, slugOf } from "./record";
@@ -24,7 +23,7 @@ async function makeInbox({ query }: Queries, ownerId: string): Promise<void> {
   );
 }
 
-const readBoards = orvelRoute(contract.listBoards, async ({ db, person }) => {
+const readBoards = route(contract.listBoards, async ({ db, person }) => {
   let boards = await listBoards(db, person.id);
   if (!boards.some(({ slug, role }) => slug === ORVEL_INBOX && role === "owner")) {
     await makeInbox(db, person.id);
@@ -33,7 +32,7 @@ const readBoards = orvelRoute(contract.listBoards, async ({ db, person }) => {
   return { boards: await describeBoards(db, person.id, boards) };
 });
 
-const readBoard = orvelRoute(contract.readBoard, async ({ db, person, path, query }) => {
+const readBoard = route(contract.readBoard, async ({ db, person, path, query }) => {
   const board = await findBoard(db, person.id, path.id);
   if (query.publicOnly === "1" && board.visibility !== "public") return noBoard();
   if (board.role === "editor") await acceptBoard(db, person.id, board.id);
@@ -94,7 +93,7 @@ async function makeBoard(
   });
 }
 
-const createBoard = orvelRoute(contract.createBoard, async ({ db, person, body }) => {
+const createBoard = route(contract.createBoard, async ({ db, person, body }) => {
   const isWhole = await makeBoard(db, person.id, body).catch((error) =>
     isTaken(error) ? nameTaken() : Promise.reject(error),
   );
@@ -105,7 +104,7 @@ const createBoard = orvelRoute(contract.createBoard, async ({ db, person, body }
   };
 });
 
-const orderBoards = orvelRoute(contract.orderBoards, async ({ db, person, body }) => {
+const orderBoards = route(contract.orderBoards, async ({ db, person, body }) => {
   await db.transaction(async ({ query }) => {
     await query("select from people where id = $1 for update", [person.id]);
     const owned = await query<{ id: string; slug: string }>(
@@ -130,7 +129,7 @@ const orderBoards = orvelRoute(contract.orderBoards, async ({ db, person, body }
 
 const FOUND_PEOPLE = 8;
 
-const searchPeople = orvelRoute(contract.searchPeople, async ({ db, person, query }) => {
+const searchPeople = route(contract.searchPeople, async ({ db, person, query }) => {
   const rows = await db.query<PersonRow>(
     `select ${PERSON_COLUMNS} from ${PEOPLE},
          orvel_plain(concat_ws(' ', metadata ->> 'first_name', metadata ->> 'last_name', metadata ->> 'full_name'))

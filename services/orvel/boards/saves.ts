@@ -1,13 +1,12 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import * as contract from "@contracts/orvel-boards";
 import type { Database, Queries } from "../../db";
-import { refuse } from "../../server";
+import { refuse, route } from "../../server";
 import { hideWithBoards, isKnownTo, showToAll } from "../media/audience";
 import { tellOwners, untellOwners } from "../media/notices";
-import { orvelRoute } from "../session";
 import { type BoardRow, IS_OWN_OR_OPENED, noBoard, touchBoard } from "./record";
 
-export const readSaves = orvelRoute(contract.readSaves, async ({ db, person, query }) => {
+export const readSaves = route(contract.readSaves, async ({ db, person, query }) => {
   const rows = await db.query<{ board_id: string }>(
     `select board_id from orvel_saves join orvel_boards board on board.id = board_id
        where media_id = $2 and ${IS_OWN_OR_OPENED} limit ${ORVEL_BOARD_LIMITS.boards}`,
@@ -91,7 +90,7 @@ export async function saveToBoard(
   });
 }
 
-export const changeSaves = orvelRoute(contract.changeSaves, async ({ db, person, body }) => {
+export const changeSaves = route(contract.changeSaves, async ({ db, person, body }) => {
   const isSaved = body.action === "save";
   const mediaIds = "mediaId" in body ? [body.mediaId] : body.mediaIds;
   const { completed, changed } = await saveToBoard(db, person.id, {

@@ -1,10 +1,9 @@
 import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
 import * as contract from "@contracts/orvel-boards";
 import { isTaken, type Queries } from "../../db";
-import { refuse } from "../../server";
+import { refuse, route } from "../../server";
 import { hideWithBoards, showToAll } from "../media/audience";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
-import { orvelRoute } from "../session";
 import { addToBoard } from "./members";
 import { nameTaken } from "./names";
 import { type BoardRow, describeBoard, findBoard, noBoard, slugOf, touchBoard } from "./record";
@@ -30,7 +29,7 @@ const listKept = async ({ query }: Queries, { id, owner_id }: Pick<BoardRow, "id
   return kept.map(({ media_id }) => media_id);
 };
 
-export const editBoard = orvelRoute(contract.editBoard, async ({ db, person, path, body }) => {
+export const editBoard = route(contract.editBoard, async ({ db, person, path, body }) => {
   const board = await findOwn(db, person.id, path.id);
   const { id, name, visibility } = board;
   const next = { name, visibility, ...body };
@@ -52,7 +51,7 @@ export const editBoard = orvelRoute(contract.editBoard, async ({ db, person, pat
   return { board: await describeBoard(db, person.id, await findOwn(db, person.id, id)) };
 });
 
-export const deleteBoard = orvelRoute(contract.deleteBoard, async ({ db, person, path }) => {
+export const deleteBoard = route(contract.deleteBoard, async ({ db, person, path }) => {
   const board = await findShared(db, person.id, path.id);
   const { id, slug, role } = board;
   // Everybody keeps the first one.
@@ -82,11 +81,11 @@ async function readRoster({ query }: Queries, board: BoardRow) {
   return { boardId: board.id, ownerId: board.owner_id, viewerRole: board.role, members };
 }
 
-export const readMembers = orvelRoute(contract.readBoardMembers, async ({ db, person, path }) =>
+export const readMembers = route(contract.readBoardMembers, async ({ db, person, path }) =>
   readRoster(db, await findShared(db, person.id, path.id)),
 );
 
-export const addMember = orvelRoute(contract.addBoardMember, async ({ db, person, path, body }) => {
+export const addMember = route(contract.addBoardMember, async ({ db, person, path, body }) => {
   const board = await findOwn(db, person.id, path.id);
   const added = await db.transaction(async (queries) => {
     // One after another, or two at once could go beyond the limit.
@@ -103,7 +102,7 @@ export const addMember = orvelRoute(contract.addBoardMember, async ({ db, person
   return { added, ...(await readRoster(db, board)) };
 });
 
-export const removeMember = orvelRoute(contract.removeBoardMember, async ({ db, person, path }) => {
+export const removeMember = route(contract.removeBoardMember, async ({ db, person, path }) => {
   const board = await findShared(db, person.id, path.id);
   const userId = path.user;
   const isLeaving = userId === person.id;

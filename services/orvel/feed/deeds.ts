@@ -1,10 +1,9 @@
 import * as contract from "@contracts/orvel-feed";
 import type { Queries } from "../../db";
-import { refuse } from "../../server";
-import { orvelRoute } from "../session";
+import { refuse, route } from "../../server";
 import { findPlaced } from "./pages";
 
-export const changePreference = orvelRoute(contract.changeFeedPreference, async ({ db, person, body }) => {
+export const changePreference = route(contract.changeFeedPreference, async ({ db, person, body }) => {
   const entry = await findPlaced(db, person.id, body.feedEvent.placement);
   if (entry?.targetType !== "media") return refuse(404, "no_such_placement");
   const values = [person.id, entry.targetId, body.preference];
@@ -21,7 +20,7 @@ export const changePreference = orvelRoute(contract.changeFeedPreference, async 
   return { ok: true, didMutate: changed.length > 0 };
 });
 
-export const takeEvents = orvelRoute(contract.takeFeedEvents, async ({ db, person, body }) => {
+export const takeEvents = route(contract.takeFeedEvents, async ({ db, person, body }) => {
   await db.query(
     `insert into orvel_feed_events (person_id, id, type, target_id, visible_ms)
        select $1, id, type, target, ms
@@ -42,7 +41,7 @@ export const takeEvents = orvelRoute(contract.takeFeedEvents, async ({ db, perso
   return { ok: true };
 });
 
-export const readOnboarding = orvelRoute(contract.readOnboarding, async ({ db, person }) => {
+export const readOnboarding = route(contract.readOnboarding, async ({ db, person }) => {
   const saves = await db.query("select from orvel_saves where saver_id = $1 limit 1", [person.id]);
   return {
     firstSaveGuidance: saves.length === 0,

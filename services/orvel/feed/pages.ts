@@ -2,8 +2,7 @@ import { randomUUID } from "node:crypto";
 import * as contract from "@contracts/orvel-feed";
 import { z } from "zod";
 import type { Database, Queries } from "../../db";
-import { plantContent } from "../content";
-import { orvelRoute } from "../session";
+import { route } from "../../server";
 import { describeEntries, describeSuggestions } from "./describe";
 import { type Entry, rankFeed, type Suggestion } from "./ranking";
 
@@ -102,8 +101,7 @@ export async function findPlaced(
 
 const EXPIRED = { cursorExpired: true } as const;
 
-export const readFeed = orvelRoute(contract.readFeed, async ({ db, person, query }) => {
-  await plantContent(db);
+export const readFeed = route(contract.readFeed, async ({ db, person, query }) => {
   const [, snapshotId, start] = CURSOR.exec(query.cursor ?? "") ?? [];
   if (query.cursor && !snapshotId) return EXPIRED;
   const found = snapshotId

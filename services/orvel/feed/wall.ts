@@ -1,15 +1,12 @@
 import * as contract from "@contracts/orvel-feed";
-import { refuse } from "../../server";
-import { plantContent } from "../content";
+import { refuse, route } from "../../server";
 import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
-import { orvelRoute } from "../session";
 
 /**
  * Everything in an order that the seed alone decides. A cursor names the last picture's place in it and the moment of
  * the first page: what comes later changes no page that somebody has seen.
  */
-export const readWall = orvelRoute(contract.readWall, async ({ db, person, query }) => {
-  await plantContent(db);
+export const readWall = route(contract.readWall, async ({ db, person, query }) => {
   const seed = query.seed ?? Math.floor(Math.random() * 1e9) / 1e9;
   const [, time, place] = /^(\d{13})_([\da-f]{32})$/.exec(query.cursor ?? "") ?? [];
   if (query.cursor && !place) refuse(400, "invalid_cursor");

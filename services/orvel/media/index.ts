@@ -1,8 +1,7 @@
 import * as contract from "@contracts/orvel-media";
 import { z } from "zod";
 import type { Answering } from "../../objects";
-import { type Area, refuse } from "../../server";
-import { orvelRoute } from "../session";
+import { type Area, refuse, route } from "../../server";
 import { noMedia, readPicture, sendWhole } from "./files";
 import files from "./files.sql?raw";
 import { ownerRoutes } from "./owner";
@@ -13,12 +12,12 @@ import { readRendition, removeOldRenditions } from "./renditions";
 import { reportRoutes } from "./reports";
 import tables from "./tables.sql?raw";
 
-const readMedia = orvelRoute(contract.readMedia, async ({ db, person, path }) => {
+const readMedia = route(contract.readMedia, async ({ db, person, path }) => {
   const [media] = await describeMediaFor(db, person.id, [await findMedia(db, person.id, path.id)]);
   return { media };
 });
 
-const countView = orvelRoute(contract.countView, async ({ db, person, path }) => {
+const countView = route(contract.countView, async ({ db, person, path }) => {
   await findMedia(db, person.id, path.id);
   const [row] = await db.query<{ view_count: number }>(
     "update orvel_media set view_count = view_count + 1 where id = $1 returning view_count",
@@ -28,7 +27,7 @@ const countView = orvelRoute(contract.countView, async ({ db, person, path }) =>
 });
 
 /** Things, mood and colours in common, the most first. */
-const listRelated = orvelRoute(contract.listRelated, async ({ db, person, path, query }) => {
+const listRelated = route(contract.listRelated, async ({ db, person, path, query }) => {
   const { id } = await findMedia(db, person.id, path.id);
   const common = (column: string) =>
     `cardinality(array(select unnest(media.${column}) intersect select unnest(shown.${column})))`;
@@ -65,7 +64,7 @@ async function sendCopy(call: Answering & { query: z.infer<typeof copy> }, media
 }
 
 /** A film comes whole, unless a variant of its picture is asked for; so does what moves by itself, where it is large. */
-const sendMedia = orvelRoute("GET /orvel/api/media/:id/object", { query: copy }, async (call) => {
+const sendMedia = route("GET /orvel/api/media/:id/object", { query: copy }, async (call) => {
   const { db, person, path, query } = call;
   const media = await findMedia(db, person.id, path.id!);
   const isLarge = !query.variant || query.variant === "detail";
@@ -77,7 +76,7 @@ const sendMedia = orvelRoute("GET /orvel/api/media/:id/object", { query: copy },
   await (isWhole ? sendWhole(call, media) : sendCopy(call, media));
 });
 
-const sendPoster = orvelRoute("GET /orvel/api/media/:id/poster", { query: copy }, async (call) =>
+const sendPoster = route("GET /orvel/api/media/:id/poster", { query: copy }, async (call) =>
   sendCopy(call, await findMedia(call.db, call.person.id, call.path.id!)),
 );
 

@@ -2,8 +2,7 @@ import { normalizeReferenceLink, ORVEL_MEDIA_LIMITS, ORVEL_WEB_PATH_PREFIX } fro
 import * as contract from "@contracts/orvel-media";
 import type { Queries } from "../../db";
 import { removeObjects } from "../../objects";
-import { refuse, type Service } from "../../server";
-import { orvelRoute } from "../session";
+import { refuse, route, type Service } from "../../server";
 import { mediaKey } from "./files";
 import { forgetDeeds } from "./notices";
 import { findMedia, type MediaRow } from "./record";
@@ -16,7 +15,7 @@ async function findOwn(queries: Queries, personId: string, id: string): Promise<
   return refuse(403, "not_yours", { message: "Only who has uploaded a picture can change it." });
 }
 
-const edit = orvelRoute(contract.editMedia, async ({ db, person, path, body }) => {
+const edit = route(contract.editMedia, async ({ db, person, path, body }) => {
   const { id } = await findOwn(db, person.id, path.id);
   const link = body.sourceUrl && normalizeReferenceLink(body.sourceUrl);
   if (link === null || link.length > ORVEL_MEDIA_LIMITS.sourceUrl) {
@@ -51,13 +50,13 @@ export async function removeMedia({ db, settings }: Service, id: string): Promis
   await removeRenditions(settings, id);
 }
 
-const remove = orvelRoute(contract.removeMedia, async (call) => {
+const remove = route(contract.removeMedia, async (call) => {
   const { id } = await findOwn(call.db, call.person.id, call.path.id);
   await removeMedia(call, id);
   return { ok: true, deleted: true, id };
 });
 
-const share = orvelRoute(contract.shareMedia, async ({ db, settings, origin, person, path }) => {
+const share = route(contract.shareMedia, async ({ db, settings, origin, person, path }) => {
   const { id } = await findMedia(db, person.id, path.id);
   // Those of the desktop application open nowhere else.
   const base = settings.origins[0] ?? origin;

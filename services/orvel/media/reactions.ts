@@ -1,8 +1,7 @@
 import * as contract from "@contracts/orvel-media";
 import type { Queries } from "../../db";
-import { readNewest } from "../../server";
+import { readNewest, route } from "../../server";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
-import { orvelRoute } from "../session";
 import { tellOwners, untellOwners } from "./notices";
 import { findMedia } from "./record";
 
@@ -13,7 +12,7 @@ const countLikes = async ({ query }: Queries, id: string): Promise<number> => {
   return row!.count;
 };
 
-const react = orvelRoute(contract.reactToMedia, async ({ db, person, body }) => {
+const react = route(contract.reactToMedia, async ({ db, person, body }) => {
   const { id } = await findMedia(db, person.id, body.targetId);
   const isLiked = body.action === "like";
   const changed = await db.query(
@@ -30,7 +29,7 @@ const react = orvelRoute(contract.reactToMedia, async ({ db, person, body }) => 
   };
 });
 
-const listLikers = orvelRoute(contract.listLikers, async ({ db, person, query }) => {
+const listLikers = route(contract.listLikers, async ({ db, person, query }) => {
   const { id } = await findMedia(db, person.id, query.targetId);
   const likers = await db.query<PersonRow>(
     `select ${PERSON_COLUMNS} from orvel_likes join (${PEOPLE}) on people.id = person_id
@@ -46,7 +45,7 @@ const SAVERS = `select saver_id, min(saved_at) as listed_at from orvel_saves joi
     select from orvel_board_members member where member.board_id = board.id and person_id = $1))
   group by saver_id`;
 
-const listSavers = orvelRoute(contract.listSavers, async ({ db, person, path, query }) => {
+const listSavers = route(contract.listSavers, async ({ db, person, path, query }) => {
   const { id } = await findMedia(db, person.id, path.id);
   const { rows, nextCursor } = await readNewest<PersonRow>(
     db,

@@ -5,8 +5,7 @@ import { describePerson } from "../../auth/people";
 import { notifyPeople } from "../../data";
 import { isSigned, signText } from "../../db/secrets";
 import { findReaders, writeTo } from "../../reports";
-import { escapeHtml, openRoute, refuse, type Service, sendOwnPage } from "../../server";
-import { orvelRoute } from "../session";
+import { escapeHtml, openRoute, refuse, route, type Service, sendOwnPage } from "../../server";
 import { readPicture } from "./files";
 import { removeMedia } from "./owner";
 import { findMedia, type MediaRow } from "./record";
@@ -18,7 +17,7 @@ const SHOWN_WIDTH = 480;
 const placeOf = (id: string) => `${ORVEL_API_BASE}/reports/${id}`;
 
 /** Sends it to the administrators, with a link by which they can look at the picture and take it away. */
-const report = orvelRoute(reportMedia, async (call) => {
+const report = route(reportMedia, async (call) => {
   const { db, settings, origin, person, path, body } = call;
   const { id, title } = await findMedia(db, person.id, path.id);
   const readers = await findReaders(call);

@@ -3,13 +3,11 @@ import { ORVEL_API_BASE, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orve
 import * as contract from "@contracts/orvel-profiles";
 import { z } from "zod";
 import type { Queries } from "../../db";
-import { type Area, readNewest, refuse } from "../../server";
+import { type Area, readNewest, refuse, route } from "../../server";
 import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boards/record";
-import { plantContent } from "../content";
 import { isKnownTo, isSeenBy } from "../media/audience";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, type PersonRow } from "../people";
-import { orvelRoute } from "../session";
 import tables from "./tables.sql?raw";
 
 const LONGEST_BIO = 2000;
@@ -53,8 +51,7 @@ const countFollows = async ({ query }: Queries, id: string) => {
 const LIBRARY_BOARDS = `select id from orvel_boards where owner_id = $2 and ($1 = $2 or visibility = 'public')
   union all select board_id from orvel_board_members where person_id = $2 and $1 = $2 and opened_at is not null`;
 
-const readProfile = orvelRoute(contract.readPerson, async ({ db, person, path }) => {
-  await plantContent(db);
+const readProfile = route(contract.readPerson, async ({ db, person, path }) => {
   const row = await findPerson(db, path.id);
   const id = row.person_id;
   const isOwn = id === person.id;
@@ -99,7 +96,7 @@ const readProfile = orvelRoute(contract.readPerson, async ({ db, person, path })
 });
 
 const followRoute = (asked: typeof contract.followPerson | typeof contract.unfollowPerson) =>
-  orvelRoute(asked, async ({ db, person, path }) => {
+  route(asked, async ({ db, person, path }) => {
     const { person_id: id } = await findPerson(db, path.id);
     if (id === person.id) refuse(400, "own_profile", { message: "You can’t follow yourself." });
     const isFollowing = asked === contract.followPerson;
@@ -123,7 +120,7 @@ const SAVES = `select media_id, min(saved_at) as listed_at from orvel_saves
 const UPLOADS = `select id as media_id, created_at as listed_at from orvel_media
   where owner_id = $2 and ($1 = $2 or not is_private)`;
 
-const readLibrary = orvelRoute(contract.readLibrary, async ({ db, person, query }) => {
+const readLibrary = route(contract.readLibrary, async ({ db, person, query }) => {
   const isFor = query.readyOnly || query.tab === "saves" ? isSeenBy : isKnownTo;
   const { rows, ...page } = await readNewest<MediaRow>(
     db,

@@ -1,8 +1,6 @@
 import * as contract from "@contracts/orvel-search";
-import { type Area, refuse } from "../../server";
-import { plantContent } from "../content";
+import { type Area, refuse, route } from "../../server";
 import { describeMediaFor } from "../media/record";
-import { orvelRoute } from "../session";
 import { searchMedia } from "./find";
 import { similarRoutes } from "./similar-routes";
 import { suggest } from "./suggest";
@@ -15,11 +13,10 @@ const SHORTEST_QUERY = 2;
 /** When the search began, the last picture's place, and what was searched for in place of the person's words. */
 const CURSOR = /^(\d{13})_(\d{1,10})_([\da-f-]{36})(?:_([a-z\d-]+))?$/;
 
-const search = orvelRoute(contract.searchOrvel, async ({ db, person, query }) => {
+const search = route(contract.searchOrvel, async ({ db, person, query }) => {
   const { q, color = null, limit } = query;
   const told = { query: q, color };
   if (q.length < SHORTEST_QUERY && !color) return { ...told, items: [], hasMore: false, nextCursor: null };
-  await plantContent(db);
   const [, time, score, id, words] = CURSOR.exec(query.cursor ?? "") ?? [];
   const mended = words?.replaceAll("-", " ");
   if (query.cursor && !id) refuse(400, "invalid_cursor");
@@ -56,8 +53,7 @@ const search = orvelRoute(contract.searchOrvel, async ({ db, person, query }) =>
   };
 });
 
-const suggestSearches = orvelRoute(contract.suggestSearches, async ({ db, query }) => {
-  await plantContent(db);
+const suggestSearches = route(contract.suggestSearches, async ({ db, query }) => {
   const isLong = query.q.length >= SHORTEST_QUERY;
   return { query: query.q, suggestions: isLong ? await suggest(db, query.q, query.limit) : [] };
 });

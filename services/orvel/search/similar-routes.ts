@@ -1,9 +1,8 @@
 import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
 import * as contract from "@contracts/orvel-search";
 import { describePicture } from "../../pictures";
-import { refuse } from "../../server";
+import { refuse, route } from "../../server";
 import { describeMediaFor, findMedia } from "../media/record";
-import { orvelRoute } from "../session";
 import { blurhashOf } from "../uploads/facts";
 import { findSimilar, termsOf } from "./similar";
 
@@ -29,7 +28,7 @@ async function readImage(request: AsyncIterable<Buffer> & { headers: { "content-
   return Buffer.from(await image.arrayBuffer());
 }
 
-const searchByImage = orvelRoute(contract.searchByImage, async ({ db, person, request, query }) => {
+const searchByImage = route(contract.searchByImage, async ({ db, person, request, query }) => {
   const bytes = await readImage(request);
   const { colors } = await describePicture(bytes, { noVectors: true });
   if (colors.length === 0) return { query: "", terms: [], items: [] };
@@ -43,7 +42,7 @@ const searchByImage = orvelRoute(contract.searchByImage, async ({ db, person, re
   };
 });
 
-const listSimilar = orvelRoute(contract.listSimilar, async ({ db, person, path, query }) => {
+const listSimilar = route(contract.listSimilar, async ({ db, person, path, query }) => {
   const seed = await findMedia(db, person.id, path.id);
   const found = await findSimilar(db, seed, {
     tags: seed.tags,

@@ -10,12 +10,11 @@ import * as contract from "@contracts/orvel-uploads";
 import { z } from "zod";
 import type { Queries } from "../../db";
 import { hasRoom } from "../../objects";
-import { type Area, Refusal, refuse } from "../../server";
+import { type Area, Refusal, refuse, route } from "../../server";
 import { findBoard, noBoard } from "../boards/record";
 import { isKnownTo } from "../media/audience";
 import { removeMedia } from "../media/owner";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
-import { orvelRoute } from "../session";
 import { copyWaitingFilms, removeLeftFilms } from "./copies";
 import films from "./films.sql?raw";
 import { fetchMedia } from "./import";
@@ -39,7 +38,7 @@ async function readWish(
   };
 }
 
-const promiseUpload = orvelRoute(contract.promiseUpload, async (call) => {
+const promiseUpload = route(contract.promiseUpload, async (call) => {
   const { db, person, body } = call;
   const title = body.title?.trim() || titleOfFile(body.fileName);
   const wish = await readWish(db, person.id, { ...body, title });
@@ -68,7 +67,7 @@ const promiseUpload = orvelRoute(contract.promiseUpload, async (call) => {
 });
 
 /** Takes the bytes, and answers once the picture or film is there. They may come again when that answer is lost. */
-const takeUpload = orvelRoute("PUT /orvel/api/uploads/:id", {}, async (call) => {
+const takeUpload = route("PUT /orvel/api/uploads/:id", {}, async (call) => {
   const { db, person, request, path } = call;
   const isId = z.uuid().safeParse(path.id).success;
   const [upload] = isId
@@ -88,7 +87,7 @@ const takeUpload = orvelRoute("PUT /orvel/api/uploads/:id", {}, async (call) => 
 /** For all that a link takes: finding it, and getting the last byte. */
 const IMPORT_MS = 2 * 60_000;
 
-const importLink = orvelRoute(contract.importLink, async (call) => {
+const importLink = route(contract.importLink, async (call) => {
   const { db, person, body, response } = call;
   const link =
     normalizeReferenceLink(body.url) ?? refuse(400, "invalid_link", { message: "Use a valid URL." });
@@ -128,7 +127,7 @@ const readMedia = async (db: Queries, personId: string, ids: readonly string[]) 
 const NO_COPY = "Browsers can't show this film. Save it as MP4, and add that.";
 
 /** Pictures are ready once they have come, and so are films that browsers play as they are. */
-const readStatus = orvelRoute(contract.readUploadStatus, async (call) => {
+const readStatus = route(contract.readUploadStatus, async (call) => {
   const items = await readMedia(call.db, call.person.id, call.query.ids);
   // Whoever was at it may have ended.
   if (items.some(({ status }) => status === "processing")) copyWaitingFilms(call);
