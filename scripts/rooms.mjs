@@ -217,13 +217,17 @@ function* sourceFiles(folder = "") {
     const path = folder ? `${folder}/${name}` : name;
     if (/^(node_modules|dist|out|\..*)$/.test(name)) continue;
     if (statSync(join(projectFolder, path)).isDirectory()) yield* sourceFiles(path);
-    else if (/\.(ts|tsx)$/.test(name) && !/\.test\.tsx?$/.test(name)) yield path;
+    else if (/\.(ts|tsx|sql)$/.test(name) && !/\.test\.tsx?$/.test(name)) yield path;
   }
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
   const sources = Object.fromEntries(
-    [...sourceFiles()].map((file) => [file, readFileSync(join(projectFolder, file), "utf8")]),
+    // Tables are imported, and import nothing.
+    [...sourceFiles()].map((file) => [
+      file,
+      file.endsWith(".sql") ? "" : readFileSync(join(projectFolder, file), "utf8"),
+    ]),
   );
   const wrong = Object.entries(sources).flatMap(([file, text]) => findWrongImports(file, text));
   for (const sentence of [...wrong, ...findUnlisted(sources), ...findCircles(sources)]) {

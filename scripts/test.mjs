@@ -178,7 +178,7 @@ try {
   const isBundled = checkWith("the page tests are bundled", process.execPath, "scripts/page-tests.mjs");
   const checks = [
     checkWith("types", packageProgram("tsc"), "--noEmit"),
-    checkWith("style", packageProgram("biome"), "check", "--reporter=summary"),
+    checkWith("style", packageProgram("biome"), "check", "--max-diagnostics=10"),
     checkWith("rooms", process.execPath, "scripts/rooms.mjs"),
   ];
   const inNode = inTurn(async () => {

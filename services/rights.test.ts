@@ -246,3 +246,9 @@ it("answers odd requests with a reason, and lets strangers change nothing by the
   await askOddly(ada);
   expect(faults).toEqual([]);
 });
+
+it("leaves nothing of somebody who has asked for all there is and deletes their account", async () => {
+  const asked = { token: stranger.token, json: { password: "long enough" } };
+  expect(await velk.askJson("POST /backend/functions/v1/delete-account", asked)).toEqual({ status: 200 });
+  expect(await rowsOf(stranger)).toEqual([]);
+});

@@ -1,4 +1,5 @@
-import { rmSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { existsSync, rmSync } from "node:fs";
 import { expect, it, onTestFinished } from "vitest";
 import { areas } from "../areas";
 import type { Area } from "../server";
@@ -68,4 +69,20 @@ it("brings a database of the first version up to date, with what people have in 
   ).toHaveLength(1);
   await migrate(fresh, areas);
   expect(await tablesIn(db)).toEqual(await tablesIn(fresh));
+});
+
+it("leaves scripts as they are that databases may have run: what comes later is a script of its own", () => {
+  const git = (...args: string[]) =>
+    spawnSync("git", args, { encoding: "utf8" }).stdout.split("\n").filter(Boolean);
+  const added = git(
+    ...["log", "--reverse", "--diff-filter=A", "--no-renames", "--no-abbrev", "--raw", "--format="],
+    ...["--", "services/*.sql"],
+  );
+  const asAdded = new Map(
+    added.map((line) => line.split(/\s/).slice(3)).map(([hash, , file]) => [file!, hash]),
+  );
+  const changed = [...asAdded].filter(
+    ([file, hash]) => existsSync(file) && git("hash-object", file)[0] !== hash,
+  );
+  expect(changed.map(([file]) => file)).toEqual([]);
 });
