@@ -19,27 +19,24 @@ const CHAT_ONLY_TOOLS: ReadonlySet<string> = new Set([
   "get_video_frames",
 ]);
 
-const isReadOnly = (name: string) => /^(get|list|search|render)_|^check_design$/.test(name);
-const DESTRUCTIVE: ReadonlySet<string> = new Set(["delete_layer", "edit_records"]);
-
-function toolAnnotations(name: string) {
+function toolAnnotations({ name, kind }: Tool) {
   const title = name.replaceAll("_", " ");
-  const readOnlyHint = isReadOnly(name);
+  const readOnlyHint = kind === "reads";
   return {
     title: title[0].toUpperCase() + title.slice(1),
     readOnlyHint,
-    destructiveHint: DESTRUCTIVE.has(name),
+    destructiveHint: kind === "deletes",
     idempotentHint: readOnlyHint,
     openWorldHint: false,
   };
 }
 
 /** A tool as clients from outside see it, who have fewer guides; null when it isn't for them. */
-function forOthers(tool: Tool): Pick<Tool, "name" | "description" | "inputSchema"> | null {
+function forOthers(tool: Tool): Tool | null {
   if (CHAT_ONLY_TOOLS.has(tool.name)) return null;
   if (tool.name !== "get_guide") return tool;
   return {
-    name: tool.name,
+    ...tool,
     description: tool.description.replace(/Topics: .*$/s, `Topics: ${OPEN_GUIDE_TOPICS.join(", ")}.`),
     inputSchema: objectSchema(
       { topic: { type: "string", enum: OPEN_GUIDE_TOPICS } },
@@ -55,11 +52,11 @@ export function velkAiDescribe(client?: unknown) {
   return {
     version: VELK_AI_API_VERSION,
     instructions: isChat ? VELK_AI_INSTRUCTIONS : externalInstructions(VELK_AI_INSTRUCTIONS),
-    tools: tools.map(({ name, description, inputSchema }) => ({
-      name,
-      description,
-      inputSchema,
-      annotations: toolAnnotations(name),
+    tools: tools.map((tool) => ({
+      name: tool.name,
+      description: tool.description,
+      inputSchema: tool.inputSchema,
+      annotations: toolAnnotations(tool),
     })),
   };
 }

@@ -61,6 +61,7 @@ const idsOf = ({ layer_id, layer_ids }: ToolArguments): readonly unknown[] =>
 
 export const addAnimationTool: Tool = {
   name: "add_animation",
+  kind: "edits",
   description:
     "Animate layers in or out. A layer can have any number of animations that play together: `stack` adds one on top, without it the layer's In (or Out) is replaced. Several layers take ONE call with layer_ids in order, and layer_delay_step for a cascade. get_frame shows what a layer has.",
   inputSchema: objectSchema(

@@ -7,6 +7,7 @@ import { ANIMATION_FIELDS, applyAnimationOptions, SIDE_WORDS } from "./fields";
 
 export const editAnimationTool: Tool = {
   name: "edit_animation",
+  kind: "edits",
   description: "Change a layer's In or Out animation as the panel's fields do. It stays the same preset.",
   inputSchema: objectSchema(
     { layer_id: number(), kind: { type: "string", enum: taughtWords(SIDE_WORDS) }, ...ANIMATION_FIELDS },
@@ -31,6 +32,7 @@ const REMOVED: Words<"in" | "out" | "both"> = [...SIDE_WORDS, ["both", "both"]];
 
 export const removeAnimationTool: Tool = {
   name: "remove_animation",
+  kind: "edits",
   description: "Take the In animation, the Out animation or all animations off a layer.",
   inputSchema: objectSchema(
     { layer_id: number(), kind: { type: "string", enum: taughtWords(REMOVED), description: "default both" } },

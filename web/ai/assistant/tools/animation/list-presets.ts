@@ -9,6 +9,7 @@ function fitting({ textOnly, audioOnly, drawOnly }: TextAnimationPreset): string
 
 export const listAnimationPresetsTool: Tool = {
   name: "list_animation_presets",
+  kind: "reads",
   description:
     'The In and Out animations of the Animations panel, by the names that the user sees. Most work on any layer; those for "text" need a text layer.',
   inputSchema: objectSchema(),

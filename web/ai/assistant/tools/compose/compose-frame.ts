@@ -197,6 +197,7 @@ const layerSchema = objectSchema(
 
 export const composeFrameTool: Tool = {
   name: "compose_frame",
+  kind: "edits",
   description:
     "Build a whole frame in ONE call, the fast way to make a piece: a new frame (create) or one that is there (frame_id), then every layer in order, BACK TO FRONT, each with its time and its In and Out animations, then, if wanted, the design check (check: true) and pictures of it (render). Same result as the single tools in a fraction of the steps. Use it for every new piece and fix details afterwards with the single tools.",
   inputSchema: objectSchema(

@@ -26,6 +26,7 @@ const unseen = (error: Error): CheckIssue[] => [
 
 export const checkDesignTool: Tool = {
   name: "check_design",
+  kind: "reads",
   description:
     "The taste check. Run it on every frame you made or changed before you say it is done, make the calls that it names, and run it again: text off or crowding the edge, pictures cut off, strips and stretches that are empty, lines drawn as shapes, near-same sizes, ink that almost lines up with an edge, type too small for a phone, low contrast, overlapping text, near-miss alignment, too many typefaces, off-brand type or colours, default names. An empty list means clean.",
   inputSchema: objectSchema({ frame_id: number() }, ["frame_id"]),

@@ -65,6 +65,7 @@ function readLook(args: ToolArguments, asked: string) {
 
 export const addEffectTool: Tool = {
   name: "add_effect",
+  kind: "edits",
   description:
     "Add an effect to a layer, frame or template. Blurs and adjustments take `amount`, drop-shadow takes color, opacity, blur, x and y, looks take a `preset` name and `settings` {key: value} (list_effects with `effect` shows them). Effects stack in the order added.",
   inputSchema: objectSchema(

@@ -11,6 +11,7 @@ export const toolLookEffects = LAYER_EFFECTS.filter((definition) => !isSpecialEf
 
 export const listEffectsTool: Tool = {
   name: "list_effects",
+  kind: "reads",
   description:
     "The Effects panel's list: blurs, glass (background-blur), adjustments, drop-shadow and the looks (Refraction, Glow, Dither, Mosaic, Scanlines, Grain …) with their presets. Pass `effect` for one look's settings.",
   inputSchema: objectSchema({ effect: text() }),

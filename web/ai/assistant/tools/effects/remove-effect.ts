@@ -5,6 +5,7 @@ import { number, objectSchema, type Tool, text, toolTextResult } from "../protoc
 
 export const removeEffectTool: Tool = {
   name: "remove_effect",
+  kind: "edits",
   description:
     'Take effects off a layer: one by `effect_id`, all of a kind by `effect` (such as "layer-blur" or "drop-shadow"), or all of them. get_frame shows what each layer has.',
   inputSchema: objectSchema(

@@ -16,6 +16,7 @@ function requireSound(world: EditorWorld, id: unknown) {
 
 export const addAudioTool: Tool = {
   name: "add_audio",
+  kind: "edits",
   description:
     "Add a sound of the project's Media to a frame; it plays and exports with the frame. volume_db: 0 = as recorded, -6 = half as loud, -60 = silent, up to +12.",
   inputSchema: objectSchema(

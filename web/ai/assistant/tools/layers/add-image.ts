@@ -22,6 +22,7 @@ function requirePicture(world: EditorWorld, id: unknown) {
 
 export const addImageTool: Tool = {
   name: "add_image",
+  kind: "edits",
   description:
     "Add a picture or video of the project's Media (list_media) to a frame. Give width OR height to keep its proportions; with both it fills that box.",
   inputSchema: objectSchema(

@@ -32,6 +32,7 @@ const SHAPES: Words<boolean> = [
 
 export const addShapeTool: Tool = {
   name: "add_shape",
+  kind: "edits",
   description:
     "Add a rectangle or an ellipse to a frame. x and y place its top left corner, in pixels of the frame.",
   inputSchema: objectSchema(

@@ -15,6 +15,7 @@ function requireShot(world: EditorWorld, value: unknown, film: number): number {
 
 export const addShotTool: Tool = {
   name: "add_shot",
+  kind: "edits",
   description:
     "Put a frame into another one as a timed shot. The frame MOVES inside and becomes a layer with a new id (duplicate it first to keep the original).",
   inputSchema: objectSchema(

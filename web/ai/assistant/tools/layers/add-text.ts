@@ -22,6 +22,7 @@ import { TEXT_ALIGNMENTS } from "../text/fields";
 
 export const addTextTool: Tool = {
   name: "add_text",
+  kind: "edits",
   description: "Add a text to a frame. x and y place its top left corner, in pixels of the frame.",
   inputSchema: objectSchema(
     {

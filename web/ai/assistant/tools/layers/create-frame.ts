@@ -15,6 +15,7 @@ import { number, objectSchema, type Tool, text, toolTextResult } from "../protoc
 
 export const createFrameTool: Tool = {
   name: "create_frame",
+  kind: "edits",
   description:
     "Make a new frame on the canvas, for example 1920×1080 for a 16:9 video. Without x and y it finds a free place.",
   inputSchema: objectSchema(

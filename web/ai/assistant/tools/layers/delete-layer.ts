@@ -4,6 +4,7 @@ import { number, objectSchema, type Tool, toolTextResult } from "../protocol/too
 
 export const deleteLayerTool: Tool = {
   name: "delete_layer",
+  kind: "deletes",
   description: "Delete a layer or frame with everything inside it.",
   inputSchema: objectSchema({ layer_id: number() }, ["layer_id"]),
   async run(world, args, call) {

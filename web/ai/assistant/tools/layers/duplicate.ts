@@ -6,6 +6,7 @@ import { number, objectSchema, type Tool, toolTextResult } from "../protocol/too
 
 export const duplicateTool: Tool = {
   name: "duplicate",
+  kind: "edits",
   description:
     "Copy layers or frames. Frames stand beside their originals, layers lie where they do. The copies end up selected, and templates in them work.",
   inputSchema: objectSchema({ ids: { type: "array", items: number() } }, ["ids"]),

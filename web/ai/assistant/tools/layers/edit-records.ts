@@ -5,6 +5,7 @@ import { objectSchema, type Tool, text, toolTextResult } from "../protocol/tool"
 
 export const editRecordsTool: Tool = {
   name: "edit_records",
+  kind: "deletes",
   description: `Advanced: change the raw records, all of it as one undo step or nothing. Each op is one of
 {op: "record", eid, record: {Component: value}} to set components,
 {op: "remove", eid, component},

@@ -2,6 +2,7 @@ import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 const historyTool = (name: "undo" | "redo", description: string): Tool => ({
   name,
+  kind: "edits",
   description,
   inputSchema: objectSchema(),
   async run(world, _args, call) {

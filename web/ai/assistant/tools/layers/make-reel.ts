@@ -86,6 +86,7 @@ function sizeWarnings(world: EditorWorld, shots: readonly Shot[], reel: number):
 
 export const makeReelTool: Tool = {
   name: "make_reel",
+  kind: "edits",
   description:
     "Build an edit END TO END in ONE call: copies of the frames, one after another (the originals stay). The reel is as large as the first shot unless told otherwise; into_id adds to a reel that is there. Shots should be in the reel's format.",
   inputSchema: objectSchema(

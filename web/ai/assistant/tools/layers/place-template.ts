@@ -19,6 +19,7 @@ const changeArgs = ({ params, images, ground }: ToolArguments) => ({
 
 export const placeTemplateTool: Tool = {
   name: "place_template",
+  kind: "edits",
   description:
     "Place a template (list_templates): as a NEW frame, or with into_frame_id INSIDE a frame as a timed shot, at the preset's own size in its middle and for one loop unless told otherwise, on the frame's own colour.",
   inputSchema: objectSchema(
@@ -72,6 +73,7 @@ export const placeTemplateTool: Tool = {
 
 export const updateTemplateTool: Tool = {
   name: "update_template",
+  kind: "edits",
   description:
     'Change the settings, the pictures or the ground of a template, which keeps its id. `images` are the content slots only; an account picture is set with params storyAvatar and storyAvatarMode "image".',
   inputSchema: objectSchema(

@@ -16,6 +16,7 @@ function holderOf(world: EditorWorld, layer: number, property: unknown): number 
 
 export const setKeyframesTool: Tool = {
   name: "set_keyframes",
+  kind: "edits",
   description:
     'Animate one property of a layer: its keyframes become these. Properties: position.x, position.y, scale, rotation (degrees), opacity (0–1) and color (a hex text). Easing: a preset name as in the easing picker, "cubicBezier(x1,y1,x2,y2)", "linear", or "steps(1)" to hold. Times are the layer\'s own frames: 0 is its beginning, or trim[0] where get_frame shows that it was cut.',
   inputSchema: objectSchema(

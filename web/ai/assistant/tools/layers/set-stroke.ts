@@ -27,6 +27,7 @@ const ALIGNMENTS: Words<StrokeAlign> = [
 
 export const setStrokeTool: Tool = {
   name: "set_stroke",
+  kind: "edits",
   description:
     "Draw, change or remove the outline of a shape or text. Use strokes for outlines, rules and frames-within-frames, never thin rectangles. With `sides` a rectangle has a line on some sides only; where two boxes share an edge, draw it once ([1,1,1,0]).",
   inputSchema: objectSchema(

@@ -144,6 +144,7 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
 
 export const updateLayerTool: Tool = {
   name: "update_layer",
+  kind: "edits",
   description:
     "Change a layer or frame: its name, place, size, time, colour, text, font size, corners, volume, rotation (degrees clockwise), opacity (0–1), or whether it is hidden. `start` and `duration` are frames; a new duration moves the Out animation with the end, while `cut` trims like the timeline and leaves the Out where it is. fill_opacity is the fill only (the Fills panel's %).",
   inputSchema: objectSchema(

@@ -41,6 +41,7 @@ function arrange(world: EditorWorld, frames: readonly number[], { x, y, gap, col
 
 export const arrangeFramesTool: Tool = {
   name: "arrange_frames",
+  kind: "edits",
   description:
     "Tidy frames up on the canvas: in the given order, in rows of `columns` (default all in one row) with an even gap (default 200), tops aligned, from x/y on (default where the first one is). `under` puts frames beneath others: under[i] is the frame that frame_ids[i] goes beneath, null continues the row, for example each Story under the screen it shows.",
   inputSchema: objectSchema(

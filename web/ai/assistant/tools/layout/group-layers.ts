@@ -9,6 +9,7 @@ import { number, objectSchema, type Tool, text, toolTextResult } from "../protoc
 
 export const groupLayersTool: Tool = {
   name: "group_layers",
+  kind: "edits",
   description:
     "Put layers of one frame into a group, or with `sequence` into a sequence, whose clips play one after another in the order of layer_ids. Each keeps its length and can take a transition (set_transition).",
   inputSchema: objectSchema(
@@ -50,6 +51,7 @@ export const groupLayersTool: Tool = {
 
 export const ungroupTool: Tool = {
   name: "ungroup",
+  kind: "edits",
   description: "Put the layers of a group or sequence back into what it lies in.",
   inputSchema: objectSchema({ group_id: number() }, ["group_id"]),
   async run(world, args, call) {

@@ -69,6 +69,7 @@ function recolorPaints(world: EditorWorld, members: readonly number[], recolor: 
 
 export const recolorTool: Tool = {
   name: "recolor",
+  kind: "edits",
   description:
     'Colour variants of a whole frame or layer: `map` swaps colours ({"#from": "#to"}, with `tolerance` 0–255 for near matches), `invert` turns each into its opposite. Reaches fills, outlines, shadows, text colours (styled words, too), gradients and the colour settings of templates inside; pictures and videos stay.',
   inputSchema: objectSchema(

@@ -25,6 +25,7 @@ function moveAllTheWay(world: EditorWorld, moved: readonly number[], to: "front"
 
 export const reorderLayersTool: Tool = {
   name: "reorder_layers",
+  kind: "edits",
   description:
     "Change the stacking order inside a frame: forward and backward move one step, front and back all the way. get_frame lists layers back to front (the last one is in front); the Layers panel shows the top row in front.",
   inputSchema: objectSchema(

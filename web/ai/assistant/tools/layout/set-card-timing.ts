@@ -24,6 +24,7 @@ function changed(before: SlotTrim | null, given: Record<string, unknown>): SlotT
 
 export const setCardTimingTool: Tool = {
   name: "set_card_timing",
+  kind: "edits",
   description:
     'When each card of a template (carousel, stack, grid …) plays its own animation. `in` and `out` choose the part of a video card ("only the first 3 s" = in 0, out 3); `from` starts a card that is on screen at 0 s this far in; `start_at` holds a card that arrives later until then; leave both out to clear a card. Use it so that each card\'s text animates when the card reaches the middle.',
   inputSchema: objectSchema(

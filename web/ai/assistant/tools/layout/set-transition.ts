@@ -14,6 +14,7 @@ const WORDS: readonly (readonly [string, TransitionType | "none"])[] = [
 
 export const setTransitionTool: Tool = {
   name: "set_transition",
+  kind: "edits",
   description:
     "How a clip of a sequence turns into the next one. It is drawn on the cut AFTER this clip: a slideshow of 4 needs it on clips 1–3, not on the last.",
   inputSchema: objectSchema(

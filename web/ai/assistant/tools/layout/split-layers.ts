@@ -24,6 +24,7 @@ function withPlayheadAt(world: EditorWorld, scene: number, frame: number, work: 
 
 export const splitLayersTool: Tool = {
   name: "split_layers",
+  kind: "edits",
   description:
     "Cut layers in two at a frame of the timeline of the frame that holds them; the second half is a new layer that starts at `at`.",
   inputSchema: objectSchema(

@@ -22,6 +22,7 @@ const assetOf = (world: EditorWorld, { mediaId }: AttachmentOriginal): AssetReco
 
 export const importAttachmentTool: Tool = {
   name: "import_attachment",
+  kind: "edits",
   description:
     "Bring a photo or video that the user attached to the chat into the project's Media, unless it is there already. Returns the media_id for add_image or a template's images.",
   inputSchema: objectSchema({ attachment_id: text() }, ["attachment_id"]),
@@ -47,6 +48,7 @@ export const importAttachmentTool: Tool = {
 
 export const getVideoFramesTool: Tool = {
   name: "get_video_frames",
+  kind: "reads",
   description:
     "Study a move in a video that the user attached to the chat: every frame between two times on contact sheets of 12, each with its time, so that you can copy its timing and easing exactly. Keep the range short to see every frame.",
   inputSchema: objectSchema(

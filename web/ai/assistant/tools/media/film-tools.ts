@@ -45,6 +45,7 @@ function requireFilm(world: EditorWorld, id: unknown): AssetRecord {
 
 export const getFilmstripTool: Tool = {
   name: "get_filmstrip",
+  kind: "reads",
   description:
     "See what happens in a video of the project's Media: one picture of many of its frames in rows, with their times. A smaller scale shows more and smaller frames.",
   inputSchema: objectSchema({ media_id: text(), ...WINDOW, scale: number("0.25–4, default 1") }, [
@@ -59,6 +60,7 @@ export const getFilmstripTool: Tool = {
 
 export const getMediaFramesTool: Tool = {
   name: "get_media_frames",
+  kind: "reads",
   description:
     "Look at frames of a video of the project's Media more closely, on sheets with their times: at chosen seconds, evenly over a part of it, or (auto) those that show something new.",
   inputSchema: objectSchema(

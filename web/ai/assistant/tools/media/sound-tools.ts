@@ -18,6 +18,7 @@ const round = (seconds: number) => Math.round(seconds * 1000) / 1000;
 
 export const getWaveformTool: Tool = {
   name: "get_waveform",
+  kind: "reads",
   description:
     "See the sound of a file of the project's Media: a picture of its loudness in rows, with times, and a list of its silent stretches in seconds. Use it to find pauses, beats and where somebody begins to talk.",
   inputSchema: objectSchema({ media_id: text(), ...WINDOW, scale: number("0.25–4, default 1") }, [
@@ -34,6 +35,7 @@ export const getWaveformTool: Tool = {
 
 export const getSoundOffsetTool: Tool = {
   name: "get_sound_offset",
+  kind: "reads",
   description:
     "Line up two recordings of the same moment, such as a camera and a microphone, by their sound. offset_frames is how much later the first one has to begin than the second, in frames of the project.",
   inputSchema: objectSchema({ media_id: text(), other_media_id: text() }, ["media_id", "other_media_id"]),
@@ -51,6 +53,7 @@ export const getSoundOffsetTool: Tool = {
 
 export const getTranscriptTool: Tool = {
   name: "get_transcript",
+  kind: "reads",
   description:
     "Read what is said in a sound or video of the project's Media: each word with its start and end in seconds.",
   inputSchema: objectSchema({ media_id: text() }, ["media_id"]),
@@ -62,6 +65,7 @@ export const getTranscriptTool: Tool = {
 
 export const addCaptionsTool: Tool = {
   name: "add_captions",
+  kind: "edits",
   description:
     "Add captions to a frame that show what is said in it, word by word. Needs sound or video with speech in the frame.",
   inputSchema: objectSchema({ frame_id: number() }, ["frame_id"]),

@@ -184,6 +184,7 @@ function freeRoom(world: EditorWorld, { width, height, count, motion }: SocialLa
 
 export const placePresentationTool: Tool = {
   name: "place_presentation",
+  kind: "edits",
   description: `Present the user's posts, stories or account as a finished Instagram presentation in ONE call, with their media already in each card. Use it for any ask to show something on Instagram; never build that from frames or one card at a time. Layouts: ${describedLayouts}. Images: one for each card, in order; a layout with one card takes all of them as a post's slides (2–4 is best) or a story run (3–5). A row shows as many cards as images up to its count, a carousel one card per image (3–12).`,
   inputSchema: objectSchema(
     {

@@ -11,6 +11,7 @@ const DEEPEST = 20;
 
 export const getFrameTool: Tool = {
   name: "get_frame",
+  kind: "reads",
   description:
     "The layers of a frame, nested as deep as asked, with their template, In and Out animation, text, fill, media and effects. Put the image_ref it returns into a template's images to show this frame inside the template.",
   inputSchema: objectSchema({ frame_id: number(), depth: number("default 3") }, ["frame_id"]),

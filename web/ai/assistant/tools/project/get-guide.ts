@@ -11,6 +11,7 @@ const TOPICS = GUIDE_TOPICS.join(", ");
 
 export const getGuideTool: Tool = {
   name: "get_guide",
+  kind: "reads",
   description: `A short guide in the app's own words. Read the matching one BEFORE a task of that kind, and for "how do I…" questions. Topics: ${TOPICS}.`,
   inputSchema: objectSchema({ topic: { type: "string", enum: GUIDE_TOPICS } }, ["topic"]),
   async run(_world, args, { isFromChat }) {

@@ -8,6 +8,7 @@ const MOST_RECORDS = 500;
 
 export const getLayerRecordsTool: Tool = {
   name: "get_layer_records",
+  kind: "reads",
   description:
     "Advanced: the raw records of a layer and everything inside it. Only when get_frame is not detailed enough, or before edit_records.",
   inputSchema: objectSchema({ layer_id: number() }, ["layer_id"]),

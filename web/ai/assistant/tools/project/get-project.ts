@@ -15,6 +15,7 @@ async function templateIn(world: EditorWorld, frame: number) {
 
 export const getProjectTool: Tool = {
   name: "get_project",
+  kind: "reads",
   description:
     "The open project: its frames (top-level scenes with id, name, position, size and length in frames, and `template` when a frame is or holds a template), the frame rate, the selection, the playhead, and the colours and fonts it uses most. Start here.",
   inputSchema: objectSchema(),

@@ -3,6 +3,7 @@ import { number, objectSchema, type Tool, toolTextResult } from "../protocol/too
 
 export const getTemplateTool: Tool = {
   name: "get_template",
+  kind: "reads",
   description:
     'The settings of a template (the numbers in its panel) and its picture slots (media ids, or "frame:{key}" for a frame that shows live).',
   inputSchema: objectSchema({ frame_id: number() }, ["frame_id"]),

@@ -16,6 +16,7 @@ const canRead = (asset: AssetRecord): Promise<boolean> =>
 
 export const listMediaTool: Tool = {
   name: "list_media",
+  kind: "reads",
   description:
     "The pictures, videos and sounds in the project's Media. Use an id with add_image or in a template's images.",
   inputSchema: objectSchema(),

@@ -89,6 +89,7 @@ function pictured(presets: readonly TemplatePreset[]): readonly TemplatePreset[]
 
 export const listTemplatesTool: Tool = {
   name: "list_templates",
+  kind: "reads",
   description:
     'The template families, animated systems such as carousels, marquees and mockups, with what moves in each; with `family` the presets of one: how long a loop is, how many pictures of which shape it takes, and a sheet that shows them. An id such as "carousel01" or "marquee01" works, and so does a plain word such as "carousel".',
   inputSchema: objectSchema({ family: text() }),

@@ -9,6 +9,7 @@ const USUAL_WIDTH = 960;
 
 export const renderFramesTool: Tool = {
   name: "render_frames",
+  kind: "reads",
   description:
     "Look at your work: pictures of a frame or layer at chosen times. Use it after edits to see how they came out.",
   inputSchema: objectSchema(

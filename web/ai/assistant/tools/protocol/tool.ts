@@ -24,6 +24,8 @@ export type ToolArguments = Record<string, unknown>;
 /** Something that an assistant can do in the open project. */
 export interface Tool {
   name: string;
+  /** By this, AI apps from outside decide whether to ask the person first. */
+  kind: "reads" | "edits" | "deletes";
   /** For the model that chooses among the tools. */
   description: string;
   inputSchema: ArgumentSchema;

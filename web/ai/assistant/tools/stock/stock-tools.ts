@@ -27,6 +27,7 @@ const seenStockResults = new Map<string, StockImage>();
 
 export const searchStockTool: Tool = {
   name: "search_stock",
+  kind: "reads",
   description:
     "Search Velk Stock, the built-in photo library, when the user has no photo for something or asks for one. Describe the need in plain words (subject, mood, light, colour). Answers one numbered contact sheet; then add_stock_image with the number. Prefer the user's own media (list_media) when it fits.",
   inputSchema: objectSchema(
@@ -74,6 +75,7 @@ const ADVICE =
 
 export const addStockImageTool: Tool = {
   name: "add_stock_image",
+  kind: "edits",
   description:
     "Bring a stock photo (a number from the last search, or its id) into the project's Media at full quality. Returns the media id for add_image or a template's images. Each one counts toward the user's daily download limit, so only add what you will use.",
   inputSchema: objectSchema({ image: { type: ["number", "string"] } }, ["image"]),

@@ -22,6 +22,7 @@ export const isTasteReachable = (): boolean => currentUser() !== null && service
 
 export const citeReferenceTool: Tool = {
   name: "cite_reference",
+  kind: "edits",
   description:
     "Required for every frame you make: record which references (ids from get_taste) it adapts and what you took from them (layout, scale, crop, spacing, palette proportion, motion). check_design reports a frame without one. When no reference fits a piece, don't make the piece. An edit of the user's own frame (a resize or reformat copy, a translation, a timeline clean-up) cites that frame instead with from_frame (itself when it was changed in place), without refs and without get_taste.",
   inputSchema: objectSchema(

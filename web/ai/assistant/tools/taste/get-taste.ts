@@ -54,6 +54,7 @@ function describeReference(
 
 export const getTasteTool: Tool = {
   name: "get_taste",
+  kind: "reads",
   description:
     "Look at curated references for the part you are about to make, BEFORE you make it. First call it without arguments to see the curators' reference folders; when one matches, ask with kind = that folder and use only those references, otherwise ask by subject, role and style. Videos come back as a sheet of timed moments (about 2.5 a second) to read the motion from. Returns pictures with what they are good for. Take the principles (scale, cropping, restraint, rhythm, what is left out); never copy a mark, a layout or a line, and never take a reference's colours or typefaces into a new brand. Call again with page 1, 2… for more.",
   inputSchema: objectSchema({

@@ -30,6 +30,7 @@ const MOST_POPULAR = 40;
 
 export const listFontsTool: Tool = {
   name: "list_fonts",
+  kind: "reads",
   description:
     "The fonts to choose from: families used in the project (often the brand's), those that ship with Velk (always available, also in exports), and the rest of Google Fonts, about 1,800 more, fetched when used. Without a search only the 40 most popular of those are listed; `category` with `page` browses one kind, page 0 being the 100 most popular.",
   inputSchema: objectSchema({

@@ -9,6 +9,7 @@ const GAP = 200;
 
 export const placeTypographyTool: Tool = {
   name: "place_typography",
+  kind: "edits",
   description:
     "Add one of the Templates panel's typography reels, animated compositions of type, as a new frame. Without a slug it lists them.",
   inputSchema: objectSchema({ slug: text('such as "typography-kerb"') }),

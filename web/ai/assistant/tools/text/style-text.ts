@@ -30,6 +30,7 @@ export function requireTextLayer(world: EditorWorld, value: unknown, name: strin
 
 export const styleTextTool: Tool = {
   name: "style_text",
+  kind: "edits",
   description:
     "Set the Text panel's properties of whole text layers. The font is loaded first, so centred text does not jump. Colour is update_layer's. `grow`: auto hugs the text (headlines, numbers placed by their box), auto-height keeps the width and lets the height follow, fixed keeps the box.",
   inputSchema: objectSchema(
@@ -78,6 +79,7 @@ function findRange(chars: string, { match, occurrence, start, end }: ToolArgumen
 
 export const styleTextRangeTool: Tool = {
   name: "style_text_range",
+  kind: "edits",
   description:
     "Style a part of a text layer: the first or nth occurrence of `match`, or the characters from start to end.",
   inputSchema: objectSchema(
