@@ -1,5 +1,5 @@
 import { For, type JSX } from "solid-js";
-import { BAR_ACTIONS, BAR_FIELDS, ORVEL_VIEWS } from "./parts";
+import { BAR_ACTIONS, BAR_FIELDS, VIEWS_IN_BARS } from "./parts";
 import { ViewLink } from "./view-link";
 
 const linkClass =
@@ -14,10 +14,10 @@ export function OrvelBar(props: { menu: JSX.Element }) {
         <ViewLink view={null} class={linkClass}>
           Grid
         </ViewLink>
-        <For each={ORVEL_VIEWS.filter(({ label }) => label)}>
-          {(view) => (
+        <For each={VIEWS_IN_BARS}>
+          {({ view, label }) => (
             <ViewLink view={view} class={linkClass}>
-              {view.label}
+              {label}
             </ViewLink>
           )}
         </For>

@@ -25,9 +25,8 @@ import type { ViewAddress } from "./place";
 
 /** A page of Orvel in the wall's place. */
 export interface OrvelView extends ViewAddress {
-  /** Its name in the bars; without one it is reached from elsewhere. */
-  label?: string;
-  icon?: IconName;
+  /** How it stands in the bars of wide and narrow windows; without, it is reached from elsewhere. */
+  bar?: { label: string; icon: IconName };
   component: Component;
 }
 
@@ -35,16 +34,14 @@ export interface OrvelView extends ViewAddress {
 
 export const ORVEL_VIEWS: readonly OrvelView[] = [
   {
-    label: "Feed",
-    icon: "view.list",
+    bar: { label: "Feed", icon: "view.list" },
     component: laterView(async () => (await import("../feed/view")).FeedPage),
     path: (routes) => routes.feed(),
     shows: (path, routes) => routes.match.feed.test(path),
     carry: "feed",
   },
   {
-    label: "Space",
-    icon: "space-3d",
+    bar: { label: "Space", icon: "space-3d" },
     component: laterView(async () => (await import("../space/view")).SpaceView),
     path: (routes) => routes.space(),
     shows: (path, routes) => routes.match.space.test(path),
@@ -55,6 +52,8 @@ export const ORVEL_VIEWS: readonly OrvelView[] = [
   resultsView,
   searchPageView,
 ];
+
+export const VIEWS_IN_BARS = ORVEL_VIEWS.flatMap((view) => (view.bar ? { view, ...view.bar } : []));
 
 /** Dialogs, popovers and notices. They stand there always, and show themselves when there is a reason. */
 export const ORVEL_OVERLAYS: readonly Component[] = [

@@ -1,7 +1,7 @@
 import { Icon, type IconName } from "@ui/icons";
 import { For } from "solid-js";
 import { useOrvel } from "./context";
-import { ORVEL_VIEWS, PHONE_BAR_ACTIONS } from "./parts";
+import { PHONE_BAR_ACTIONS, VIEWS_IN_BARS } from "./parts";
 import type { ViewAddress } from "./place";
 import { ViewLink } from "./view-link";
 
@@ -25,9 +25,7 @@ export function OrvelPhoneBar() {
       class="fixed bottom-[calc(16px+env(safe-area-inset-bottom))] z-20 flex translate-x-1/2 items-center rounded-[16px] border border-border bg-background p-1 shadow-panel min-[821px]:hidden [&[hidden]]:hidden"
     >
       <Item view={null} label="Grid" icon="view.grid" />
-      <For each={ORVEL_VIEWS.filter(({ label, icon }) => label && icon)}>
-        {(view) => <Item view={view} label={view.label!} icon={view.icon!} />}
-      </For>
+      <For each={VIEWS_IN_BARS}>{(item) => <Item {...item} />}</For>
       <For each={PHONE_BAR_ACTIONS}>{(Action) => <Action class={itemClass} />}</For>
     </nav>
   );

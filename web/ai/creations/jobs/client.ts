@@ -1,4 +1,4 @@
-import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import type { AnswerTo, Question } from "@contracts/endpoint";
 import { GENERATION_RATIOS } from "@contracts/generation";
 import {
   type ListedGeneration,
@@ -9,7 +9,7 @@ import {
 } from "@contracts/generations";
 import { beginReference } from "@contracts/uploads";
 import { serviceOrigin } from "@engine/cloud";
-import { ask, findGenerationModel, StudioApiError } from "@engine/cloud/studio";
+import { ask, findGenerationModel, StudioApiError, type StudioEndpoint } from "@engine/cloud/studio";
 import { straightenJpegOrientation } from "./orientation";
 import { type GenerationJob, type GenerationOutput, parseStoredJob, readKnownSettings } from "./record";
 
@@ -127,7 +127,7 @@ export type NewGeneration = Omit<Question<typeof startGeneration>["body"], "clie
 
 /** The generation service, as the person whose page this is. */
 export function createGenerationService(ownerId: string) {
-  const request = <E extends Endpoint>(endpoint: E, question: Question<E>, signal?: AbortSignal) =>
+  const request = <E extends StudioEndpoint>(endpoint: E, question: Question<E>, signal?: AbortSignal) =>
     ask(endpoint, { ...question, ownerId, signal }).catch((error) => {
       throw explain(error);
     });

@@ -1,6 +1,6 @@
-import type { AnswerTo, Endpoint } from "@contracts/endpoint";
+import type { AnswerTo } from "@contracts/endpoint";
 import * as presets from "@contracts/presets";
-import { type Asked, ask } from "@engine/cloud/studio";
+import { type Asked, ask, type StudioEndpoint } from "@engine/cloud/studio";
 import type { TemplateParams } from "@engine/world/templates";
 
 /** The service that keeps what administrators make of templates. */
@@ -14,7 +14,7 @@ let lastError = "";
 export const templateServiceError = (): string => lastError;
 
 /** Asks the service as the person who is signed in. Null when it refuses, or doesn't answer. */
-export async function callTemplateService<E extends Endpoint>(
+export async function callTemplateService<E extends StudioEndpoint>(
   endpoint: E,
   ...asked: Asked<E>
 ): Promise<AnswerTo<E> | null> {

@@ -1,13 +1,17 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import type { ServicePath } from "@contracts/service";
 import { requestOf } from "../request";
 import { StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
+
+/** All but Orvel's, whose pages ask by `useOrvel().client`. */
+export type StudioEndpoint = Endpoint<`${string} ${Exclude<ServicePath, `/orvel/${string}`>}`>;
 
 type Whole<E extends Endpoint> = Question<E> & Pick<StudioRequest, "ownerId" | "signal">;
 /** What follows the endpoint; nothing has to when the question is in its name. */
 export type Asked<E extends Endpoint> = object extends Whole<E> ? [asked?: Whole<E>] : [asked: Whole<E>];
 
 /** Asks for something that isn't JSON, or whose answer doesn't matter. */
-export function askForResponse<E extends Endpoint>(endpoint: E, question: Whole<E>): Promise<Response> {
+export function askForResponse<E extends StudioEndpoint>(endpoint: E, question: Whole<E>): Promise<Response> {
   const { ownerId, signal } = question;
   const { address, ...request } = requestOf(endpoint, question);
   return studioApiRequest(address, { ...request, ownerId, signal, isOpen: endpoint.isOpen });
@@ -18,7 +22,7 @@ export function askForResponse<E extends Endpoint>(endpoint: E, question: Whole<
  * `StudioApiError`. The service's own tests hold its answers against the endpoint; pages don't, and so get on with an
  * older or newer one.
  */
-export async function ask<E extends Endpoint>(endpoint: E, ...[asked]: Asked<E>): Promise<AnswerTo<E>> {
+export async function ask<E extends StudioEndpoint>(endpoint: E, ...[asked]: Asked<E>): Promise<AnswerTo<E>> {
   const question = (asked ?? {}) as Whole<E>;
   const response = await askForResponse(endpoint, question);
   if (!endpoint.answer) return undefined as AnswerTo<E>;
