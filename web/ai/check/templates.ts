@@ -8,12 +8,6 @@ import { solidFillOf, type TreeOutlineNode } from "../assistant/tools/methods/tr
 import { SAME_COLOR } from "./brand";
 import { type CheckIssue, colorDifference, contrastRatio, toolCall } from "./finding";
 
-/** Families that begin anew after their last frame. */
-const LOOPING = new Set([
-  ...["carousel01", "carousel3d01", "orbit01", "spiral01", "wheel01", "grid01", "marquee01", "stack3d01"],
-  ...["ring3d01", "spin01", "parallax01", "globe01", "field01", "runway01", "pile01"],
-]);
-
 type Described = Awaited<ReturnType<typeof describeTemplate>>;
 type Finding = Omit<CheckIssue, "layer_id">;
 
@@ -24,8 +18,9 @@ function checkLoop(
   { family, params }: Described,
   { eid, length, rate }: { eid: number; length: number; rate: number },
 ): Finding[] {
-  const seconds = LOOPING.has(family) ? FAMILIES.get(family)?.loopSec(params) : undefined;
-  if (seconds === undefined || !length) return [];
+  const known = FAMILIES.get(family);
+  if (!known?.isSeamless || !length) return [];
+  const seconds = known.loopSec(params);
   const loop = Math.max(1, Math.round(seconds * rate));
   const rest = length % loop;
   if (length < loop / 2 || Math.min(rest, loop - rest) <= 1) return [];

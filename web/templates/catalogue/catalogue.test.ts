@@ -2,11 +2,13 @@ import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
 import { setServesStaff } from "../registry/offers";
 import { CATALOGUE, COLLECTIONS, describeShelves, searchCatalogue, templateShelves } from ".";
+import type { ListedTemplate } from "./listing";
 import listing from "./listing.json";
 
 test("every family is in one collection, and every template has a key of its own", () => {
   const listed = COLLECTIONS.flatMap(({ families }) => families);
-  for (const id of FAMILIES.keys()) expect(listed.filter((other) => other === id)).toEqual([id]);
+  const astray = [...FAMILIES.keys()].filter((id) => listed.filter((other) => other === id).length !== 1);
+  expect(astray, "COLLECTIONS names each family once").toEqual([]);
   expect(new Set(CATALOGUE.map(({ key }) => key)).size).toBe(CATALOGUE.length);
 });
 
@@ -22,10 +24,11 @@ test("the parts of a collection hold each of its templates once", () => {
 test("lists that don't load the templates show all of them alike", () => {
   const written = listing.map((shelf) => ({
     ...shelf,
-    templates: shelf.templates.map((template) => ({ ...template, edition: undefined })),
+    templates: shelf.templates.map(({ edition: _, ...template }: ListedTemplate) => template),
   }));
-  // After a change of the templates, `node scripts/template-pictures.mjs` writes them down anew.
-  expect(written).toEqual(describeShelves());
+  const remedy =
+    "After a change of the templates, `node scripts/template-pictures.mjs` writes them down anew";
+  expect(written, remedy).toEqual(describeShelves());
 });
 
 test.each([

@@ -45,6 +45,8 @@ export interface TemplateFamily {
   label: string;
   /** What one sees move in it, for whoever can't look. */
   motion: string;
+  /** Its end leads on to its beginning: a film that shows no whole loops of it would jump where it begins anew. */
+  isSeamless: boolean;
   defaults: TemplateParams;
   /** Of its presets, in their order. */
   slugs: readonly string[];

@@ -21,6 +21,7 @@ export const bento01: TemplateFamily = {
   id: "bento01",
   label: "Bento",
   motion: "Pictures as blocks of a grid, which turns into other grids one after the other.",
+  isSeamless: false,
   defaults: BENTO01_DEFAULTS,
   slugs: numberedSlugs("bento", 3),
   nameOf: (slug) => NAMES[slug],

@@ -29,6 +29,7 @@ export const bento03: TemplateFamily = {
   id: "bento03",
   label: "Bento",
   motion: "A bento whose tiles slide in and out in waves.",
+  isSeamless: false,
   defaults: BENTO03_DEFAULTS,
   slugs: ["bento-03-slide-in-waves"],
   nameOf: () => "Bento 03 — slide-in waves",

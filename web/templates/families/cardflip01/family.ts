@@ -33,6 +33,7 @@ export const cardflip01: TemplateFamily = {
   id: "cardflip01",
   label: "Deck",
   motion: "A deck whose cards flip forward one after the other.",
+  isSeamless: false,
   defaults: DECK_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("deck", 12),

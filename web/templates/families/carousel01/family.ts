@@ -61,6 +61,7 @@ export const carousel01: TemplateFamily = {
   id: "carousel01",
   label: "Carousel",
   motion: "A belt of cards that moves one card further at a time.",
+  isSeamless: true,
   defaults: CAROUSEL_DEFAULTS,
   slugs: numberedSlugs("carousel", 18),
   loopSec: carouselLoopSeconds,

@@ -35,6 +35,7 @@ export const carousel3d01: TemplateFamily = {
   id: "carousel3d01",
   label: "Carousel 3D",
   motion: "Cards that stand around a pole like the wings of a revolving door.",
+  isSeamless: true,
   defaults: CAROUSEL3D_DEFAULTS,
   space: { hasMiddle: true },
   slugs: ["01", "02", "04", "03", "05"].map((number) => `carousel-3d-${number}`),

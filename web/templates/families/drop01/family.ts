@@ -46,6 +46,7 @@ export const drop01: TemplateFamily = {
   id: "drop01",
   label: "Gravity",
   motion: "Cards that fall and pile up, or drift through space.",
+  isSeamless: false,
   defaults: GRAVITY_DEFAULTS,
   slugs: numberedSlugs("gravity", 5),
   nameOf: (slug) => NAMES[slug] ?? presetName("Gravity", slug),

@@ -37,6 +37,7 @@ export const dynamic01: TemplateFamily = {
   id: "dynamic01",
   label: "Dynamic",
   motion: "Cards on a curve that breathes while they run around it.",
+  isSeamless: false,
   defaults: DYNAMIC_DEFAULTS,
   slugs: numberedSlugs("dynamic", 1),
   loopSec: dynamicLoopSeconds,

@@ -33,6 +33,7 @@ export const field01: TemplateFamily = {
   id: "field01",
   label: "Field",
   motion: "Scattered cards that fly past the viewer.",
+  isSeamless: true,
   defaults: FIELD_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("field", 4),

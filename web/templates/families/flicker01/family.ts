@@ -33,6 +33,7 @@ export const flicker01: TemplateFamily = {
   id: "flicker01",
   label: "Flicker",
   motion: "Pictures that follow each other in quick cuts.",
+  isSeamless: false,
   defaults: FLICKER_DEFAULTS,
   slugs: numberedSlugs("flicker", 10),
   loopSec: flickerLoopSeconds,

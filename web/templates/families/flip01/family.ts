@@ -43,6 +43,7 @@ export const flip01: TemplateFamily = {
   label: "Flip",
   motion:
     "A row of cards that moves on by one: the first folds away over its edge while another one unfolds at the end.",
+  isSeamless: false,
   defaults: FLIP_DEFAULTS,
   slugs: numberedSlugs("flip", 6),
   loopSec: flipLoopSeconds,

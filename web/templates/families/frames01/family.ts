@@ -63,6 +63,7 @@ export const frames01: TemplateFamily = {
   label: "Frames",
   motion:
     "Rows of frames, like contact sheets, that scroll in moves and slide sideways in opposite directions.",
+  isSeamless: false,
   defaults: FRAMES_DEFAULTS,
   slugs: numberedSlugs("frames", 7),
   loopSec: framesLoopSeconds,

@@ -58,6 +58,7 @@ export const globe01: TemplateFamily = {
   id: "globe01",
   label: "Globe",
   motion: "Cards all over a globe that turns, or brings one after the other to the front.",
+  isSeamless: true,
   defaults: GLOBE_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("globe", 16),

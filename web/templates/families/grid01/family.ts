@@ -40,6 +40,7 @@ export const grid01: TemplateFamily = {
   id: "grid01",
   label: "Grid",
   motion: "An endless wall of cards, over which a camera travels from stop to stop.",
+  isSeamless: true,
   defaults: GRID_DEFAULTS,
   slugs: numberedSlugs("grid", 5),
   loopSec: gridLoopSeconds,

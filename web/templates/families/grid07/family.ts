@@ -33,6 +33,7 @@ export const grid07: TemplateFamily = {
   id: "grid07",
   label: "Grid 07",
   motion: "Columns of screens that rise in steps, one column after the other.",
+  isSeamless: false,
   defaults: GRID07_DEFAULTS,
   slugs: ["grid-07-4-col-upward"],
   nameOf: () => "Grid 07 — 4-col upward",

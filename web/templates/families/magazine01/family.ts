@@ -53,6 +53,7 @@ export const magazine01: TemplateFamily = {
   id: "magazine01",
   label: "Magazine",
   motion: "Pages that turn one after another, and back again.",
+  isSeamless: false,
   defaults: MAGAZINE01_DEFAULTS,
   slugs: ["magazine-01", "magazine-02", "magazine-08", "magazine-09"],
   loopSec: magazine01LoopSeconds,

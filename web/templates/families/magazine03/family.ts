@@ -37,6 +37,7 @@ export const magazine03: TemplateFamily = {
   id: "magazine03",
   label: "Magazine 03",
   motion: "One book that turns, with pictures as its covers.",
+  isSeamless: false,
   defaults: BOOK_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("magazine", 7).slice(2),

@@ -48,6 +48,7 @@ export const marquee01: TemplateFamily = {
   id: "marquee01",
   label: "Marquee",
   motion: "Lanes of cards that run through the frame without end.",
+  isSeamless: true,
   defaults: MARQUEE_DEFAULTS,
   slugs: numberedSlugs("marquee", 22),
   loopSec: marqueeLoopSeconds,

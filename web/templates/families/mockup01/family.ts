@@ -176,6 +176,7 @@ export const mockup01: TemplateFamily = {
   id: "mockup01",
   label: "Mockups",
   motion: "Devices with pictures on their screens.",
+  isSeamless: false,
   defaults: MOCKUP_DEFAULTS,
   slugs: [...NAMES.keys()],
   isStill,

@@ -25,6 +25,7 @@ export const mosaic01: TemplateFamily = {
   id: "mosaic01",
   label: "Mosaic",
   motion: "Tiles that fly in from everywhere, rest as a grid and scatter again.",
+  isSeamless: false,
   defaults: MOSAIC_DEFAULTS,
   slugs: ["mosaic-01-reveal", "mosaic-01-reveal-02"],
   nameOf: (slug) => (slug === "mosaic-01-reveal" ? "Mosaic 01 — reveal" : "Mosaic 01 — reveal 02"),

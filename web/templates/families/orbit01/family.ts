@@ -40,6 +40,7 @@ export const orbit01: TemplateFamily = {
   id: "orbit01",
   label: "Orbit",
   motion: "A small ring of cards, each of which looks at the viewer.",
+  isSeamless: true,
   defaults: ORBIT_DEFAULTS,
   space: { hasMiddle: true },
   slugs: NUMBERS.map((number) => `orbit-${number}`),

@@ -33,6 +33,7 @@ export const parallax01: TemplateFamily = {
   id: "parallax01",
   label: "Parallax",
   motion: "Cards near and far, past which a camera flies.",
+  isSeamless: true,
   defaults: PARALLAX_DEFAULTS,
   slugs: numberedSlugs("parallax", 3),
   loopSec: parallaxLoopSeconds,

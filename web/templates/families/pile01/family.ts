@@ -30,6 +30,7 @@ export const pile01: TemplateFamily = {
   id: "pile01",
   label: "Pile",
   motion: "Cards that drop onto a pile one by one and leave it again.",
+  isSeamless: true,
   defaults: PILE_DEFAULTS,
   slugs: ["pile-01", "pile-02", "pile-03", "pile-06", "pile-07"],
   loopSec: pileLoopSeconds,

@@ -52,6 +52,7 @@ export const proximity01: TemplateFamily = {
   id: "proximity01",
   label: "Proximity",
   motion: "Hundreds of small cards that swell where a camera passes over them.",
+  isSeamless: false,
   defaults: PROXIMITY_DEFAULTS,
   slugs: numberedSlugs("proximity", 5),
   loopSec: proximityLoopSeconds,

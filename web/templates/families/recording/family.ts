@@ -30,6 +30,7 @@ export const screenrec01: TemplateFamily = {
   id: "screenrec01",
   label: "Screen recording",
   motion: "A recorded screen before a background, with the pointer drawn anew and zooms where they help.",
+  isSeamless: false,
   defaults: SCREENREC_DEFAULTS,
   slugs: ["screen-recording"],
   nameOf: () => "Screen recording",

@@ -39,6 +39,7 @@ export const ring3d01: TemplateFamily = {
   id: "ring3d01",
   label: "3D",
   motion: "A large ring of cards, seen from outside or from its middle.",
+  isSeamless: true,
   defaults: RING3D_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("3d", 23),

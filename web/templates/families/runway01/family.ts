@@ -45,6 +45,7 @@ export const runway01: TemplateFamily = {
   id: "runway01",
   label: "Runway",
   motion: "Lanes of cards that slide at different speeds while a camera tours a closed path over them.",
+  isSeamless: true,
   defaults: RUNWAY_DEFAULTS,
   slugs: numberedSlugs("runway", 3),
   loopSec: runwayLoopSeconds,

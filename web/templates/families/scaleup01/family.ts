@@ -52,6 +52,7 @@ export const scaleup01: TemplateFamily = {
   id: "scaleup01",
   label: "Scale",
   motion: "Cards that grow over each other one after another, or shrink away.",
+  isSeamless: false,
   defaults: SCALEUP_DEFAULTS,
   slugs: numberedSlugs("scale", 4),
   loopSec: scaleupLoopSeconds,

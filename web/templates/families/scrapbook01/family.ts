@@ -112,6 +112,7 @@ export const scrapbook01: TemplateFamily = {
   id: "scrapbook01",
   label: "Scrapbook",
   motion: "Torn paper that moves in steps: a deck cut into strips, or a board of pinned cards.",
+  isSeamless: false,
   defaults: SCRAPBOOK_DEFAULTS,
   slugs: numberedSlugs("scrapbook", 11),
   loopSec: scrapbookLoopSeconds,

@@ -45,6 +45,7 @@ export const spin01: TemplateFamily = {
   id: "spin01",
   label: "Spin",
   motion: "One large card that spins, and shows the next picture with each half turn.",
+  isSeamless: true,
   defaults: SPIN_DEFAULTS,
   slugs: numberedSlugs("spin", 6),
   loopSec: spinLoopSeconds,

@@ -37,6 +37,7 @@ export const spiral01: TemplateFamily = {
   id: "spiral01",
   label: "Spiral",
   motion: "Cards along a winding stair that turns.",
+  isSeamless: true,
   defaults: SPIRAL_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("spiral", 9),

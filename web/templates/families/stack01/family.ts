@@ -42,6 +42,7 @@ export const stack01: TemplateFamily = {
   id: "stack01",
   label: "Stack",
   motion: "Cards behind each other that come forward one place at a time.",
+  isSeamless: false,
   defaults: STACK01_DEFAULTS,
   slugs: numberedSlugs("stack", 4),
   loopSec: stack01LoopSeconds,

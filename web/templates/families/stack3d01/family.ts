@@ -57,6 +57,7 @@ export const stack3d01: TemplateFamily = {
   id: "stack3d01",
   label: "Stack",
   motion: "Cards that stand one behind the other. The foremost leaves, the others come forward.",
+  isSeamless: true,
   defaults: STACK3D_DEFAULTS,
   space: { hasMiddle: false },
   slugs: numberedSlugs("stack", 12),

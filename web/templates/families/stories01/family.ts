@@ -46,6 +46,7 @@ export const stories01: TemplateFamily = {
   label: "Stories",
   motion:
     "One large picture at a time, behind a strip of small ones on which a frame moves from each to the next.",
+  isSeamless: false,
   defaults: STORIES_DEFAULTS,
   slugs: numberedSlugs("stories", 4),
   loopSec: storiesLoopSeconds,

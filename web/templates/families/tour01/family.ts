@@ -30,6 +30,7 @@ export const tour01: TemplateFamily = {
   id: "tour01",
   label: "Tour",
   motion: "A camera that travels from picture to picture, or looks around among them.",
+  isSeamless: false,
   defaults: TOUR_DEFAULTS,
   space: { hasMiddle: false },
   slugs: ["3d-01-fly-through", "3d-02-orbit-spin"],

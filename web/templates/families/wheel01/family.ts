@@ -35,6 +35,7 @@ export const wheel01: TemplateFamily = {
   id: "wheel01",
   label: "Wheel",
   motion: "A ring of small pictures that turns step by step, the foremost one large behind it.",
+  isSeamless: true,
   defaults: WHEEL_DEFAULTS,
   slugs: numberedSlugs("wheel", 6),
   loopSec: wheelLoopSeconds,

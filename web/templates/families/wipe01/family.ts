@@ -44,6 +44,7 @@ export const wipe01: TemplateFamily = {
   id: "wipe01",
   label: "Wipe",
   motion: "One picture at a time, which the next one wipes away or pushes out.",
+  isSeamless: false,
   defaults: WIPE_DEFAULTS,
   slugs: numberedSlugs("wipe", 4),
   loopSec: wipeLoopSeconds,
