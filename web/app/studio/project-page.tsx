@@ -56,7 +56,14 @@ export default function ProjectPageRoot() {
   return (
     <Show when={query.project} keyed fallback={<Navigate href={withoutProject()} />}>
       {(projectId) => (
-        <Show when={projectId !== SCRATCH_PROJECT_ID} fallback={<OpenProject projectId={projectId} />}>
+        <Show
+          when={projectId !== SCRATCH_PROJECT_ID}
+          fallback={
+            <OnceLetGo projectId={projectId}>
+              <OpenProject projectId={projectId} />
+            </OnceLetGo>
+          }
+        >
           <OwnerGate projectId={projectId}>
             <OnceLetGo projectId={projectId}>
               <InOneTab projectId={projectId}>
@@ -76,7 +83,10 @@ export default function ProjectPageRoot() {
   );
 }
 
-/** What this page did in the project before may still be on its way to the disk. */
+/**
+ * What this page did in the project before may still be on its way to the disk. And the router takes another project away
+ * only once this one's page stands: what began at once would be ended with that.
+ */
 function OnceLetGo(props: ParentProps<{ projectId: string }>) {
   const [isFree, setIsFree] = createSignal(false);
   void whenLetGo(props.projectId).then(() => setIsFree(true));
