@@ -287,5 +287,9 @@ it("asks the policy once per origin and never saves a download over a file", asy
   await until(() => ground.desk.state().downloads.length === 2);
   expect(readFileSync(first!, "utf8")).toBe(kept);
   expect(readdirSync(join(ground.folder, "downloads")).sort()).toEqual(["still (2).png", "still.png"]);
+  // No disk takes names of 300 bytes.
+  await evaluate(view, save.replace("still", "é".repeat(150)));
+  await until(() => ground.desk.state().downloads.length === 3);
+  expect(readdirSync(join(ground.folder, "downloads"))).toContain(`${"é".repeat(125)}.png`);
   view.leave("force");
 });

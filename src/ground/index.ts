@@ -14,6 +14,7 @@ export type { BeyondFiles, GuestPages } from "./page-server";
 export type { Size } from "./page-surface";
 export type { PageView, ProcessGone, Sender } from "./page-view";
 export type { Hold, Pane } from "./pane";
+export type { PermissionAsk } from "./permissions";
 export {
   type PointerSample,
   primaryScreen,
@@ -25,5 +26,5 @@ export {
   type WindowFacts,
 } from "./screens";
 export { type Signal, signalSource } from "./signal";
-export type { PermissionAsk, Store } from "./store";
+export type { Store } from "./store";
 export type { UpdateNews, Updates } from "./updates";

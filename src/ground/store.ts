@@ -1,35 +1,16 @@
-import { linkSync, mkdirSync, renameSync, rmSync } from "node:fs";
-import { basename, extname, join } from "node:path";
+import { mkdirSync } from "node:fs";
 import { type Browser, startBrowser } from "./browser";
 import type { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
+import { saveDownloads } from "./downloads";
 import type { Capture } from "./in-page/capture";
-import { isGuest, type PageServer, toBrowserAddress } from "./page-server";
+import type { PageServer } from "./page-server";
 import type { Size } from "./page-surface";
 import { PageView, type Sender, type ViewLook } from "./page-view";
+import { type PermissionAsk, Permissions } from "./permissions";
 import type { ScreenFacts } from "./screens";
 
-const PERMISSIONS = [
-  "camera",
-  "microphone",
-  "notifications",
-  "clipboard-read",
-  "clipboard-write",
-  "geolocation",
-  "local-fonts",
-  "window-management",
-  "persistent-storage",
-  "midi",
-];
-
 const WINDOW_CLOSE_MS = 300;
-
-/** A permission question; both addresses are file addresses for packaged pages. */
-export interface PermissionAsk {
-  what: string;
-  address: string;
-  pageAddress: string;
-}
 
 export interface StoreHost {
   readonly profileFolder: string;
@@ -64,7 +45,10 @@ export class Store {
   private readonly wires = new Map<string, (data: unknown, from: Sender) => void>();
   private readonly views = new Map<string, PageView>();
   private readonly unborn = new Map<string, (sessionId: string, targetId: string) => Promise<void>>();
-  private readonly judged = new Set<string>();
+  private readonly permissions = new Permissions(
+    (method, params) => this.send(method, params),
+    (ask) => this.decide(ask),
+  );
   private browser: Promise<Browser> | null = null;
   private lastBirth = 0;
   private apartContext: Promise<string> | null = null;
@@ -107,7 +91,7 @@ export class Store {
   }
 
   // biome-ignore lint/suspicious/noExplicitAny: the protocol's records are read where they arrive.
-  async send(method: string, params: Record<string, unknown>): Promise<any> {
+  async send(method: string, params: Record<string, unknown> = {}): Promise<any> {
     return (await this.start()).devtools.browser.send(method, params);
   }
 
@@ -148,26 +132,9 @@ export class Store {
     return (await this.start()).processId;
   }
 
-  /** The engine is told once per origin, before the first document of it loads. */
-  async applyPermissions(address: string, pageAddress: string): Promise<void> {
-    const { origin } = new URL(toBrowserAddress(address));
-    if (origin === "null" || this.judged.has(origin)) return;
-    this.judged.add(origin);
-    const where = isGuest(origin)
-      ? { origin: new URL(toBrowserAddress(pageAddress)).origin, embeddedOrigin: origin }
-      : { origin };
-    // Guests may copy to the clipboard, and nothing else.
-    const isAllowed = (what: string) =>
-      isGuest(origin) ? what === "clipboard-write" : this.decide({ what, address, pageAddress });
-    await Promise.all(
-      PERMISSIONS.map((name) =>
-        this.send("Browser.setPermission", {
-          permission: { name },
-          setting: isAllowed(name) ? "granted" : "denied",
-          ...where,
-        }).catch(() => {}),
-      ),
-    );
+  /** Before a page goes there. */
+  applyPermissions(address: string, pageAddress: string): Promise<void> {
+    return this.permissions.apply(address, pageAddress);
   }
 
   /** Windows of their own get nothing else, each at an address that only it has. */
@@ -209,7 +176,7 @@ export class Store {
     browser.exited.then(() => {
       this.browser = null;
       this.apartContext = null;
-      this.judged.clear();
+      this.permissions.forget();
       // The window goes before its pages, or they would be replaced.
       if (this.host.windowed) this.host.onWindowClosed();
       for (const view of [...this.views.values()]) view.end();
@@ -220,7 +187,7 @@ export class Store {
       this.views.get(told.targetId)?.crash(told.status, told.errorCode),
     );
     session.on("Target.targetDestroyed", ({ targetId }) => this.destroyed(targetId));
-    this.saveDownloads(session);
+    saveDownloads(session, host.downloadsFolder, host.onDownload);
     await session.send("Target.setDiscoverTargets", { discover: true });
     await session.send("Target.setAutoAttach", {
       autoAttach: true,
@@ -317,47 +284,5 @@ export class Store {
     const { targetInfos } = await devtools.browser.send("Target.getTargets");
     const blank = targetInfos.find((one: { type: string }) => one.type === "page");
     return blank?.targetId ?? null;
-  }
-
-  private saveDownloads(session: Browser["devtools"]["browser"]) {
-    const folder = this.host.downloadsFolder;
-    mkdirSync(folder, { recursive: true });
-    const names = new Map<string, string>();
-    session
-      .send("Browser.setDownloadBehavior", {
-        behavior: "allowAndName",
-        downloadPath: folder,
-        eventsEnabled: true,
-      })
-      .catch(() => {});
-    session.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) =>
-      names.set(guid, basename(suggestedFilename) || "download"),
-    );
-    session.on("Browser.downloadProgress", ({ guid, state }) => {
-      const name = names.get(guid);
-      if (!name || state === "inProgress") return;
-      names.delete(guid);
-      const arrived = join(folder, guid);
-      if (state === "completed") this.host.onDownload(giveFreeName(arrived, folder, name));
-      else rmSync(arrived, { force: true });
-    });
-  }
-}
-
-/** Moves a finished download to its name, or to "name (2)" where that is taken; never over another file. */
-function giveFreeName(file: string, folder: string, name: string): string {
-  const ending = extname(name);
-  const stem = name.slice(0, name.length - ending.length);
-  for (let count = 1; ; count++) {
-    const target = join(folder, count === 1 ? name : `${stem} (${count})${ending}`);
-    try {
-      linkSync(file, target);
-      rmSync(file);
-      return target;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === "EEXIST") continue;
-      renameSync(file, target);
-      return target;
-    }
   }
 }
