@@ -3,6 +3,8 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 
 const folder = new URL("./svg/", import.meta.url);
+/** @type {Record<string, { source: string, usedFor: string }>} */
+const index = JSON.parse(readFileSync(new URL("./index.json", import.meta.url), "utf8"));
 const COMMON =
   'fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round"';
 
@@ -10,6 +12,8 @@ const rows = readdirSync(folder)
   .filter((file) => file.endsWith(".svg"))
   .sort()
   .map((file) => {
+    const name = file.slice(0, -4);
+    if (!index[name]) throw new Error(`index.json doesn't say where ${name} comes from and what it is for`);
     const text = readFileSync(new URL(file, folder), "utf8").replace(/\s*\n\s*/g, "");
     const [, attributes, shapes] = /^<svg([^>]*)>(.*)<\/svg>$/.exec(text) ?? [];
     if (!shapes) throw new Error(`${file} is not a plain SVG drawing`);
@@ -18,7 +22,7 @@ const rows = readdirSync(folder)
     // `Icon` carries the common strokes; a drawing with other paint states its own.
     const body = paint === COMMON ? shapes : `<g stroke="none" ${paint}>${shapes}</g>`;
     const frame = viewBox === "0 0 24 24" ? "" : `${viewBox}|`;
-    return `  ${JSON.stringify(file.slice(0, -4))}:\n    ${JSON.stringify(frame + body).replace(/\\"/g, "'")},`;
+    return `  ${JSON.stringify(name)}:\n    ${JSON.stringify(frame + body).replace(/\\"/g, "'")},`;
   });
 
 writeFileSync(
