@@ -1,6 +1,11 @@
 import { createSlots } from "@engine/basics";
 import { settleEdits } from "@engine/canvas/gestures";
-import { type AssetRecord, fileFromDataTransferItem, importMediaFiles } from "@engine/media/import";
+import {
+  type AssetRecord,
+  endOfFilm,
+  fileFromDataTransferItem,
+  importMediaFiles,
+} from "@engine/media/import";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
@@ -17,19 +22,24 @@ export const reportImportFailure = (error: unknown): void =>
   notices.error("Couldn’t import media", notices.explain(error));
 
 /**
- * Under a film nobody could read its subtitles. Music comes first: it ends with the film that is there, not with a photo
- * that comes along.
+ * The media of a drop that become layers of a frame, the undermost first, as `importDroppedMedia` gives them. Null where
+ * there is no frame yet.
  */
-const stackingRank = ({ type }: AssetRecord) => (type === "AUDIO" ? 0 : type === "TRANSCRIPT" ? 2 : 1);
-
-/** The media of a drop that becomes layers, the undermost first, as `importDroppedMedia` gives them. */
-export async function readDroppedMedia(world: EditorWorld, data: DataTransfer): Promise<AssetRecord[]> {
+export async function readDroppedMedia(
+  world: EditorWorld,
+  data: DataTransfer,
+  frame: number | null,
+): Promise<AssetRecord[]> {
   // As a press does: what is dropped waits for a text or name under edit, and would not be seen.
   settleEdits(world);
   // The next key is for what was dropped, not for the panel that it was dragged out of.
   world.canvas?.focus({ preventScroll: true });
   const assets = await importDroppedMedia(world, data);
-  return assets.sort((one, other) => stackingRank(one) - stackingRank(other));
+  // Under a film nobody could read its subtitles. Music ends with the film that is there, and not with a photo that comes
+  // along; where there is none, with what makes one now.
+  const musicRank = frame !== null && endOfFilm(world, frame) > 0 ? 0 : 2;
+  const rankOf = ({ type }: AssetRecord) => (type === "AUDIO" ? musicRank : type === "TRANSCRIPT" ? 3 : 1);
+  return assets.sort((one, other) => rankOf(one) - rankOf(other));
 }
 
 /**

@@ -105,7 +105,8 @@ export async function handleCanvasDrop(
   const scene = place.scene === null ? null : sceneOf(world, place.scene);
   if (scene !== null) activateScene(world, scene);
   if ([...takers].some((taker) => taker.drop(world, data, place))) return;
-  const assets = await readDroppedMedia(world, data);
+  const frame = innermost(world, place);
+  const assets = await readDroppedMedia(world, data, frame);
   if (!assets.length) return;
-  selectEntitiesOnly(world, await placeAssetsAsLayers(world, assets, place.point, innermost(world, place)));
+  selectEntitiesOnly(world, await placeAssetsAsLayers(world, assets, place.point, frame));
 }

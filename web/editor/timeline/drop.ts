@@ -15,23 +15,26 @@ import { assetClipKind } from "./clips/clip-media";
 
 const DEFAULT_SCENE = { width: 1920, height: 1080 };
 
-/** How many frames an asset would last that is dropped at one of them. */
-function droppedLength(world: EditorWorld, { type, duration }: AssetRecord, begin: number): number {
-  // What is said in subtitles is read only once they are dropped.
-  if (type === "TRANSCRIPT") return Math.max(0, (timelineSceneEnd(world) ?? 0) - begin);
-  const length = duration ? Math.round(duration * world.frameRate) : DEFAULT_CLIP_LENGTH;
-  const { scene } = world.selection;
-  const end = type === "AUDIO" && scene !== null ? endOfFilm(world, scene) : 0;
-  return begin < end ? Math.min(length, end - begin) : length;
-}
-
 /** What the media of a drag would become; nothing is known of files from outside before they are dropped. */
 export function clipsOfDrag(world: EditorWorld, event: DragEvent, begin: number): DropMark["clips"] {
-  return draggedAssetIds(event).flatMap((id) => {
-    const asset = world.assets.get(id);
-    if (!asset) return [];
-    return { name: asset.name, kind: assetClipKind(asset), frames: droppedLength(world, asset, begin) };
-  });
+  const assets = draggedAssetIds(event).flatMap((id) => world.assets.get(id) ?? []);
+  const lengthOf = ({ duration }: AssetRecord) =>
+    duration ? Math.round(duration * world.frameRate) : DEFAULT_CLIP_LENGTH;
+  const pictures = assets.filter(({ type }) => type !== "AUDIO" && type !== "TRANSCRIPT");
+  const { scene } = world.selection;
+  /** Where music ends at the latest. */
+  const end = (scene !== null && endOfFilm(world, scene)) || Math.max(0, ...pictures.map(lengthOf)) + begin;
+  const framesOf = (asset: AssetRecord) => {
+    // What is said in subtitles is read only once they are dropped.
+    if (asset.type === "TRANSCRIPT") return Math.max(0, (timelineSceneEnd(world) ?? 0) - begin);
+    const length = lengthOf(asset);
+    return asset.type === "AUDIO" && begin < end ? Math.min(length, end - begin) : length;
+  };
+  return assets.map((asset) => ({
+    name: asset.name,
+    kind: assetClipKind(asset),
+    frames: framesOf(asset),
+  }));
 }
 
 /** The middle of the open scene, or of the view. */
@@ -54,7 +57,7 @@ export async function dropOnTimeline(
   frame: number,
 ): Promise<void> {
   if (dropOwnKind(world, data, { ...middleOf(world, world.selection.scene), startFrame: frame })) return;
-  const assets = await readDroppedMedia(world, data);
+  const assets = await readDroppedMedia(world, data, world.selection.scene);
   const clips: { asset: AssetRecord; span: ReturnType<typeof spokenSpan> }[] = [];
   for (const asset of assets) {
     try {

@@ -497,12 +497,13 @@ test.each([
 });
 
 test.each([
-  ["of a film that ends with its layers", false, [150, 240, 90]],
-  ["of a film that was given a length", true, [150, 540, 90]],
+  ["of a film that ends with its layers", 300, false, [150, 240, 90]],
+  ["of a film that was given a length", 300, true, [150, 540, 90]],
+  ["without a film", 0, false, [150, 150, 90]],
 ])(
   "media are as long once they are dropped as they were shown before, on the timeline %s",
-  async (_, hasLength, expected) => {
-    layer(0, 300);
+  async (_, end, hasLength, expected) => {
+    if (end > 0) layer(0, end);
     if (!hasLength) detachComponent(world, scene, world.components.Trim);
     const media = {
       photo: { type: "IMAGE" },

@@ -129,7 +129,7 @@ async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, p
   const { scene, point, onCanvas } = place;
   // Where it was let go: until it is imported, the template may have moved on.
   const card = cardUnder(world, host, onScreen(world, onCanvas));
-  const assets = await readDroppedMedia(world, data);
+  const assets = await readDroppedMedia(world, data, scene);
   const isShown = ({ id }: { id: string }) => isSlotMedia(world, id);
   const ids = assets.filter(isShown).map(({ id }) => id);
   if (ids.length && card) replaceCard(world, host, card, ids);
