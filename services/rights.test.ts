@@ -141,7 +141,7 @@ async function answerTo(route: string, { query, places = {}, ...asked }: ReturnT
   return `${answer.status} ${await answer.text()}`;
 }
 
-it("has a line for every route beside it", () => {
+it("has a line in a rights.ts for every route", () => {
   const routes = areas.flatMap((area) => area.routes);
   const names = (isOpen: boolean) =>
     routes.filter((route) => route.isOpen === isOpen).map(({ name }) => name);
@@ -154,7 +154,12 @@ it.each(RULES)("%s is for its owner alone", async (route, { ask, strangerGets, o
   expect(await answerTo(route, ask(things))).toBe('401 {"error":"unauthenticated"}');
   const strangersAnswer = await answerTo(route, ask(things), stranger);
   if (strangerGets) expect(strangersAnswer).toMatch(RegExp(`^${strangerGets}`));
-  else expect(strangersAnswer).toBe(await answerTo(route, ask(missingFor(area)), stranger));
+  else {
+    const toNobody = await answerTo(route, ask(missingFor(area)), stranger);
+    expect(strangersAnswer, "tells strangers what exists; what they may have, `strangerGets` says").toBe(
+      toNobody,
+    );
+  }
   expect(await answerTo(route, ask(things), ada)).toMatch(RegExp(`^${ownerGets ?? 200}`));
 });
 
