@@ -22,17 +22,11 @@ import { isPhoneBrowser } from "./device";
 import { PageFrame } from "./page-frame";
 import { openRouteOrRecorder } from "./recorder-route";
 
-/** What makes films comes first, then what they are made from. */
-const TOOL_RAIL_TOOLS: readonly AppKey[] = [
-  "studio",
-  "image",
-  "video",
-  "recorder",
-  "orvel",
-  "library",
-  "stock",
-];
-const FIRST_SOURCE: AppKey = "orvel";
+/** In the rail's order: what makes films, then what they are made from. */
+const TOOL_RAIL_TOOLS: Record<AppKey, "maker" | "source"> = {
+  ...{ studio: "maker", image: "maker", video: "maker", recorder: "maker" },
+  ...{ orvel: "source", library: "source", stock: "source" },
+};
 const STUDIO_PATHS = ["/projects", "/projects/team", "/studio", "/templates"];
 const TOOLTIP_DELAY_MS = 300;
 
@@ -60,7 +54,7 @@ export function ToolRailShell(props: ParentProps) {
   const [logoMount, setLogoMount] = createSignal<HTMLElement | null>(null);
   const tools = createMemo(() => {
     const launchers = dashboardLaunchers();
-    return TOOL_RAIL_TOOLS.flatMap((tool) => launchers.find(({ id }) => id === tool) ?? []);
+    return Object.keys(TOOL_RAIL_TOOLS).flatMap((tool) => launchers.find(({ id }) => id === tool) ?? []);
   });
   const isHome = () => location.pathname === "/";
   const active = createMemo(() => activeRailTool(location.pathname, new URLSearchParams(location.search)));
@@ -148,7 +142,7 @@ function ToolRail(props: {
   );
 }
 
-const isSource = (id: AppKey) => TOOL_RAIL_TOOLS.indexOf(id) >= TOOL_RAIL_TOOLS.indexOf(FIRST_SOURCE);
+const isSource = (id: AppKey) => TOOL_RAIL_TOOLS[id] === "source";
 const isFirstSource = (tools: AppLauncher[], at: number) =>
   isSource(tools[at]!.id) && !isSource(tools[at - 1]!.id);
 
