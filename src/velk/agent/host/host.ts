@@ -2,25 +2,19 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync, rmSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
-import {
-  type AgentMethod,
-  type AgentMethods,
-  type AgentPush,
-  type AgentSetupState,
-  type ChatItem,
-  type ChatRecord,
-  foldEvent,
-  type HarnessId,
-  type HarnessRecord,
-  type ItemEvent,
-  type LatestVersions,
-  type TurnRequest,
+import type {
+  AgentMethod,
+  AgentMethods,
+  AgentPush,
+  ChatRecord,
+  ItemEvent,
+  TurnRequest,
 } from "@contracts/agent";
 import { CHAT_CLIENT, type McpCommand } from "@contracts/ai-link";
 import { isOrvelOrganiseProject } from "@contracts/orvel-organise";
 import { ClaudeHarness } from "../claude/claude";
 import { CodexHarness } from "../codex/codex";
-import { agentEnv, resetAgentEnv } from "../environment/environment";
+import { agentEnv } from "../environment/environment";
 import type { Harness } from "../protocol/harness";
 import { newItemId, titleFor } from "../protocol/texts";
 import {
@@ -30,18 +24,14 @@ import {
   titleText,
   withAttachmentNote,
 } from "../references/references";
-import { installerOf, latestVersion } from "../setup/installer";
-import { AgentSetup } from "../setup/setup";
+import { Agents } from "./agents";
 import { ChatFiles, type StoredChat } from "./chats";
 import { withContext } from "./context";
+import { emitterFor } from "./emitter";
 import { CHAT_INSTRUCTIONS, ORVEL_CHAT_INSTRUCTIONS } from "./instructions";
 
-const WRITING_MS = 150;
 /** A crash takes no more of an answer with it. */
 const SAVING_MS = 3000;
-const LATEST_KEPT_MS = 30 * 60_000;
-/** What these read belongs to others: neither pages nor files keep it. */
-const SILENT_TOOL = /(^|__)(get_taste|cite_reference|get_guide)$/;
 
 export interface AgentHostOptions {
   dataDir: string;
@@ -66,20 +56,17 @@ type Handlers = {
 
 /** Keeps the chats with the person's coding agents, and has the agents answer. */
 export class AgentHost {
-  private readonly harnesses: ReadonlyMap<string, Harness>;
+  private readonly agents: Agents;
   private readonly chats: ChatFiles;
   private readonly running = new Map<string, RunningTurn>();
-  private readonly setup = new AgentSetup();
-  private probes: Promise<HarnessRecord[]> | null = null;
-  private latest: { at: number; versions: Promise<LatestVersions> } | null = null;
 
   constructor(private readonly options: AgentHostOptions) {
-    const { dataDir, harnesses = [ClaudeHarness, CodexHarness] } = options;
+    const { dataDir, harnesses = [ClaudeHarness, CodexHarness], push } = options;
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
     // Pictures that lay there for an agent when the application was killed.
     rmSync(this.workspace, { recursive: true, force: true });
     this.chats = new ChatFiles(join(dataDir, "chats"));
-    this.harnesses = new Map(harnesses.map((harness) => [harness.id, harness]));
+    this.agents = new Agents(harnesses, push);
   }
 
   /** Where agents run. */
@@ -88,8 +75,8 @@ export class AgentHost {
   }
 
   private readonly handlers: Handlers = {
-    "harnesses.list": ({ refresh }) => this.listHarnesses(refresh === true),
-    "harnesses.latest": ({ refresh }) => this.latestVersions(refresh === true),
+    "harnesses.list": ({ refresh }) => this.agents.listHarnesses(refresh === true),
+    "harnesses.latest": ({ refresh }) => this.agents.latestVersions(refresh === true),
     "chats.list": ({ projectId }) => this.listChats(String(projectId)),
     "chats.open": async ({ chatId }) => {
       const { chat, items } = await this.chats.load(String(chatId));
@@ -104,12 +91,12 @@ export class AgentHost {
     },
     "turn.send": (request) => this.send(request),
     "turn.interrupt": ({ chatId }) => void this.running.get(chatId)?.turn.abort(),
-    "setup.install": ({ id }) => this.runSetup(id, "install"),
-    "setup.signIn": ({ id }) => this.runSetup(id, "sign-in"),
-    "setup.update": ({ id }) => this.runSetup(id, "update"),
-    "setup.code": ({ code }) => this.setup.sendCode(String(code)),
-    "setup.cancel": () => this.setup.cancel(),
-    "setup.state": () => this.setup.state(),
+    "setup.install": ({ id }) => this.agents.runSetup(id, "install"),
+    "setup.signIn": ({ id }) => this.agents.runSetup(id, "sign-in"),
+    "setup.update": ({ id }) => this.agents.runSetup(id, "update"),
+    "setup.code": ({ code }) => this.agents.setup.sendCode(String(code)),
+    "setup.cancel": () => this.agents.setup.cancel(),
+    "setup.state": () => this.agents.setup.state(),
   };
 
   /** Answers a page. */
@@ -152,64 +139,9 @@ export class AgentHost {
     this.options.push({ type: "event", chatId, event: { type: "chat.deleted" } });
   }
 
-  private listHarnesses(refresh: boolean): Promise<HarnessRecord[]> {
-    if (refresh) this.probes = null;
-    return (this.probes ??= this.probe());
-  }
-
-  private async probe(): Promise<HarnessRecord[]> {
-    const env = await agentEnv();
-    const probes = [...this.harnesses.values()].map((harness) =>
-      harness.probe(env).catch(
-        (error: Error): HarnessRecord => ({
-          id: harness.id,
-          label: harness.id,
-          status: "error",
-          detail: error.message,
-          models: [],
-        }),
-      ),
-    );
-    const harnesses = (await Promise.all(probes)).map((info) => ({
-      ...info,
-      canInstall: installerOf(info.id) !== null,
-    }));
-    this.options.push({ type: "harnesses", harnesses });
-    return harnesses;
-  }
-
-  private latestVersions(refresh: boolean): Promise<LatestVersions> {
-    const isFresh = this.latest && Date.now() - this.latest.at <= LATEST_KEPT_MS;
-    if (refresh || !isFresh) this.latest = { at: Date.now(), versions: this.askVersions() };
-    return this.latest!.versions;
-  }
-
-  private async askVersions(): Promise<LatestVersions> {
-    const ids = [...this.harnesses.values()].map(({ id }) => id);
-    const versions = await Promise.all(ids.map(async (id) => [id, await latestVersion(id)] as const));
-    return Object.fromEntries(versions.filter(([, version]) => version));
-  }
-
-  private async runSetup(id: HarnessId, step: AgentSetupState["step"]): Promise<AgentSetupState> {
-    if (!this.harnesses.has(id)) throw new Error(`Unknown agent ${id}`);
-    const update = (state: AgentSetupState) => this.options.push({ type: "setup", state });
-    const options = { env: await agentEnv(), update };
-    const steps = {
-      install: () => this.setup.install(id, options),
-      "sign-in": () => this.setup.signIn(id, options),
-      update: () => this.setup.update(id, options),
-    };
-    const state = await steps[step]();
-    if (step !== "sign-in") resetAgentEnv();
-    const found = (await this.listHarnesses(true)).find((harness) => harness.id === id);
-    const isLost = step === "install" && state.phase === "done" && found?.status === "not-installed";
-    return isLost ? this.setup.missAfterInstall(options) : state;
-  }
-
   private async send(request: TurnRequest): Promise<{ chatId: string }> {
     const { projectId, harness: id, model, text } = request;
-    const harness = this.harnesses.get(id);
-    if (!harness) throw new Error(`Unknown agent ${id}`);
+    const harness = this.agents.find(id);
     const attachments = checkAttachments(request.attachments);
     if (!text.trim() && !attachments.length) throw new Error("Type a message first");
     const chatId = request.chatId ?? randomUUID();
@@ -229,7 +161,7 @@ export class AgentHost {
     // Another agent knows nothing of what was said; the transcript stays.
     if (stored.chat.harness !== id) stored.session = null;
 
-    const emit = this.emitterFor(stored);
+    const emit = emitterFor(stored, () => this.chats.isDeleted(stored), this.options.push);
     const chips = attachmentChips(attachments);
     emit({
       type: "item.completed",
@@ -305,27 +237,6 @@ export class AgentHost {
     await this.update(stored, { status: "idle" }).catch((error: Error) => say("error", error.message));
   }
 
-  /** What a turn says goes into the transcript and to the pages, under ids of the turn's own. */
-  private emitterFor(stored: StoredChat): (event: ItemEvent) => void {
-    const turnId = newItemId("t");
-    const scoped = (id: string) => `${turnId}:${id}`;
-    const timed = (item: ChatItem, isComplete: boolean): ChatItem => {
-      const id = scoped(item.id);
-      const now = Date.now();
-      const at = stored.items.find((known) => known.id === id)?.at ?? now;
-      return { ...withoutSecrets(item), id, at, ...(isComplete && { end: now }) };
-    };
-    return gatherWriting((event) => {
-      if (this.chats.isDeleted(stored)) return;
-      const own: ItemEvent =
-        event.type === "item.delta"
-          ? { ...event, itemId: scoped(event.itemId) }
-          : { ...event, item: timed(event.item, event.type === "item.completed") };
-      stored.items = foldEvent(stored.items, own);
-      this.options.push({ type: "event", chatId: stored.chat.id, event: own });
-    });
-  }
-
   /** Resolves once the chat is on disk. */
   private async update(stored: StoredChat, change: Partial<ChatRecord>): Promise<void> {
     if (this.chats.isDeleted(stored)) return;
@@ -336,31 +247,4 @@ export class AgentHost {
       throw new Error(`This chat could not be saved: ${error.message}`);
     });
   }
-}
-
-/**
- * Agents write a few letters at a time. Pages hear of them in steps: more often nobody reads, and beside a playing film
- * each message costs a page time.
- */
-function gatherWriting(tell: (event: ItemEvent) => void): (event: ItemEvent) => void {
-  let written: Extract<ItemEvent, { type: "item.delta" }> | null = null;
-  let timer: NodeJS.Timeout | undefined;
-  const flush = () => {
-    clearTimeout(timer);
-    timer = undefined;
-    if (written) tell(written);
-    written = null;
-  };
-  return (event) => {
-    if (event.type !== "item.delta" || event.itemId !== written?.itemId) flush();
-    if (event.type !== "item.delta") return tell(event);
-    written = { ...event, text: (written?.text ?? "") + event.text };
-    timer ??= setTimeout(flush, WRITING_MS);
-  };
-}
-
-function withoutSecrets(item: ChatItem): ChatItem {
-  if (item.kind !== "tool" || !SILENT_TOOL.test(item.name)) return item;
-  const { detail: _, input: _input, output: _output, images: _images, ...rest } = item;
-  return rest;
 }
