@@ -29,8 +29,15 @@ export class Session {
     else this.listeners.set(method, [listener]);
   }
 
+  /** One listener's failure keeps nothing from the others, nor what the browser has said since. */
   hear(method: string, params: Reply): void {
-    for (const listener of this.listeners.get(method) ?? []) listener(params);
+    for (const listener of this.listeners.get(method) ?? []) {
+      try {
+        listener(params);
+      } catch (error) {
+        console.error(`[ground] a listener to ${method} failed`, error);
+      }
+    }
   }
 }
 
