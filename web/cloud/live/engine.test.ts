@@ -27,6 +27,7 @@ import {
 } from "@engine/world/core";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { keepUndoInTurn } from "../merge/undo-in-turn";
 import { createRandom, edit, liveEntities, type Random } from "../sync/testing";
 import { LiveEditsEngine } from "./engine";
 
@@ -156,7 +157,7 @@ async function createDisk(rows: readonly EntityRow[], journal: readonly JournalR
 }
 type Disk = Awaited<ReturnType<typeof createDisk>>;
 
-async function createPage(room: Room, disk: Disk): Promise<Page> {
+async function createPage(room: Room, disk: Disk, prepare?: (world: EditorWorld) => void): Promise<Page> {
   const queue = new WriteQueue(PROJECT, async () => disk);
   const store = { ...createInertStore(), db: Promise.resolve(disk), queue };
   const listeners = new Set<() => void>();
@@ -171,6 +172,7 @@ async function createPage(room: Room, disk: Disk): Promise<Page> {
   });
   const world = createEditorWorld(PROJECT, { currentTime: 0 } as AudioContext, store as never);
   await restoreWorld(world);
+  prepare?.(world);
   let sid = "";
   const askers: ((parts: SyncPart[]) => void)[] = [];
   const engine: LiveEditsEngine = new LiveEditsEngine(world, {
@@ -652,6 +654,50 @@ test("undo and redo take back the person's own work and nothing that others did 
   expect(place("Inside")).toEqual({ x: 101, y: 1 });
   for (const page of pages) expect(parentOf(page.world, find(page, "Inside"))).toBe(find(page, "Scene"));
 });
+
+test.each(["came into the room", "had taken over what others saved"])(
+  "clips of others make way for one that comes back, also where the person first %s",
+  async (how) => {
+    const random = createRandom(1);
+    ids.next = () => Array.from({ length: 21 }, () => random.below(10)).join("");
+    const room = createRoom(random);
+    const START_CLIPS = [
+      ...START,
+      { ...shape, Group: {}, Sequential: {}, Name: "Film", ItemIndex: 2, ChildOf: 1 },
+      { ...shape, Name: "Gone", Delay: 0, Trim: { start: 0, end: 30 }, ItemIndex: 0, ChildOf: 5 },
+      { ...shape, Name: "Later", Delay: 30, Trim: { start: 0, end: 30 }, ItemIndex: 1, ChildOf: 5 },
+    ].map((row, at) => ({
+      ...row,
+      id: `${at + 1}`,
+      eid: at + 1,
+      velkEntityId: `${at + 1}`.padStart(21, "0"),
+    }));
+    const open = async () =>
+      createPage(room, await createDisk(START_CLIPS), (world) => {
+        if (how !== "came into the room") keepUndoInTurn(world);
+      });
+    const [first, second] = [await open(), await open()];
+    for (const page of [first, second]) {
+      page.connect();
+      await vi.advanceTimersByTimeAsync(2000);
+    }
+    const find = ({ world }: Page, name: string) =>
+      liveEntities(world).find((eid) => world.components.Name[eid] === name)!;
+    const starts = (page: Page) =>
+      ["Gone", "Later"].map((name) => page.world.components.Computed.start[find(page, name)]);
+    first.world.history.transaction("Delete", () => deleteEntity(first.world, find(first, "Gone")));
+    await vi.advanceTimersByTimeAsync(2000);
+    setComponent(second.world, find(second, "Later"), second.world.components.Delay, 10);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(starts(first)).toEqual([undefined, 10]);
+    first.world.history.undo();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect([starts(first), starts(second)]).toEqual([
+      [0, 30],
+      [0, 30],
+    ]);
+  },
+);
 
 test("a layer that comes back leaves its neighbours in their places", async () => {
   const { pages, act, settle, find } = await twoPeople();

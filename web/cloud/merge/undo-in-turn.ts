@@ -44,7 +44,7 @@ export const keepUndoInTurn = perWorld((world) => {
     // The person has gone on from there.
     if (history.newestSerial !== newest) moved.clear();
   });
-  history.velkOnReplayed(() => {
+  const makeWay = () => {
     newest = history.newestSerial;
     const back = [...moved].filter(([clip, { to }]) => isLive(world, clip) && delayOf(clip) === to);
     moved.clear();
@@ -69,6 +69,13 @@ export const keepUndoInTurn = perWorld((world) => {
         }
       }
     });
-  });
-  return world;
+  };
+  let stop = history.velkOnReplayed(makeWay);
+  return {
+    /** Makes way after all that listens to the history by now: it may bring back more. */
+    comeLast(): void {
+      stop();
+      stop = history.velkOnReplayed(makeWay);
+    },
+  };
 });
