@@ -6,6 +6,7 @@ import type { DeviceRig } from "../rigs/rigs";
 import type { DeviceBody, DeviceScreen } from "./body";
 import { coverFoldWipe, createFoldSources, type FoldWipe, innerFoldWipe } from "./fold";
 import { applyCover } from "./screen";
+import type { StudioUniforms } from "./shading";
 import { acquireRoundedMaskTexture, placeholderTexture, type ScreenMask } from "./textures";
 
 /** Puts pictures on the screens of a device. */
@@ -101,4 +102,24 @@ export function createScreens(rig: DeviceRig) {
       for (const { giveBack } of masks.values()) giveBack();
     },
   };
+}
+
+/** Tells a laptop's body where its screen is and what that shows: it shines on the keys. */
+export function updateLaptopScreenReflection(
+  uniforms: StudioUniforms,
+  { width, height, material, mesh }: DeviceScreen,
+): void {
+  const { elements } = mesh.matrixWorld;
+  const [across, up] = [uniforms.laptopScreenU.value, uniforms.laptopScreenV.value];
+  across.set(elements[0], elements[1], elements[2]);
+  up.set(elements[4], elements[5], elements[6]);
+  uniforms.laptopScreenSize.value.set(width * across.length(), height * up.length());
+  uniforms.laptopScreenUnit.value = across.length() * 0.1;
+  uniforms.laptopScreenNormal.value.crossVectors(across.normalize(), up.normalize());
+  mesh.geometry.boundingBox!.getCenter(uniforms.laptopScreenCentre.value).applyMatrix4(mesh.matrixWorld);
+  const map: Texture = material.uniforms.map.value;
+  const { width: w = 1, height: h = 1 } = map.image as PictureSize;
+  uniforms.laptopScreenTexture.value = map;
+  uniforms.laptopScreenMaxLod.value = map.generateMipmaps ? Math.min(9, Math.log2(Math.max(w, h))) : 0;
+  uniforms.laptopScreenGain.value = 0.55 * material.uniforms.brightness.value;
 }

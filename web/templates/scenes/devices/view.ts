@@ -1,8 +1,7 @@
 import { clamp } from "@engine/basics";
 import { hasGraphicsCard, isCutShort } from "@engine/page";
 import type { TemplateParams } from "@engine/world/templates";
-import { Euler, Group, PerspectiveCamera, Scene, type Texture, Vector4, type WebGLRenderer } from "three";
-import { drawnScreenOf } from "../../chrome/screens";
+import { Group, PerspectiveCamera, Scene, type Texture, Vector4, type WebGLRenderer } from "three";
 import { screenWithStatusBar } from "../../chrome/status-bar";
 import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import { type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
@@ -13,10 +12,10 @@ import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
 import { catchUp, giveRoomBack, rendererLife, renderInto } from "../renderer";
 import { channelsOf, resolveStudioExposure, wornFinishKey } from "../rigs/finish";
-import { closenessOf, type Pose, resolvePose } from "../rigs/pose";
-import { type DeviceRig, deviceClassOf, isDeskSurface } from "../rigs/rigs";
+import { closenessOf, resolvePose } from "../rigs/pose";
+import { type DeviceRig, deviceClassOf } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
-import { adoptPayload, type DeviceBody, type DeviceScreen } from "./body";
+import { adoptPayload, type DeviceBody } from "./body";
 import {
   accumulateStudioSample,
   beginStudioFrame,
@@ -33,9 +32,9 @@ import { bodyEnvironmentFor } from "./light";
 import { acquireModelPayload, type HeldModel } from "./models";
 import { picturePlaces } from "./places";
 import { createRefining, type Take } from "./refining";
-import { createScreens } from "./screens";
+import { createScreens, updateLaptopScreenReflection } from "./screens";
 import { createStudioUniforms, updateStudioUniforms } from "./shading";
-import { createDesk, HOME_ON_DESK, standingPose, strike } from "./stage";
+import { createStance } from "./stance";
 import { studioFilmGrainTexture, studioNoiseTexture, whenTexturesSettle } from "./textures";
 
 /** How a frame is sampled: many times for films and stills, while one works once and then better with time. */
@@ -91,8 +90,8 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   let body: DeviceBody | null = null;
   let failure: Error | null = null;
   let isReleased = false;
-  let desk: ReturnType<typeof createDesk> | null = null;
   const screens = createScreens(rig);
+  const stance = createStance(scene, device, camera);
 
   const stand = (made: DeviceBody) => {
     body = made;
@@ -116,44 +115,6 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   let pictureChanges = 0;
 
   let surroundings: Texture | null = null;
-  const turn = new Euler();
-
-  function setPose(made: DeviceBody, params: TemplateParams, pose: Pose, size: PictureSize): void {
-    const isOnDesk = isDeskSurface(params);
-    const whole = drawnScreenOf(params) === "home" ? { ...pose, ...HOME_ON_DESK } : pose;
-    const struck = isOnDesk ? standingPose(whole) : pose;
-    camera.aspect = size.width / size.height;
-    strike(struck, device, camera);
-    made.move(pose, params);
-    made.applyCardBleed?.(size, device, camera);
-    if (isOnDesk) {
-      if (!desk) scene.add((desk = createDesk()).mesh);
-      desk.stand(device, made, camera, made.root.scale.x / 1000);
-    }
-    if (desk) desk.mesh.visible = isOnDesk;
-    scene.updateMatrixWorld();
-    camera.updateMatrixWorld();
-    // The light turns with the camera: edges shine from wherever one looks.
-    turn.setFromQuaternion(camera.quaternion);
-    made.light(surroundings!, turn);
-    desk?.light(surroundings!, turn);
-  }
-
-  function updateLaptopScreenReflection({ width, height, material, mesh }: DeviceScreen): void {
-    const { elements } = mesh.matrixWorld;
-    const [across, up] = [uniforms.laptopScreenU.value, uniforms.laptopScreenV.value];
-    across.set(elements[0], elements[1], elements[2]);
-    up.set(elements[4], elements[5], elements[6]);
-    uniforms.laptopScreenSize.value.set(width * across.length(), height * up.length());
-    uniforms.laptopScreenUnit.value = across.length() * 0.1;
-    uniforms.laptopScreenNormal.value.crossVectors(across.normalize(), up.normalize());
-    mesh.geometry.boundingBox!.getCenter(uniforms.laptopScreenCentre.value).applyMatrix4(mesh.matrixWorld);
-    const map: Texture = material.uniforms.map.value;
-    const { width: w = 1, height: h = 1 } = map.image as PictureSize;
-    uniforms.laptopScreenTexture.value = map;
-    uniforms.laptopScreenMaxLod.value = map.generateMipmaps ? Math.min(9, Math.log2(Math.max(w, h))) : 0;
-    uniforms.laptopScreenGain.value = 0.55 * material.uniforms.brightness.value;
-  }
 
   /** How many samples the frame has: films that are made twice are the same. */
   let sampled = 0;
@@ -166,7 +127,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   ): void {
     const side = Math.max(size.width, size.height);
     updateStudioUniforms(uniforms, made.space, camera, side, deviceClass === "laptop" ? 1 : undefined);
-    if (deviceClass === "laptop" && made.screen) updateLaptopScreenReflection(made.screen);
+    if (deviceClass === "laptop" && made.screen) updateLaptopScreenReflection(uniforms, made.screen);
     made.printed?.castShadow(renderer, scene, camera, sampled++);
     accumulateStudioSample(renderer, scene, camera, weight, mode);
   }
@@ -194,7 +155,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     let at = 0;
     for (; at < samples && !isCutShort(() => catchUp(renderer)); at++) {
       const moment = moments[at];
-      if (moment) setPose(made, moment, resolvePose(moment), frame);
+      if (moment) stance.set(made, moment, resolvePose(moment), frame, surroundings);
       withJitter(camera, size, haltonJitter(at), () => take(1 / samples, mode));
     }
     if (at === samples) leaveStudioBody(body);
@@ -238,7 +199,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     made.applyFinish(wornFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
     printed?.show(frame, pictures, held);
     if (screen) screens.showPictures(made, screen, params, sizes, held, pose);
-    setPose(made, params, pose, frame);
+    stance.set(made, params, pose, frame, surroundings);
     if (screen && made.cover) {
       screens.renderFoldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);
     }
@@ -329,7 +290,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       }
       body?.release();
       uniforms.laptopScreenTexture.value = null;
-      desk?.release();
+      stance.release();
       screens.release();
       for (const model of models) model.giveBack();
       textures.release();
