@@ -6,7 +6,7 @@ import type { Handlers } from "../../main/main-bridge";
 import { recordOf, textOf } from "../../main/request-data";
 import { mcpCommand } from "../ai-link/mcp-command";
 import type { DesktopApp } from "../area";
-import { whenPageLeaves } from "../file-writes/write-grants";
+import { watchPages } from "../file-writes/write-grants";
 import { AgentHost } from "./host/host";
 
 /** Lets pages chat with the coding agents that the person has installed. */
@@ -21,15 +21,12 @@ export function agentArea({ bridge, ground: { facts, life } }: Pick<DesktopApp, 
   });
   // At once: pages that are about to close want no more changes.
   life.onAskedToQuit(() => host.stopAll());
-  const watched = new WeakSet<PageView>();
+  const watch = watchPages<PageView>((view) => listening.delete(view));
   const handlers: Handlers = {
     [MAIN_CHANNELS.AI_AGENT_CALL](data, { view }) {
       const request = recordOf(data);
       listening.add(view);
-      if (!watched.has(view)) {
-        watched.add(view);
-        whenPageLeaves(view, () => listening.delete(view));
-      }
+      watch(view);
       return host.call(textOf(request, "method"), recordOf(request.params ?? {}));
     },
   };

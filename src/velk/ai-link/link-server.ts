@@ -7,7 +7,7 @@ import { type AiLinkCall, type AiLinkReply, CHAT_CLIENT } from "@contracts/ai-li
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { DESKTOP_CHANNEL } from "../../brand";
 import type { MainBridge } from "../../main/main-bridge";
-import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
+import { type Owner, watchPages } from "../file-writes/write-grants";
 import { replaceFile } from "./replace-file";
 
 const STAGING = DESKTOP_CHANNEL === "staging";
@@ -47,7 +47,10 @@ export class AiLinkServer {
   private readonly server = createServer((request, response) => this.onRequest(request, response));
   /** Tabs that offer their project, the newest last. */
   private targets: AiLinkTarget[] = [];
-  private readonly watched = new WeakSet<LinkPage>();
+  private readonly watch = watchPages<LinkPage>((page) => {
+    this.targets = this.targets.filter((target) => target.page !== page);
+    this.failPendingOf(page);
+  });
   private readonly waiting = new Map<string, WaitingCall>();
 
   constructor(
@@ -88,12 +91,7 @@ export class AiLinkServer {
     if (before && !(on && before.projectId === projectId)) this.failPendingOf(page);
     if (!on || page.gone) return;
     this.targets.push({ page, projectId, onlyChat });
-    if (this.watched.has(page)) return;
-    this.watched.add(page);
-    whenPageLeaves(page, () => {
-      this.targets = this.targets.filter((target) => target.page !== page);
-      this.failPendingOf(page);
-    });
+    this.watch(page);
   }
 
   reply(page: LinkPage, { id, ...reply }: AiLinkReply): void {

@@ -5,7 +5,7 @@ import { MAIN_CHANNELS as C } from "@contracts/channels";
 import type { PageView } from "../../ground";
 import { fieldsOf } from "../../main/request-data";
 import type { DesktopApp, DesktopArea } from "../area";
-import { whenPageLeaves } from "../file-writes/write-grants";
+import { watchPages } from "../file-writes/write-grants";
 import { ExportCopyList, type ExportCopyOutcome, isWholeId, OUTCOMES } from "./copy-list";
 import { type FinishedExports, readSlice } from "./read-back";
 
@@ -32,12 +32,7 @@ export function exportCopiesArea(
     saving = saving.catch(() => {});
   };
 
-  const watched = new WeakSet<PageView>();
-  const watch = (view: PageView) => {
-    if (watched.has(view)) return;
-    watched.add(view);
-    whenPageLeaves(view, () => copies().release(view.id));
-  };
+  const watch = watchPages<PageView>((view) => copies().release(view.id));
 
   // Every refusal is an answer: a copy is never worth an error.
   return {

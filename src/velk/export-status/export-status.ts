@@ -2,7 +2,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import type { ExportStatusUpdate, FinishedExportUpdate, RunningExportUpdate } from "@contracts/export-status";
 import type { Desk, PageView } from "../../ground";
 import type { MainBridge } from "../../main/main-bridge";
-import { whenPageLeaves } from "../file-writes/write-grants";
+import { watchPages } from "../file-writes/write-grants";
 
 export interface ExportStatusEntry extends RunningExportUpdate {
   tab: PageView;
@@ -30,7 +30,9 @@ const MADE_LIMIT = 50;
 /** All tabs' exports, for everything that shows them outside the tabs. */
 export class ExportStatus {
   private readonly running = new Map<number, ExportStatusEntry>();
-  private readonly watched = new WeakSet<PageView>();
+  private readonly watch = watchPages<PageView>(({ id }) => {
+    if (this.running.delete(id)) this.changed();
+  });
   /** The files that exports of this run have made; only these are shown in the file manager. */
   private readonly made = new Set<string>();
   private finished: FinishedExport | null = null;
@@ -65,12 +67,7 @@ export class ExportStatus {
   }
 
   private noteRunning(tab: PageView, update: RunningExportUpdate) {
-    if (!this.watched.has(tab)) {
-      this.watched.add(tab);
-      whenPageLeaves(tab, () => {
-        if (this.running.delete(tab.id)) this.changed();
-      });
-    }
+    this.watch(tab);
     this.finished = null;
     const percent = Number(update.percent);
     this.running.set(tab.id, {

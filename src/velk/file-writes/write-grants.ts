@@ -10,6 +10,16 @@ export function whenPageLeaves(view: Owner, leave: () => void): void {
   view.onNewDocument(leave);
 }
 
+/** The same for pages that come up again and again: what it answers watches each of them once. */
+export function watchPages<Page extends Owner>(leave: (page: Page) => void): (page: Page) => void {
+  const watched = new WeakSet<Page>();
+  return (page) => {
+    if (watched.has(page)) return;
+    watched.add(page);
+    whenPageLeaves(page, () => leave(page));
+  };
+}
+
 /** What the person allowed by their choice: a new file at a free path, or also replacing the one that is there. */
 export type WriteLeave = "create" | "replace";
 

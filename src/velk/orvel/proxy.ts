@@ -2,7 +2,7 @@ import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { ORVEL_VIEWER_HEADER } from "@contracts/orvel";
 import type { Sender } from "../../ground";
 import type { Handlers } from "../../main/main-bridge";
-import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
+import { type Owner, watchPages } from "../file-writes/write-grants";
 import { type AskService, passOn, REQUEST_MS, readAtMost, within } from "../outgoing/outgoing";
 import {
   type OrvelHttpRequest,
@@ -84,17 +84,14 @@ export function createOrvelProxy(ask: AskService, validate: ValidateOrvelRequest
 export function orvelProxyHandlers(ask: AskService): Handlers {
   const orvel = createOrvelProxy(ask);
   const platform = createOrvelProxy(ask, validatePlatformRequest);
-  const known = new WeakSet<Owner>();
+  const watch = watchPages<Owner>(({ id }) => {
+    orvel.dispose(id);
+    platform.dispose(id);
+  });
   const fetchWith =
     (proxy: typeof orvel) =>
     (data: unknown, { view }: Sender) => {
-      if (!known.has(view)) {
-        known.add(view);
-        whenPageLeaves(view, () => {
-          orvel.dispose(view.id);
-          platform.dispose(view.id);
-        });
-      }
+      watch(view);
       return proxy.fetch(view.id, data);
     };
   const cancelWith =

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { FileWrites } from "../file-writes/file-writes";
 import type { UnfinishedFiles } from "../file-writes/unfinished-files";
-import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
+import { type Owner, watchPages } from "../file-writes/write-grants";
 import { ProResEncoder, type ProResJobConfig } from "./encoder";
 
 const PATIENCE_MS = 60_000;
@@ -23,7 +23,9 @@ interface ProResJob extends ProResJobConfig {
 /** Films that pages draw and an encoder outside them writes. Each ends with its page. */
 export class ProResJobs {
   private readonly jobs = new Map<string, ProResJob>();
-  private readonly watched = new WeakSet<Owner>();
+  private readonly watch = watchPages<Owner>((owner) => {
+    for (const [id, job] of this.jobs) if (job.owner === owner) void this.abort(owner, id);
+  });
 
   constructor(
     private readonly writes: FileWrites,
@@ -116,13 +118,5 @@ export class ProResJobs {
     const job = this.jobs.get(id);
     if (job?.owner !== owner) throw new Error(`No ProRes job ${id}`);
     return job;
-  }
-
-  private watch(owner: Owner): void {
-    if (this.watched.has(owner)) return;
-    this.watched.add(owner);
-    whenPageLeaves(owner, () => {
-      for (const [id, job] of this.jobs) if (job.owner === owner) void this.abort(owner, id);
-    });
   }
 }
