@@ -112,16 +112,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   });
   const life = new Life(() => facts.dataFolder, end, options.exit ?? process.exit);
 
-  const panes = new Panes(
-    options.windowed,
-    async (on) => {
-      // A window that was never hidden needs nobody to show it.
-      const around = on && !person.reached ? null : await person.reach();
-      around?.showMain(on);
-      return around !== null;
-    },
-    () => life.noPanesLeft(),
-  );
+  const panes = new Panes(options.windowed, person.reach, () => life.noPanesLeft());
 
   const store = (name = "main") => {
     const present = stores.get(name);

@@ -1,5 +1,6 @@
 import { Pane, type PaneLook } from "./pane";
 import { signalSource } from "./signal";
+import type { Desktop } from "./x11/desktop";
 
 /** The application's windows. */
 export class Panes {
@@ -8,10 +9,12 @@ export class Panes {
   private readonly shown = signalSource();
   readonly onFocused = this.focused.on;
   readonly onShown = this.shown.on;
+  private wasHidden = false;
 
   constructor(
     private readonly windowed: boolean,
-    private readonly showWindow: (on: boolean) => Promise<boolean>,
+    /** The person's desktop, where it can be reached. */
+    private readonly desktop: () => Promise<Pick<Desktop, "showMain"> | null>,
     private readonly noneLeft: () => void,
   ) {}
 
@@ -20,7 +23,7 @@ export class Panes {
   }
 
   open(look: PaneLook): Pane {
-    const pane = new Pane(look, this.windowed, this.showWindow);
+    const pane = new Pane(look, this.windowed, (on) => this.showWindow(on));
     this.opened.push(pane);
     pane.onFocused(() => this.focused.tell());
     pane.onShown(() => this.shown.tell());
@@ -42,5 +45,15 @@ export class Panes {
 
   destroy(): void {
     for (const pane of [...this.opened]) pane.destroy();
+  }
+
+  /** Shows or hides the browser's window while its pages work on; false where nobody can. */
+  private async showWindow(on: boolean): Promise<boolean> {
+    // What was never hidden needs nobody to show it.
+    if (on && !this.wasHidden) return false;
+    this.wasHidden = true;
+    const desktop = await this.desktop();
+    desktop?.showMain(on);
+    return desktop !== null;
   }
 }
