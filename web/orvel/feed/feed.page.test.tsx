@@ -205,21 +205,15 @@ it("stands in its place in Orvel, and knows how high pages are that it has never
   }
 });
 
-/** A store whose delays pass when the test says so. */
 function open(...[pages, answers]: Parameters<typeof createService>) {
   const service = createService(pages, answers);
-  const waits: { run: () => void; delayMs: number }[] = [];
-  const schedule = (run: () => void, delayMs: number) => {
-    waits.push({ run, delayMs });
-    return () => {};
-  };
   let store!: ReturnType<typeof createFeedStore>;
   page = show(() => {
-    store = createFeedStore(service.client as never, () => "ada", { outcome, schedule });
+    store = createFeedStore(service.client as never, () => "ada", { outcome });
     return null;
   });
   store.activate();
-  return { ...service, store, waits };
+  return { ...service, store };
 }
 const settled = (store: ReturnType<typeof open>["store"]) =>
   vi.waitFor(() => expect(store.state()).toMatchObject({ pending: false, ready: true }));
@@ -269,27 +263,6 @@ it("offers a new feed where a page that had to make room has changed", async () 
   await vi.waitFor(() => expect(store.pageError(1)).toMatch("Refresh to continue"));
   await store.retry(1);
   expect([store.pages().length, store.pageError(1)]).toEqual([1, ""]);
-});
-
-it.each([
-  [200, 1000],
-  [undefined, 10_000],
-  [50_000, 30_000],
-])("asks again later when the service wants that, after %s ms", async (retryAfterMs, delayMs) => {
-  let isBusy = true;
-  const { store, asked, waits } = open(
-    40,
-    ({ cursor }) => isBusy && cursor && { refreshDeferred: true, ...(retryAfterMs && { retryAfterMs }) },
-  );
-  await settled(store);
-  store.near(true);
-  await vi.waitFor(() => expect(store.state().deferred).toBe(true));
-  isBusy = false;
-  const before = asked.length;
-  expect(waits.map((wait) => wait.delayMs)).toEqual([delayMs]);
-  waits[0]!.run();
-  await vi.waitFor(() => expect(store.pages()).toHaveLength(2));
-  expect(asked[before]).toBe(cursorAt(24));
 });
 
 it("looks for something new on three pages, and then waits for the person", async () => {

@@ -24,9 +24,6 @@ export interface FeedPage extends Pick<Told, "hasMore" | "nextCursor" | "followi
   replayCursor?: string;
   /** The service no longer knows the cursor. */
   cursorExpired?: true;
-  /** The service wants to be asked later. */
-  refreshDeferred?: true;
-  retryAfterMs?: number;
 }
 const EMPTY: FeedPage = {
   items: [],

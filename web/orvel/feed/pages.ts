@@ -1,9 +1,8 @@
-import { type Accessor, batch, createEffect, createMemo, createSignal, onCleanup, untrack } from "solid-js";
+import { type Accessor, batch, createEffect, createMemo, createSignal, untrack } from "solid-js";
 import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import type { OrvelClient } from "../client";
 import { createEarlyAnswer } from "../lists/early";
 import { createPageCache, type KeptPage, PageChangedError } from "../lists/page-cache";
-import type { Schedule } from "./events";
 import {
   type FeedEntry,
   type FeedPage,
@@ -23,14 +22,12 @@ export interface FeedState {
   ready: boolean;
   /** The service no longer knows where the person was. */
   expired: boolean;
-  /** The service wants to be asked for the rest a little later. */
-  deferred: boolean;
   followingCount: number;
   suggestedUsers: readonly FeedSuggestion[];
 }
 const EMPTY: Omit<FeedState, "items"> = {
   ...{ pending: false, error: "", nextCursor: null, hasMore: false, ready: false },
-  ...{ expired: false, deferred: false, followingCount: 0, suggestedUsers: [] },
+  ...{ expired: false, followingCount: 0, suggestedUsers: [] },
 };
 export const FEED_EXPIRED = "This Feed session expired. Refresh to continue.";
 const explain = (error: unknown, further: boolean) => {
@@ -45,7 +42,6 @@ export const SUGGESTED_AFTER = 8;
 const BOARD_RATIO = 4 / 3;
 /** So many pages without anything new are loaded before the person has to ask for more. */
 const MOST_EMPTY = 3;
-const RETRY_MS = { least: 1000, usual: 10_000, most: 30_000 };
 
 /** What is known of a card whose page isn't in memory. */
 interface FeedSlot {
@@ -101,7 +97,6 @@ function createNeededCards(cache: FeedCache) {
 export function createFeedPages(
   client: Pick<OrvelClient, "socialFeed">,
   viewerId: Accessor<string | null | undefined>,
-  schedule: Schedule,
   /** The feed is read from its start on. */
   onBegin: () => void,
 ) {
@@ -118,7 +113,6 @@ export function createFeedPages(
   let isNear = false;
   let emptyRun = 0;
   let loadedAt = 0;
-  let cancelRetry = () => {};
   /** A feed that was begun before, by the cursor of its first page. */
   let begun: string | null = null;
 
@@ -135,15 +129,13 @@ export function createFeedPages(
   const readAhead = (cursor: string) =>
     early.ask(cursor, async (signal) => {
       const page = await read(cursor, false, signal);
-      if (page.cursorExpired || page.refreshDeferred) throw new Error("No page yet");
+      if (page.cursorExpired) throw new Error("No page yet");
       return page;
     });
-  onCleanup(() => cancelRetry());
 
   function reset(): void {
     latest.stop();
     early.drop();
-    cancelRetry();
     begun = null;
     [isDirty, emptyRun] = [false, 0];
     needed.clear();
@@ -166,7 +158,7 @@ export function createFeedPages(
       cache.put(items, replayCursor ?? cursor, nextCursor);
       patch({
         ...{ nextCursor, hasMore, followingCount },
-        ...{ pending: false, error: "", ready: true, expired: false, deferred: false },
+        ...{ pending: false, error: "", ready: true, expired: false },
         ...(cursor === null && { suggestedUsers }),
       });
     });
@@ -175,24 +167,16 @@ export function createFeedPages(
   }
   const goesOn = () => emptyRun > 0 && emptyRun < MOST_EMPTY && state().hasMore;
 
-  function defer({ retryAfterMs = RETRY_MS.usual }: FeedPage): void {
-    patch({ pending: false, deferred: true });
-    cancelRetry();
-    const delay = Math.min(RETRY_MS.most, Math.max(RETRY_MS.least, retryAfterMs));
-    cancelRetry = schedule(() => isNear && void load(true), delay);
-  }
-
   async function load(further: boolean): Promise<void> {
     const { pending, nextCursor } = untrack(state);
     if (pending || (further && !nextCursor)) return;
     if (!untrack(viewerId)) return void patch({ error: "Sign in to Velk to browse the feed." });
-    cancelRetry();
     const refresh = further && isDirty;
     if (refresh) early.drop();
     const known = changes;
     let cursor = further ? nextCursor : null;
     let isApplied = false;
-    patch({ pending: true, error: "", deferred: false });
+    patch({ pending: true, error: "" });
     if (!further) onBegin();
     await latest.run(
       async (signal) => {
@@ -203,7 +187,6 @@ export function createFeedPages(
           page = await read(null, false, signal);
         }
         if (page.cursorExpired) return void patch({ pending: false, error: FEED_EXPIRED, expired: true });
-        if (page.refreshDeferred) return defer(page);
         if (refresh && changes === known) isDirty = false;
         apply(page, cursor);
         isApplied = true;
@@ -225,7 +208,6 @@ export function createFeedPages(
       async (signal) => {
         const answer = await read(page.cursor, false, signal);
         if (answer.cursorExpired) throw new PageChangedError();
-        if (answer.refreshDeferred) throw new Error("No page yet");
         batch(() => {
           cache.put(answer.items, page.cursor, answer.nextCursor, index);
           patch({ pending: false });
@@ -306,7 +288,6 @@ export function createFeedPages(
     markDirty(): void {
       isDirty = true;
       changes++;
-      cancelRetry();
       early.drop();
       if (isNear) void load(true);
     },

@@ -2,7 +2,7 @@ import type { FeedPreference } from "@contracts/orvel-feed";
 import { type Accessor, createComputed, createMemo, createSignal, on, untrack } from "solid-js";
 import type { OrvelClient } from "../client";
 import { type Likes, sendLike } from "../media/reactions/likes";
-import { type FeedOutcome, later } from "./events";
+import type { FeedOutcome } from "./events";
 import { type FeedEntry, feedTargetKey } from "./format";
 import { createFeedPages } from "./pages";
 
@@ -13,12 +13,10 @@ export function createFeedStore(
   {
     outcome,
     onLike,
-    schedule = later,
   }: {
     outcome: FeedOutcome;
     /** The service has said how a picture's likes stand. */
     onLike?: (id: string, likes: Likes) => void;
-    schedule?: typeof later;
   },
 ) {
   const [preferences, setPreferences] = createSignal<Readonly<Record<string, FeedPreference>>>({});
@@ -40,7 +38,7 @@ export function createFeedStore(
     ),
   );
 
-  const pages = createFeedPages(client, viewerId, schedule, () => {
+  const pages = createFeedPages(client, viewerId, () => {
     setPreferences({});
     setWantsFirstSave(false);
     const { signal } = life;

@@ -199,8 +199,8 @@ function FeedListStates(props: { children: JSX.Element }) {
   const { store } = useFeed();
   const isEmpty = () => store.itemCount() === 0;
   const isLoading = () => {
-    const { error, ready, pending, hasMore, deferred } = store.state();
-    return isEmpty() && !error && (!ready || pending || hasMore || deferred);
+    const { error, ready, pending, hasMore } = store.state();
+    return isEmpty() && !error && (!ready || pending || hasMore);
   };
   return (
     <Switch fallback={props.children}>

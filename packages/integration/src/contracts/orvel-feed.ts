@@ -76,8 +76,6 @@ export const readFeed = endpoint("GET /orvel/api/social-feed", {
     feedPage,
     /** The feed that the cursor belongs to has gone. */
     z.object({ cursorExpired: z.literal(true) }),
-    /** Whoever wants the rest ranked anew has to wait. */
-    z.object({ refreshDeferred: z.literal(true), retryAfterMs: z.optional(z.number()) }),
   ]),
 });
 
