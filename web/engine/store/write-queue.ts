@@ -1,39 +1,17 @@
-import { EditorTool, type EditorWorld, entityExists, queryEntities } from "@engine/world/core";
-import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
+import { EditorTool, type EditorWorld, queryEntities } from "@engine/world/core";
+import type { EntityRow } from "@engine/world/rows";
 import { createSignal } from "solid-js";
 import { whenIdle } from "./idle";
 import { EntityJournal } from "./journal/capture";
+import { type Batch, type MediaStore, PendingChanges } from "./pending-changes";
 import { type ProjectDatabase, type WriteTransaction, writeTogether } from "./project-database";
 import { reportStorageProblem } from "./save-state";
 import { retryDelayMs, type StorageError, toStorageError } from "./storage-error";
-import { storedAsset } from "./stored-media";
 
 /** How often an unfinished gesture is looked at again while its rows wait. */
 const GESTURE_WAIT_MS = 50;
 /** How long a busy page may keep a finished edit from the disk. */
 const LONGEST_WAIT_MS = 100;
-
-/** What a project keeps beside its layers. */
-export type MediaStore = "assets" | "folders" | "fonts";
-interface MediaChange {
-  store: MediaStore;
-  key: string;
-  /** Absent once the project no longer has it. */
-  record?: object;
-}
-
-interface Batch {
-  rows: ReadonlyMap<string, EntityRow>;
-  deletes: ReadonlySet<string>;
-  media: ReadonlyMap<string, MediaChange>;
-}
-
-function currentRecord(world: EditorWorld, store: MediaStore, key: string): object | undefined {
-  if (store === "fonts") return world.fonts.find(({ source }) => source === key);
-  if (store === "folders") return world.folders.get(key);
-  const asset = world.assets.get(key);
-  return asset && storedAsset(asset);
-}
 
 /**
  * Whether a text is being typed. It is whole after every letter, and may be written for minutes; while it is
@@ -51,10 +29,7 @@ function isTyping(world: EditorWorld): boolean {
  * complete: a page that dies leaves whole undo steps on disk, never half of one. Only typed text doesn't wait.
  */
 export class WriteQueue {
-  readonly puts = new Map<string, EntityRow>();
-  readonly deletes = new Set<string>();
-  readonly media = new Map<string, MediaChange>();
-  /** What of all this nobody else knows yet. */
+  /** What of all that is written nobody else knows yet. */
   readonly journal: EntityJournal;
   isWriting = false;
   writeComplete: Promise<void> = Promise.resolve();
@@ -64,9 +39,7 @@ export class WriteQueue {
   /** Whether anything was written since the project was opened. Reactive. */
   readonly hasSaved = this.#saved[0];
 
-  /** Entities that changed and whose rows aren't taken yet, and whether they are to have one. */
-  readonly #changed = new Map<number, boolean>();
-  readonly #changedMedia = new Map<string, MediaChange>();
+  readonly #pending = new PendingChanges();
   readonly #listeners = new Set<(eid: number) => void>();
   /** What is being handed to the database, a part at a time. */
   #inHand: Batch | null = null;
@@ -93,11 +66,7 @@ export class WriteQueue {
   }
 
   get isEmpty(): boolean {
-    return this.#isWritten && this.#changed.size === 0 && this.#changedMedia.size === 0;
-  }
-
-  get #isWritten() {
-    return this.puts.size === 0 && this.deletes.size === 0 && this.media.size === 0;
+    return this.#pending.isEmpty;
   }
 
   /** The entity's stored data changed. */
@@ -113,7 +82,7 @@ export class WriteQueue {
   /** A media file, folder or font joined the project, changed or left it. */
   scheduleMedia(world: EditorWorld, store: MediaStore, key: string): void {
     if (this.#isClosed) return;
-    this.#changedMedia.set(`${store}/${key}`, { store, key });
+    this.#pending.noteMedia(store, key);
     this.#takeRowsSoon(world);
   }
 
@@ -126,7 +95,7 @@ export class WriteQueue {
   #schedule(world: EditorWorld, eid: number, stays: boolean) {
     if (eid === 0) return;
     if (!this.#isClosed) {
-      this.#changed.set(eid, stays);
+      this.#pending.note(eid, stays);
       this.journal.note(eid);
       this.#takeRowsSoon(world);
     }
@@ -162,23 +131,7 @@ export class WriteQueue {
   }
 
   #takeRows() {
-    const world = this.#world;
-    if (!world) return;
-    for (const [eid, stays] of this.#changed) {
-      const id = String(eid);
-      if (stays && entityExists(world, eid)) {
-        this.deletes.delete(id);
-        this.puts.set(id, serializeEntityRow(world, eid));
-      } else {
-        this.puts.delete(id);
-        this.deletes.add(id);
-      }
-    }
-    for (const [place, { store, key }] of this.#changedMedia) {
-      this.media.set(place, { store, key, record: currentRecord(world, store, key) });
-    }
-    this.#changed.clear();
-    this.#changedMedia.clear();
+    if (this.#world) this.#pending.takeRows(this.#world);
   }
 
   #flushWhenIdle(delayMs = 0) {
@@ -198,7 +151,7 @@ export class WriteQueue {
   async flush(inTurns = true): Promise<void> {
     if (this.isWriting) return this.writeComplete;
     if (!this.#editIsOpen) this.#takeRows();
-    if (this.#isWritten) return;
+    if (!this.#pending.hasRows) return;
     this.isWriting = true;
     this.writeError = null;
     this.writeComplete = this.#write(inTurns).finally(() => {
@@ -209,18 +162,11 @@ export class WriteQueue {
 
   /** The page ends now: what still waits can't wait for the write that is going on. */
   flushAtEnd(): void {
-    for (const eid of this.journal.findUnconfirmed?.() ?? []) this.#changed.set(eid, true);
+    for (const eid of this.journal.findUnconfirmed?.() ?? []) this.#pending.note(eid, true);
     if (!this.isWriting) return void this.flush(false);
     if (!this.#editIsOpen) this.#takeRows();
-    if (this.#inHand) this.#putBack(this.#inHand);
-    if (!this.#isWritten) void this.#write(false);
-  }
-
-  /** Newer states of the same entities win over those of the batch. */
-  #putBack({ rows, deletes, media }: Batch) {
-    for (const [id, row] of rows) if (!this.puts.has(id) && !this.deletes.has(id)) this.puts.set(id, row);
-    for (const id of deletes) if (!this.puts.has(id)) this.deletes.add(id);
-    for (const [place, change] of media) if (!this.media.has(place)) this.media.set(place, change);
+    if (this.#inHand) this.#pending.putBack(this.#inHand);
+    if (this.#pending.hasRows) void this.#write(false);
   }
 
   /** Notes that the account has these rows, which were read at `savedAt`. */
@@ -232,8 +178,7 @@ export class WriteQueue {
       .catch(() => {})
       .finally(() => {
         this.isWriting = false;
-        for (const eid of this.#changed.keys()) this.journal.note(eid);
-        for (const id of [...this.puts.keys(), ...this.deletes]) this.journal.note(Number(id));
+        for (const eid of this.#pending.entities()) this.journal.note(eid);
         if (!this.isEmpty) this.#flushWhenIdle();
       });
     await work;
@@ -242,19 +187,13 @@ export class WriteQueue {
   async #write(inTurns: boolean) {
     // A page that ends can't wait for what only later merges need.
     if (inTurns) await this.journal.ready();
-    const rows = new Map(this.puts);
-    const deletes = new Set(this.deletes);
-    const media = new Map(this.media);
-    const batch = { rows, deletes, media };
+    const { batch, isAll } = this.#pending.handOver();
+    const { rows, deletes, media } = batch;
     this.#inHand = batch;
     const letGo = () => {
       if (this.#inHand === batch) this.#inHand = null;
     };
-    this.puts.clear();
-    this.deletes.clear();
-    this.media.clear();
     try {
-      const isAll = this.#changed.size === 0;
       const known = this.journal.capture({ rows, deletes, media: media.keys(), isAll }, (eid) =>
         this.#world?.durableIds.get(eid),
       );
@@ -284,7 +223,7 @@ export class WriteQueue {
       if (!this.isEmpty) this.#flushWhenIdle();
     } catch (error) {
       letGo();
-      this.#putBack(batch);
+      this.#pending.putBack(batch);
       this.writeError = toStorageError(error);
       console.error("[engine] WriteQueue flush failed:", error);
       reportStorageProblem(this.projectId, "layers", this.writeError);
