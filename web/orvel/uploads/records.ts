@@ -14,8 +14,6 @@ export interface DuplicateInfo {
   reused?: boolean;
   reusedCount?: number;
   addedToBoard?: boolean;
-  /** "platform" for what others have added, and isn't in the person's library. */
-  duplicateScope?: string;
   /** Though that isn't how it was before, or how it was wanted now. */
   everybodySees?: boolean;
 }
@@ -30,9 +28,6 @@ export function duplicateInfoOf(known: readonly KnownMedia[]): DuplicateInfo {
     reused: true,
     reusedCount: known.length,
     addedToBoard: known.some(({ addedToBoard }) => addedToBoard),
-    duplicateScope: known.every(({ duplicateScope }) => duplicateScope === "platform")
-      ? "platform"
-      : "library",
     everybodySees: known.some(({ everybodySees }) => everybodySees),
   };
 }
@@ -53,14 +48,13 @@ export const mediaFromNewUpload = (
 /** Says how a batch has ended. */
 export function uploadCompletionMessage(
   count: number,
-  { reused, reusedCount = 0, addedToBoard, duplicateScope, everybodySees }: DuplicateInfo,
+  { reused, reusedCount = 0, addedToBoard, everybodySees }: DuplicateInfo,
 ): string {
   if (reused && reusedCount >= count) {
     const added = addedToBoard ? " Added to your board." : "";
     if (count > 1) return `${count} files already existed.${added}`;
     const seen = everybodySees ? " Everybody can see it." : "";
-    if (duplicateScope !== "platform") return `Already in your library.${added}${seen}`;
-    return `Already on Orvel.${added || " Use + to save it."}`;
+    return `Already in your library.${added}${seen}`;
   }
   if (reusedCount > 0) return `${count} files processed. ${reusedCount} already existed.`;
   return count > 1 ? `${count} files uploaded to your library.` : "Uploaded to your library.";

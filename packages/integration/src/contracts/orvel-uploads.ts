@@ -15,6 +15,7 @@ const described = {
 /** What the person has added before. */
 const known = z.extend(orvelMedia, {
   reused: z.boolean(),
+  /** Pages of an older version want to hear it. */
   duplicateScope: z.string(),
   addedToBoard: z.boolean(),
   /** It is on a board for everybody as well, or was private until now. */
