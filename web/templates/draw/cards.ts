@@ -14,6 +14,25 @@ export interface SlotPlacement {
   quad?: readonly number[];
 }
 
+/** The upright box around points that are listed as x0, y0, x1, y1 … */
+export function boundsOf(points: readonly number[]) {
+  const [xs, ys] = [0, 1].map((axis) => points.filter((_, index) => index % 2 === axis));
+  return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) };
+}
+
+/** Where a picture lies whose corners are seen there. */
+export function placeBetween(slot: number, quad: readonly number[]): SlotPlacement {
+  const { left, right, top, bottom } = boundsOf(quad);
+  return {
+    slot,
+    cx: (left + right) / 2,
+    cy: (top + bottom) / 2,
+    width: right - left,
+    height: bottom - top,
+    quad,
+  };
+}
+
 /** A placed picture with what it looks like. It shows as much of its picture as fills the card. */
 export interface Card extends Omit<SlotPlacement, "slot"> {
   /** Null for a plain shade without a picture. */

@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import type { PictureSize, SlotPlacement } from "./cards";
+import { boundsOf, type PictureSize, placeBetween, type SlotPlacement } from "./cards";
 import { createSlotCopies } from "./copies";
 import { drawCovering, type SlotPicture, traceCard } from "./paint";
 import { type Context2D, contextPixelScale } from "./shadow";
@@ -49,25 +49,10 @@ export function cornersOf({ lines, eye, center, isSideways, width, height }: Tur
     : [cornerAt(first, -1), cornerAt(first, 1), cornerAt(last, 1), cornerAt(last, -1)].flat();
 }
 
-/** The upright box around points that are listed as x0, y0, x1, y1 … */
-function boundsOf(points: readonly number[]) {
-  const [xs, ys] = [0, 1].map((axis) => points.filter((_, index) => index % 2 === axis));
-  return { left: Math.min(...xs), right: Math.max(...xs), top: Math.min(...ys), bottom: Math.max(...ys) };
-}
-
 /** Where a turned card can be clicked. */
 export function placementOf(card: TurnedCard): SlotPlacement | null {
   const quad = cornersOf(card);
-  if (!quad) return null;
-  const { left, right, top, bottom } = boundsOf(quad);
-  return {
-    slot: card.slot,
-    cx: (left + right) / 2,
-    cy: (top + bottom) / 2,
-    width: right - left,
-    height: bottom - top,
-    quad,
-  };
+  return quad && placeBetween(card.slot, quad);
 }
 
 /** A clear rim, in pixels, makes the edges of the card smooth. */

@@ -1,5 +1,5 @@
 import { PerspectiveCamera, Vector3 } from "three";
-import type { PictureSize, SlotPlacement } from "../../draw/cards";
+import { boundsOf, type PictureSize, placeBetween, type SlotPlacement } from "../../draw/cards";
 import type { Sight } from "../../draw/painter";
 import { depthOf, fitDepths } from "./camera";
 import { facesCamera } from "./motion";
@@ -31,14 +31,14 @@ export function sampleCardScreenRects(
       new Vector3(x * card.width, y * card.height, 0).applyQuaternion(turn).add(position),
     );
     if (corners.some((corner) => depthOf(camera, corner) <= camera.near)) return [];
-    const quad = corners.map((corner) => project(camera, corner, frame));
-    const [xs, ys] = [quad.map(({ x }) => x), quad.map(({ y }) => y)];
-    const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
-    const [width, height] = [right - left, bottom - top];
+    const quad = corners.flatMap((corner) => {
+      const { x, y } = project(camera, corner, frame);
+      return [x, y];
+    });
+    const { left, right, top, bottom } = boundsOf(quad);
     const isSeen = right > 0 && left < frame.width && bottom > 0 && top < frame.height;
-    if (!isSeen || width < 0.5 || height < 0.5) return [];
-    const [cx, cy] = [(left + right) / 2, (top + bottom) / 2];
-    const placement = { slot, cx, cy, width, height, quad: quad.flatMap(({ x, y }) => [x, y]) };
+    if (!isSeen || right - left < 0.5 || bottom - top < 0.5) return [];
+    const placement = placeBetween(slot, quad);
     return { placement, order: card.order ?? 0, depth: depthOf(camera, position) };
   });
   placed.sort((a, b) => a.order - b.order || b.depth - a.depth);

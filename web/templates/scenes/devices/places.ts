@@ -1,5 +1,5 @@
 import { type PerspectiveCamera, SkinnedMesh, Vector3 } from "three";
-import type { PictureSize, SlotPlacement } from "../../draw/cards";
+import { type PictureSize, placeBetween, type SlotPlacement } from "../../draw/cards";
 import type { DeviceBody, DeviceScreen, PrintedBody } from "./body";
 
 /** The corners of a screen in the scene, from its top left one clockwise. Those of one that folds move with its halves. */
@@ -33,16 +33,7 @@ function placeOf(
   const [a, b, c] = points;
   const isFacing = (b[0] - a[0]) * (c[1] - b[1]) - (b[1] - a[1]) * (c[0] - b[0]) > 0;
   if (!isFacing) return null;
-  const [xs, ys] = [0, 1].map((axis) => points.map((point) => point[axis]));
-  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
-  return {
-    slot,
-    cx: (left + right) / 2,
-    cy: (top + bottom) / 2,
-    width: right - left,
-    height: bottom - top,
-    quad: points.flat(),
-  };
+  return placeBetween(slot, points.flat());
 }
 
 /** What can be seen of a print's faces, the farthest first. */
