@@ -12,7 +12,7 @@ import { createFileTransfer } from "./file-transfer";
 import { returnToPlace } from "./keep-place";
 import { createRounds } from "./rounds";
 import { mapSaveError } from "./save-error";
-import { type SyncStatus, setIsOfTeam, setSaveDue, setSaver, setSyncStatus } from "./status";
+import { isOfTeamNow, type SyncStatus, setIsOfTeam, setSaveDue, setSaver, setSyncStatus } from "./status";
 import { createSyncPass, type Surroundings, SYNC_DEBOUNCE_MS, SYNC_POLL_MS } from "./sync-pass";
 
 /** The others wait for files that somebody adds before their eyes. Several come one after the other. */
@@ -83,7 +83,8 @@ export function SyncController(world: EditorWorld, surroundings: Surroundings): 
     const { status, mayPass } = mapSaveError(error);
     if (status.kind === "failed") console.warn("[velk/cloud] sync failed", error);
     tell(status);
-    if (status.kind === "deleted" && !isToldGone) {
+    // Somebody may be no longer in its team: they hear of that instead.
+    if (status.kind === "deleted" && !isToldGone && !isOfTeamNow()) {
       isToldGone = true;
       notices.info(
         "This project isn’t in your account any more",

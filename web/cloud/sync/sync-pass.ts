@@ -165,7 +165,8 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
   /** What others did with the project as a whole: they may have renamed, moved or deleted it. */
   async function lookAtProject(): Promise<CloudProject | null> {
     const head = await fetchCloudHead(projectId, signal);
-    setIsOfTeam(!!head?.team_id);
+    // Whose it was tells why it is gone.
+    if (head) setIsOfTeam(!!head.team_id);
     if (head) await takeOverProjectName(head);
     return head;
   }

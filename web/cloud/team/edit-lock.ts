@@ -7,7 +7,7 @@ import {
 } from "@engine/cloud/studio";
 import { createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import { isLiveSessionActive, presentTeammateIds, setTeamReadOnly } from "../live/state";
-import { isOfTeamNow, syncStatus } from "../sync/status";
+import { isOfTeamNow, setIsOfTeam, syncStatus } from "../sync/status";
 
 const ATTEMPT_EVERY_MS = 15_000;
 const RENEW_EVERY_MS = 30_000;
@@ -73,6 +73,18 @@ export function createTeamEditLock(
     if (isOutdated) onRegained();
   }
 
+  /** Without an answer things stay as they are. */
+  function takeRefusal(error: unknown) {
+    if (!(error instanceof StudioApiError)) return;
+    if (error.status === 404) setReadOnly({ kind: "left" });
+    // Nobody else has a deleted project any more.
+    if (error.kind === "deleted") {
+      isOfTeam = isHeld = false;
+      setIsOfTeam(false);
+      setReadOnly(null);
+    }
+  }
+
   async function attempt(isForced = false): Promise<void> {
     if (signal.aborted || isOfTeam === false) return;
     if (isRunning) {
@@ -87,13 +99,7 @@ export function createTeamEditLock(
       if (isIdle) await giveBack();
       else if (isForced || !isHeld || Date.now() - acquiredAt >= RENEW_EVERY_MS) await ask();
     } catch (error) {
-      // Without an answer things stay as they are.
-      if (error instanceof StudioApiError && error.status === 404) setReadOnly({ kind: "left" });
-      // Nobody else has a deleted project any more.
-      if (error instanceof StudioApiError && error.kind === "deleted") {
-        isOfTeam = isHeld = false;
-        setReadOnly(null);
-      }
+      takeRefusal(error);
     } finally {
       isRunning = false;
     }
@@ -132,9 +138,12 @@ export function createTeamEditLock(
     const state = readOnly();
     return state?.kind === "teammate" ? state.editor?.id : undefined;
   };
-  // A page where nobody did anything for long has let the others in, and hears of it once it is to save what they do.
-  const isRefused = () => syncStatus().kind === "locked" && readOnly() === null;
-  createEffect(on(isRefused, (isTaken) => isTaken && void ask().catch(() => {}), { defer: true }));
+  // A page where nobody did anything for long has let the others in, and hears of it once it is to save what they do. One
+  // that no longer finds the project hears why.
+  const isRefused = () =>
+    (syncStatus().kind === "locked" || (syncStatus().kind === "deleted" && isOfTeamNow())) &&
+    readOnly() === null;
+  createEffect(on(isRefused, (isTaken) => isTaken && void ask().catch(takeRefusal), { defer: true }));
   const isEditorPresent = createMemo(() => presentTeammateIds().includes(editor() ?? ""));
   createEffect(on(isEditorPresent, (isPresent) => isPresent || void attempt(true), { defer: true }));
   void attempt(true);
