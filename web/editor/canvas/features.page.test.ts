@@ -45,7 +45,8 @@ test("what stands in the menus of layers, clips and scenes is a command", () => 
   });
   const names = new Set(rows.map(([, name]) => JSON.parse(name!) as string));
   expect(names.size).toBeGreaterThan(30);
-  expect([...names].filter((name) => !known.has(name))).toEqual([]);
+  const unknown = [...names].filter((name) => !known.has(name));
+  expect(unknown.map((name) => `${name} stands in a menu, but is no command`)).toEqual([]);
 
   // Tools have buttons of their own.
   const unreachable = allCommands().filter(
@@ -55,9 +56,9 @@ test("what stands in the menus of layers, clips and scenes is a command", () => 
 });
 
 test("no command keeps its keys from another one for good", () => {
-  const pressed = allCommands().flatMap(({ keys }) => keys ?? []);
-  const taken = pressed.flatMap((keys) => {
-    const [first, second] = commandsOnKeys(normalizeKeys(keys));
+  const pressed = new Set(allCommands().flatMap(({ keys }) => (keys ?? []).map(normalizeKeys)));
+  const taken = [...pressed].flatMap((keys) => {
+    const [first, second] = commandsOnKeys(keys);
     return second && !first!.enabled ? `${keys} means ${first!.name}, never ${second.name}` : [];
   });
   expect(taken).toEqual([]);

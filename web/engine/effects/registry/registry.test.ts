@@ -93,6 +93,7 @@ test("every effect's presets hold a valid value for each of its parameters", () 
       expect(Object.keys(params).toSorted(), where).toEqual(
         definition.params.map(({ key }) => key).toSorted(),
       );
+      expect(Object.values(params), where).not.toContain(undefined);
       expect(decodeEffectParams(definition, encodeEffectUniforms(definition, params, null)), where).toEqual(
         params,
       );
