@@ -1,6 +1,6 @@
 import { moveAssetsToFolder, moveMediaFolder } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 
 /** Carries the ids of media files with commas between them. */
 export const ASSET_DRAG_TYPE = "application/x-asset-id";
@@ -54,7 +54,7 @@ export function dropIntoFolder(world: EditorWorld, event: DragEvent, folderId: s
     if (!folder || folder === folderId) return;
     if (!(await moveMediaFolder(world, folder, folderId))) toast.info("A folder can’t go inside itself");
   };
-  move().catch((error) => toast.error("Couldn’t move", { description: userFacingErrorMessage(error) }));
+  move().catch(tellFailure("Couldn’t move"));
   return true;
 }
 

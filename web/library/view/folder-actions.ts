@@ -1,6 +1,6 @@
 import { deleteFolderTree, renameMediaFolder } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 import { createEffect, createSignal, on } from "solid-js";
 import {
   createLibraryFolder,
@@ -21,9 +21,6 @@ import { askFolderDelete } from "./questions";
 /** What is being renamed. A folder shows its field only where that began. */
 export type RenameTarget =
   { kind: "file"; id: string } | { kind: "folder"; id: string; home: FolderHome; where: "rail" | "view" };
-
-const report = (title: string) => (error: unknown) =>
-  void toast.error(title, { description: userFacingErrorMessage(error) });
 
 /** Renames files and folders, deletes folders and puts them in order. */
 export function createFolderActions(options: {
@@ -72,7 +69,7 @@ export function createFolderActions(options: {
       try {
         await (home === "project" ? deleteFolderTree(world, id) : deleteAccountFolder(id));
       } catch (error) {
-        return report("Couldn’t delete the folder")(error);
+        return tellFailure("Couldn’t delete the folder")(error);
       }
       const at = places.place();
       if (at?.home === home && at.folderId === id) options.openFolder(folder.parent_id);
@@ -90,7 +87,7 @@ export function createFolderActions(options: {
         await renameLibraryRow(accountIdOf(entry.row), name);
         await libraryListingStore.refresh();
       } catch (error) {
-        report("Couldn’t rename the file")(error);
+        tellFailure("Couldn’t rename the file")(error);
       }
     });
 
@@ -118,7 +115,7 @@ export function createFolderActions(options: {
         }
       } catch (error) {
         if (isNameTaken(error)) toast.error("A folder with that name is already here");
-        else report("Couldn’t rename the folder")(error);
+        else tellFailure("Couldn’t rename the folder")(error);
       }
     });
 
@@ -137,7 +134,7 @@ export function createFolderActions(options: {
         await libraryListingStore.refresh();
         setRenaming({ kind: "folder", id, home: "account", where: "rail" });
       } catch (error) {
-        report("Couldn’t create the folder")(error);
+        tellFailure("Couldn’t create the folder")(error);
       }
     });
 

@@ -1,7 +1,7 @@
 import { saveMediaFolderOrder } from "@engine/media/import";
 import { moveInList } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure } from "@ui/kit";
 import { libraryListingStore, saveAccountFolderOrder } from "../account";
 import type { OtherProjectActions } from "./other-project";
 import type { FolderHome, LibraryPlaces } from "./places";
@@ -11,8 +11,7 @@ export interface FolderDrop {
   where: "before" | "after";
 }
 
-const failed = (error: unknown) =>
-  void toast.error("Couldn’t save the folder order", { description: userFacingErrorMessage(error) });
+const failed = tellFailure("Couldn’t save the folder order");
 
 /** Puts a folder before or after one of its siblings. */
 export function createFolderOrder(options: {

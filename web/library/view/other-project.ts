@@ -1,4 +1,4 @@
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 import { renameLibraryRow } from "../account";
 import type { LibraryEntry } from "../assets/entries";
 import {
@@ -29,12 +29,11 @@ export function createOtherProjectActions(options: {
     const paths = new Set(entries.flatMap(({ row }) => row?.path ?? []));
     if (!project || paths.size === 0 || files.busy()) return;
     const { id, name } = project;
-    const failed = (error: unknown) =>
-      void toast.error("Couldn’t delete from that project", { description: userFacingErrorMessage(error) });
+    const failed = tellFailure("Couldn’t delete from that project");
 
     let plan: CrossProjectDeletePlan | undefined;
     await files.runBusy(async () => {
-      plan = await previewOtherProjectDelete(id, paths).catch(failed as () => undefined);
+      plan = await previewOtherProjectDelete(id, paths).catch(failed);
     });
     if (!plan || shown()?.id !== id) return;
     const { removed, inUse } = plan;

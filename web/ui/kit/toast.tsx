@@ -3,9 +3,14 @@ import { Icon } from "../icons/icon";
 import { buttonVariants } from "./button";
 import { cn } from "./classes";
 import { Spinner } from "./display";
-import { ToastRegion } from "./sonner";
+import { userFacingErrorMessage } from "./error-message";
+import { ToastRegion, toast } from "./sonner";
 
-export { toast } from "./sonner";
+export { toast };
+
+/** Says what didn't work, and why. */
+export const tellFailure = (title: string) => (error: unknown) =>
+  void toast.error(title, { description: userFacingErrorMessage(error) });
 
 const action = cn(buttonVariants({ variant: "secondary" }), "order-1 ml-2 self-center");
 

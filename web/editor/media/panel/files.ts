@@ -3,11 +3,10 @@ import { type AssetRecord, selectedAssets } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { renameProjectAsset } from "@library/assets";
 import { removeMediaFromProject } from "@library/assets/removal";
-import { toast } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 import { batch } from "solid-js";
 import { placeAssetInView } from "../place";
 import type { MediaList } from "./list";
-import { report } from "./report";
 import { revealAssetInMedia } from "./reveal";
 
 /** What a person does to the files of the project. */
@@ -35,9 +34,10 @@ export function createFileActions(world: EditorWorld, list: MediaList) {
         });
       }
     },
-    place: (asset: AssetRecord) => placeAssetInView(world, asset).catch(report("Couldn’t place the media")),
+    place: (asset: AssetRecord) =>
+      placeAssetInView(world, asset).catch(tellFailure("Couldn’t place the media")),
     renameAsset: (asset: AssetRecord, name: string) =>
-      renameProjectAsset(world, asset, name).catch(report("Couldn’t rename")),
+      renameProjectAsset(world, asset, name).catch(tellFailure("Couldn’t rename")),
     /** The files that an action on one of them is for: all that are selected with it. */
     actionIds: (assetId: string): string[] =>
       selectedAssets(world).has(assetId) ? [...selectedAssets(world).keys()] : [assetId],

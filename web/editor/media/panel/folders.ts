@@ -11,9 +11,9 @@ import {
 import { selectedAssets } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { askRemoveFromProject, summarizeRemoval } from "@library/assets/removal";
+import { tellFailure } from "@ui/kit";
 import { batch } from "solid-js";
 import type { MediaList } from "./list";
-import { report } from "./report";
 import type { MediaSelection } from "./selection";
 import { folderIdFromSelectionKey, folderSelectionKey } from "./selection-keys";
 import { ancestorChainOf, planNewFolderWithSelection } from "./tree-rows";
@@ -63,14 +63,15 @@ export function createFolderActions(world: EditorWorld, list: MediaList, selecti
       const summary = await summarizeRemoval(world, inside);
       if (!summary || !(await askRemoveFromProject({ ...summary, folder: folder.name }))) return;
     }
-    await deleteFolderTree(world, id).catch(report("Couldn’t delete"));
+    await deleteFolderTree(world, id).catch(tellFailure("Couldn’t delete"));
   }
 
   return {
-    createFolder: () => createFolder().catch(report("Couldn’t create the folder")),
-    createFolderFromSelection: () => createFolderFromSelection().catch(report("Couldn’t create the folder")),
+    createFolder: () => createFolder().catch(tellFailure("Couldn’t create the folder")),
+    createFolderFromSelection: () =>
+      createFolderFromSelection().catch(tellFailure("Couldn’t create the folder")),
     renameFolder: (id: string, name: string) =>
-      renameMediaFolder(world, id, name).catch(report("Couldn’t rename")),
+      renameMediaFolder(world, id, name).catch(tellFailure("Couldn’t rename")),
     deleteFolder: deleteFolderWithCheck,
     async deleteSelectedFolders() {
       const parents = folderParents();
