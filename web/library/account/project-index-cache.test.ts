@@ -22,7 +22,7 @@ test("a project's media are loaded once for all who ask, and anew when it was sa
   expect(cache.peek(project("a", 2))).toBe(null);
   expect(await cache.load(project("a", 2))).toEqual(media("a2"));
   // The one that was asked for longest ago makes room.
-  await cache.warm([project("b"), project("c")]);
+  for (const id of ["b", "c"]) await cache.prefetch(project(id));
   expect(["a", "b", "c"].map((id) => cache.peek(project(id, id === "a" ? 2 : 1)) !== null)).toEqual([
     false,
     true,

@@ -33,13 +33,11 @@ export function createProjectIndexCache({
     },
     most: limit,
   });
-  // Whoever opens the project is told what went wrong.
-  const prefetch = (project: SavedProject): Promise<unknown> => known.get(project).catch(() => {});
-
   return {
     peek: (project: SavedProject) => known.ready(project)?.value ?? null,
     put: known.put,
-    prefetch,
+    /** Whoever opens the project is told what went wrong. */
+    prefetch: (project: SavedProject): Promise<unknown> => known.get(project).catch(() => {}),
     /** `signal` ends only this caller's wait. */
     async load(project: SavedProject, signal?: AbortSignal): Promise<ProjectMediaIndex> {
       signal?.throwIfAborted();
@@ -50,16 +48,6 @@ export function createProjectIndexCache({
         signal.addEventListener("abort", stop, { once: true });
         loading.then(resolve, reject).finally(() => signal.removeEventListener("abort", stop));
       });
-    },
-    /** Loads several, a few at a time, in their order. */
-    async warm(projects: readonly SavedProject[], concurrency = 2): Promise<void> {
-      const waiting = [...projects];
-      const { signal } = ending;
-      const work = async () => {
-        for (let next = waiting.shift(); next && !signal.aborted; next = waiting.shift())
-          await prefetch(next);
-      };
-      await Promise.all(Array.from({ length: concurrency }, work));
     },
     clear(): void {
       ending.abort(new DOMException("The library cache was cleared.", "AbortError"));
