@@ -120,11 +120,12 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
     await expect.poll(() => dialog.evaluate((it) => it === document.activeElement)).toBe(true);
     await dialog.getByLabel("Company").focus();
     await page.keyboard.type("Nordlys");
-    await person.keys("Tab", "Tab");
+    const website = dialog.getByLabel("Website");
+    while (!(await website.evaluate((it) => it === document.activeElement))) await person.keys("Tab");
     await page.keyboard.type("Nordlys.example/");
     await person.keys("Enter");
     await dialog.getByText("Changes saved.").waitFor();
-    expect(await dialog.getByLabel("Website").inputValue()).toBe("https://nordlys.example");
+    expect(await website.inputValue()).toBe("https://nordlys.example");
     await person.keys("Escape");
     await dialog.waitFor({ state: "hidden" });
     await expect

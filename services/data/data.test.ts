@@ -117,6 +117,18 @@ it.each([
   expect(data).toEqual(kept && { company: "Nordlys", website_url: kept });
 });
 
+it("leaves what people show of themselves as it is where an older page doesn't know of it", async () => {
+  const { token } = await velk.signUp("older@example.com");
+  const save = (json: object) =>
+    velk.askJson("POST /backend/rpc/save_account_public_details", { token, json });
+  await save({ p_company: "Nordlys", p_role: "Baker", p_website_url: "nordlys.example" });
+  expect(await save({ p_role: "" })).toMatchObject({ status: 200 });
+  const columns = ["company", "role", "website_url"];
+  const json = { table: "account_public_details", action: "select", single: true, columns };
+  const { data } = await velk.askJson("POST /backend/data", { token, json });
+  expect(data).toEqual({ company: "Nordlys", role: "", website_url: "https://nordlys.example" });
+});
+
 it("lists what somebody saved in the first generation for nobody else, the oldest first", async () => {
   const people = await Promise.all(
     ["first@example.com", "second@example.com"].map((email) => velk.signUp(email)),
