@@ -36,6 +36,9 @@ export function LibraryRail() {
     places.home() === home && !contents.search().trim() && !library.isBinOpen();
   const isAtTop = (home: FolderHome) => isAt(home) && !places.place()?.folderId;
   const listing = () => libraryListingStore.listing();
+  /** The content does that, for all that the account has. */
+  const isAskedToSignIn = () =>
+    libraryListingStore.error() === "signed-out" && places.home() !== "project" && !library.isBinOpen();
   const unorganized = () =>
     places.accountEntries().filter((entry) => places.folders.account.placeOf(entry) === null).length;
   const [name] = createResource(
@@ -150,7 +153,9 @@ export function LibraryRail() {
             />
             <FolderRows home="account" depth={0} />
           </Show>
-          <OtherProjects />
+          <Show when={!isAskedToSignIn()}>
+            <OtherProjects />
+          </Show>
         </ContextMenuTrigger>
         <ContextMenuContent class="min-w-50" onCloseAutoFocus={later.onCloseAutoFocus}>
           <Show when={menuTarget()} keyed>
