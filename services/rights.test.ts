@@ -180,6 +180,18 @@ it.each(RULES.filter(([, { isEdit, isView }]) => isEdit || isView))(
   },
 );
 
+it("tells nobody of what others have", async () => {
+  const routes = RULES.filter(([route, { strangerGets }]) => route.startsWith("GET ") && !strangerGets);
+  const shared: string[] = [];
+  for (const [route, { ask }, area] of routes) {
+    const idsFor = async (person: Tester) =>
+      (await answerTo(route, ask(missingFor(area)), person)).match(/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/g);
+    const own = await idsFor(ada);
+    if ((await idsFor(stranger))?.some((id) => own?.includes(id))) shared.push(route);
+  }
+  expect(shared).toEqual([]);
+});
+
 /** What no page sends. */
 const ODD: readonly unknown[] = [
   ...[
