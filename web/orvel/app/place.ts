@@ -7,9 +7,9 @@ import { createScrollHistory, type EntryValues } from "./scroll-history";
 export interface ViewAddress {
   path(routes: OrvelRoutes): string;
   shows(path: string, routes: OrvelRoutes, query: URLSearchParams): boolean;
-  /** The query's name that leads back from a picture or profile to this view, where its path is enough for that. */
-  carry?: string;
-  /** For a view that needs more: notes in a picture's address what the picture was opened from. */
+  /** The query's name that leads back from a picture or profile to this view; null where its path isn't enough for that. */
+  carry: string | null;
+  /** For such a view: notes in a picture's address what the picture was opened from. */
   cover?(url: URL, routes: OrvelRoutes, viewerId: string): void;
   /** Turns such an address back into the view's own; false when it comes from elsewhere. */
   uncover?(url: URL, routes: OrvelRoutes): boolean;

@@ -87,6 +87,7 @@ export const boardView: OrvelView = {
   component: BoardView,
   path: (routes) => routes.boards(),
   shows: (path, routes) => path === routes.boards() || routes.match.board.test(path),
+  carry: null,
   cover(url, routes) {
     const route = parseBoardRoute(url, routes);
     url.searchParams.delete("id");

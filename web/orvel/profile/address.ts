@@ -35,6 +35,7 @@ export function openProfile(
 export const profileAddress: ViewAddress = {
   path: (routes) => routes.profile(),
   shows: (path, routes) => routes.match.profileAny.test(path),
+  carry: null,
   cover(url, routes, viewerId) {
     const route = parseProfileRoute(url, routes);
     url.searchParams.delete("tab");

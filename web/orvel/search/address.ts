@@ -52,4 +52,5 @@ const isHome = (path: string, routes: OrvelRoutes) => path.replace(/\/+$/, "") =
 export const resultsAddress: ViewAddress = {
   path: (routes) => routes.home(),
   shows: (path, routes, query) => isHome(path, routes) && !!(query.get("q")?.trim() || query.get("color")),
+  carry: null,
 };
