@@ -131,7 +131,6 @@ export function recorderArea({ ground, bridge, pane, tabs, ownsContents }: Deskt
         systemAudio: false,
         pointer: pointerAccess,
       })),
-      [C.RECORDER_POINTER_ACCESS]: forTabs(() => ({ pointer: pointerAccess })),
 
       [C.RECORDER_OVERLAY]: forTabs(async (data, page) => {
         watch(page);

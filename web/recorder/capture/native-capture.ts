@@ -1,4 +1,5 @@
 import type { RecorderArea } from "@contracts/recorder";
+import { pause } from "@engine/basics";
 import type { EncodedPacket, VideoCodec } from "mediabunny";
 import { nanoid } from "nanoid";
 import { onNativeCaptureEnded, startNativeCapture, stopNativeCapture } from "./desktop";
@@ -109,7 +110,7 @@ export async function openNativeScreenCapture(
             if (isOver) return;
             opened = null;
             listener.broken();
-            await new Promise((later) => setTimeout(later, TRY_AGAIN_MS));
+            await pause(TRY_AGAIN_MS);
           }
           listener.ended();
         };

@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import type { EncodedPacket } from "mediabunny";
 import { SOUND_LATE_S } from "../takes";
 import type { NativeScreenCapture } from "./native-capture";
@@ -248,7 +249,7 @@ export async function prepareNativeRecorder(
     },
     async begin(clear) {
       await clear?.();
-      await new Promise((later) => setTimeout(later, UNCOVERED_MS));
+      await pause(UNCOVERED_MS);
       if (isHalted) throw new Error("The recording could not start.");
       const nowS = Date.now() / 1000;
       startS = waiting[0]?.timestamp ?? nowS;

@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import { CaptureError } from "./capture-error";
 
 const PIECE_MS = 1000;
@@ -106,7 +107,7 @@ export async function prepareRecorder(
       const waitedMs = pausedAt && Date.now() - pausedAt;
       if (recorder.state === "paused") recorder.resume();
       await clear?.();
-      await new Promise((later) => setTimeout(later, UNCOVERED_MS));
+      await pause(UNCOVERED_MS);
       return Date.now() - startedAt - waitedMs;
     },
     pause() {

@@ -250,7 +250,6 @@ export interface MainRequests {
   [C.MEDIA_MAKE_PLAYABLE]: [{ path: string }, string | null];
 
   [C.RECORDER_AVAILABLE]: [undefined, RecorderAvailability];
-  [C.RECORDER_POINTER_ACCESS]: [undefined, { pointer: PointerAccess }];
   [C.RECORDER_OPEN]: [undefined, undefined];
   [C.RECORDER_OPEN_PENDING]: [undefined, { pending: boolean }];
   [C.RECORDER_SOURCES]: [

@@ -4,7 +4,6 @@ export const RECORDER_CHANNELS = {
   RECORDER_SELECT: "velk:recorder-select",
   RECORDER_CURSOR_START: "velk:recorder-cursor-start",
   RECORDER_CURSOR_STOP: "velk:recorder-cursor-stop",
-  RECORDER_POINTER_ACCESS: "velk:recorder-pointer-access",
   RECORDER_OVERLAY: "velk:recorder-overlay",
   RECORDER_SHORTCUT: "velk:recorder-shortcut",
   RECORDER_STOP_ACTIVE: "velk:recorder-stop-active",
@@ -28,8 +27,8 @@ export const RECORDER_THUMBNAIL_WIDTH = 320;
 export const isRecorderSourceId = (value: unknown): value is string =>
   typeof value === "string" && value.length <= 120 && /^(screen|window):[A-Za-z0-9_-]+:\d+$/.test(value);
 
-/** "denied" and "unsupported" mean places without clicks and pointer shapes. */
-export type PointerAccess = "granted" | "denied" | "unsupported";
+/** "unsupported" means places without clicks and pointer shapes. */
+export type PointerAccess = "granted" | "unsupported";
 
 export interface RecorderAvailability {
   available: true;
