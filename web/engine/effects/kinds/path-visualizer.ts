@@ -159,7 +159,7 @@ export const pathVisualizer: EffectDefinition = {
     toggle("pAnimate", "Draw on"),
     toggle("lEnable", "Labels"),
     color("lColor", "Label color"),
-    number("lSize", "Label size", [4, 120], null, { step: 1, unit: "px" }),
+    number("lSize", "Label size", [4, 120], null, { step: 1, unit: "px", isLength: true }),
     number("originX", "Origin X", [-100000, 100000], null, { hidden: true }),
     number("originY", "Origin Y", [-100000, 100000], null, { hidden: true }),
     number("fit", "Fit", [0, 1], null, { hidden: true }),

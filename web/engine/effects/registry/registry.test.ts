@@ -84,6 +84,15 @@ test("a paint id names an effect only when the registry knows it", () => {
   expect(getEffectForPaintId(paintIdFor(SHADER_PAINTS[0].key))).toBe(SHADER_PAINTS[0]);
 });
 
+test("what effects measure in pixels grows with its layer", () => {
+  const left = [...EFFECT_REGISTRY.values()].flatMap(({ key, params }) =>
+    params
+      .filter(({ unit, isLength }) => unit?.trim() === "px" && !isLength)
+      .map((param) => `${key} ${param.key}`),
+  );
+  expect(left, "isLength is missing").toEqual([]);
+});
+
 test("every effect's presets hold a valid value for each of its parameters", () => {
   for (const definition of EFFECT_REGISTRY.values()) {
     expect(definition.presets.length, definition.key).toBeGreaterThan(0);
