@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { keyframesOf, recordAutoKeyframe } from "../animation";
+import { keyframesOf, lengthProperties, propertyOf, recordAutoKeyframe } from "../animation";
 import {
   attachComponent,
   type Component,
@@ -11,7 +11,7 @@ import {
 } from "../core";
 import { createTestWorld } from "../core/testing";
 import { applyComponentRecord, type EntityRow, instantiateEntityRows, serializeEntityRow } from ".";
-import { STORED_COMPONENTS } from "./stored";
+import { STORED_COMPONENTS, storedNames } from "./stored";
 
 const withoutIds = ({ id, eid, ChildOf, velkEntityId, ...fields }: EntityRow) => fields;
 
@@ -23,6 +23,12 @@ describe("entity rows", () => {
       return !("tag" in store) && !hooks.set.has(store);
     });
     expect(deaf.map(({ name }) => name)).toEqual([]);
+  });
+
+  test("name as lengths what keyframes take for one", () => {
+    const lengths = storedNames((stored) => stored.lengths) as string[];
+    const components = lengthProperties("look").map((name) => propertyOf(name)!.from!.split(".")[0]!);
+    expect(components.filter((name) => !lengths.includes(name))).toEqual([]);
   });
 
   test("come back as they were written", () => {
