@@ -167,15 +167,17 @@ export function receiveHandedOffRecordings(
     key,
     LONGEST_ID,
     async ({ id, kind, file, title, look, camera, fraction }) => {
-      if (isStopped || !accepts()) return;
-      if (kind === "offer") channel.post(id, "ready");
+      if (isStopped) return;
       if (kind === "withdrawn" && !busy) lower(true);
+      // Told before the project is open, so that it never looks as if nothing came.
       if (kind === "coming" && !busy && typeof fraction === "number" && Number.isFinite(fraction)) {
         isAnnounced = true;
         coming(clamp(fraction, 0, 1));
         clearTimeout(silence);
         silence = setTimeout(() => lower(true), COMING_SILENCE_MS);
       }
+      if (!accepts()) return;
+      if (kind === "offer") channel.post(id, "ready");
       if (kind !== "file") return;
       const refuse = (error: string) => channel.post(id, "done", { error });
       if (!isRecordingFile(file) || typeof title !== "string" || !isLook(look))
