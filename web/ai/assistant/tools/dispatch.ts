@@ -94,6 +94,21 @@ function consequences(call: ToolCall): Record<string, unknown> {
   return call.steps.length ? call.witness.tell() : { unchanged: UNCHANGED };
 }
 
+/** For whoever writes a tool: their own tests are the first to call it. */
+function checkEdits(
+  { name, kind }: Tool,
+  { isEdit }: ToolCall,
+  { history }: EditorWorld,
+  since: number,
+): void {
+  if (kind === "reads" && isEdit)
+    throw new Error(`${name} says that it only reads, and has edited the project`);
+  const [newest] = history.velkUndoTop(1);
+  // What happens within no transaction is called by what it does.
+  if (newest && newest.serial > since && newest.label === newest.entries[0]?.label)
+    throw new Error(`${name} has to change the project within call.edit, not by itself: ${newest.label}`);
+}
+
 function refuseUnknown(name: string, isFromChat: boolean): ToolResult {
   const names = AI_TOOLS.map((tool) => tool.name).filter(
     (known) => isFromChat || !CHAT_ONLY_TOOLS.has(known),
@@ -117,10 +132,12 @@ export async function velkAiCallTool(
   const turn = isFromChat ? runningTurn() : undefined;
   const named = new Set<number>();
   const call = beginToolCall(world, isFromChat, named, () => turn !== undefined && isTurnOver(turn));
+  const { newestSerial } = world.history;
   try {
     const read = readArguments(name, given, tool.inputSchema, tool.checks);
     for (const id of numbersIn(read)) named.add(id);
     const result = await tool.run(world, read, call);
+    if (import.meta.env.MODE !== "production") checkEdits(tool, call, world, newestSerial);
     return result.isError ? result : withFields(result, consequences(call));
   } catch (error) {
     return refuse(error instanceof Error ? error.message : String(error));
