@@ -1,4 +1,5 @@
 import { clearProjectCaches } from "@engine/basics";
+import { signInHere } from "@engine/cloud/testing";
 import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/offline/testing";
 import { offerLibraryFiles } from "@library/account";
@@ -110,6 +111,11 @@ test("ten files go with a message; what is taken away is read no further, and wh
   restoreAttachments(unsent.slice(0, 1), "harbour");
   expect(attachments()).toEqual([]);
   clearProjectCaches();
+  signInHere("somebody else");
+  openAttachments("harbour");
+  expect(attachments()).toEqual([]);
+  clearProjectCaches();
+  signInHere(null);
   openAttachments("harbour");
   expect(attachments().map(({ ready }) => ready)).toEqual(unsent);
 });

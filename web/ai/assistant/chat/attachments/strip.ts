@@ -1,5 +1,6 @@
 import { ATTACHMENT_LIMITS, type AttachmentKind, type AttachmentRecord } from "@contracts/agent";
 import { perProject } from "@engine/basics";
+import { currentUser } from "@engine/cloud";
 import { desktopBridge, openFilePicker } from "@engine/desktop";
 import { localAssetFile } from "@engine/media/import";
 import { notices } from "@engine/page";
@@ -31,28 +32,30 @@ const TOO_MANY = `At most ${ATTACHMENT_LIMITS.perMessage} attachments a message`
 
 const readyOf = (tiles: readonly AttachmentTile[]) => tiles.flatMap(({ ready }) => ready ?? []);
 
-/** What the person hadn't sent when they left a project: it means nothing in another one. */
+/** What the person hadn't sent when they left a project: it means nothing in another one, and is nobody else's. */
 const left = new Map<string, readonly AttachmentRecord[]>();
+const homeOf = (projectId: string) => `${currentUser()?.id} ${projectId}`;
 
 const strip = perProject(() => {
   const [tiles, setTiles] = createSignal<readonly AttachmentTile[]>([]);
   /** Ends the reading of a tile that is taken away. */
   const readers = new Map<string, AbortController>();
-  /** Null until the chat was opened. */
-  const home = { projectId: null as string | null };
+  /** Empty until the chat is opened. */
+  const place = { projectId: "", home: "" };
   onCleanup(() => {
     for (const reader of readers.values()) reader.abort();
-    for (const { id, ready } of tiles()) if (!ready || !home.projectId) velkForgetAttachment(id);
-    if (home.projectId) left.set(home.projectId, readyOf(tiles()));
+    for (const { id, ready } of tiles()) if (!ready || !place.home) velkForgetAttachment(id);
+    if (place.home) left.set(place.home, readyOf(tiles()));
   });
-  return { tiles, setTiles, readers, home };
+  return { tiles, setTiles, readers, place };
 });
 
 /** The chat of a project is open: what was left there comes back. */
 export function openAttachments(projectId: string): void {
-  untrack(strip).home.projectId = projectId;
-  const records = left.get(projectId) ?? [];
-  left.delete(projectId);
+  const home = homeOf(projectId);
+  Object.assign(untrack(strip).place, { projectId, home });
+  const records = left.get(home) ?? [];
+  left.delete(home);
   restoreAttachments(records, projectId);
 }
 const setAttachments = (next: (now: readonly AttachmentTile[]) => readonly AttachmentTile[]) =>
@@ -212,8 +215,9 @@ export function takeReadyAttachments(): AttachmentRecord[] {
 
 /** Puts back what couldn't be sent from a project, also where the person has left that meanwhile. */
 export function restoreAttachments(records: readonly AttachmentRecord[], projectId: string): void {
-  if (projectId !== untrack(strip).home.projectId) {
-    left.set(projectId, [...records, ...(left.get(projectId) ?? [])]);
+  if (projectId !== untrack(strip).place.projectId) {
+    const home = homeOf(projectId);
+    left.set(home, [...records, ...(left.get(home) ?? [])]);
     return;
   }
   const tiles = records.map((ready) => {

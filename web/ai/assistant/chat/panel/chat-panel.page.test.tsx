@@ -1,10 +1,11 @@
 import { clearProjectCaches } from "@engine/basics";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { signInHere } from "@engine/cloud/testing";
 import { flushLiveReaders } from "@engine/live";
 import { deleteLayers } from "@engine/world/commands";
 import { setComponent } from "@engine/world/core";
 import "@ui/theme/theme.css";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { velkAiCallTool } from "../../tools";
 import { openChat } from "../host/chat-host";
@@ -167,6 +168,17 @@ test("a message that can't be sent comes back in front of what was typed since",
   fail(new Error("This chat is still working — stop it or wait"));
   await has("This chat is still working — stop it or wait");
   await expect.element(field).toHaveValue("first\nsecond");
+});
+
+test("what somebody was writing waits for them, and for nobody else", async () => {
+  onTestFinished(() => signInHere(null));
+  signInHere("ada");
+  await field.fill("Make it louder");
+  signInHere(null);
+  signInHere("ada");
+  await expect.element(field).toHaveValue("Make it louder");
+  signInHere("ben");
+  await expect.element(field).toHaveValue("");
 });
 
 test("the chat is about a frame for as long as that is there", async () => {

@@ -1,6 +1,6 @@
 import type { ChatItem } from "@contracts/agent";
 import { projectSignal } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
+import { currentUser, onAuthEvent } from "@engine/cloud";
 import { userFacingErrorMessage } from "@ui/kit";
 import { createSignal, type Setter } from "solid-js";
 import { assistantHarnesses, isAssistantReady } from "../host/chat-host";
@@ -65,6 +65,15 @@ export const setComposerText: Setter<string> = ((next: string | ((now: string) =
   }
   return text;
 }) as Setter<string>;
+
+/** Whose words these are. Somebody else may sign in without loading the page anew. */
+let writer = currentUser()?.id;
+onAuthEvent((_, session) => {
+  const id = session?.user.id ?? writer;
+  if (writer && id !== writer) setComposerText("");
+  writer = id;
+});
+
 export const [frameRequest, setFrameRequest] = projectSignal<FrameRequest | null>(null);
 export const [frameContext, setFrameContext] = projectSignal<ChatFrameContext | null>(null);
 /** In the order in which they were ticked. */
