@@ -22,14 +22,15 @@ export function createHomeProjects(ownerId: Accessor<string | null>) {
   let load: AbortController | undefined;
   const [listing, { refetch }] = createResource(
     () => ({ ownerId: ownerId() }),
-    async ({ ownerId }): Promise<ProjectListing> => {
+    async ({ ownerId }): Promise<ProjectListing | undefined> => {
       load?.abort();
       load = new AbortController();
       return dashboardProjectSource
         .projects(ownerId, load.signal)
         .catch(() => ({ projects: [], offline: true }));
     },
-    { storage: steadyStorage },
+    // Without a first value the whole page would wait for it.
+    { storage: steadyStorage, initialValue: undefined },
   );
   const reload = () => void refetch();
   const all = () => listing.latest?.projects ?? [];
@@ -62,7 +63,7 @@ export function createHomeProjects(ownerId: Accessor<string | null>) {
     listing: () => listing.latest,
     isLoading: () => listing.loading,
     /** Nothing is known yet. */
-    isFirstLoad: () => listing.state === "pending" || listing.state === "unresolved",
+    isFirstLoad: () => listing.latest === undefined,
     isOffline,
     all,
     /** Those that the person has had open last, without what has a place of its own. */

@@ -129,6 +129,8 @@ export function ProjectGrid(props: {
   createEffect(() => props.velkScope && currentUser() && void loadTeam());
   const [listing, { refetch }] = createResource(() => currentUser()?.id ?? "nobody", loadItems, {
     storage: steadyStorage,
+    // Without a first value the whole page would wait for it.
+    initialValue: undefined,
   });
   const actions = createProjectActions();
   onProjectsChanged(() => void refetch());
@@ -147,7 +149,7 @@ export function ProjectGrid(props: {
     );
     return found.sort(compareItems[order()]).slice(0, props.limit ?? LISTED);
   });
-  const isLoading = () => listing.state === "pending" || listing.state === "unresolved";
+  const isLoading = () => listing.latest === undefined;
   const open = (id: string) => navigate(studioRoute(id));
   const openListed = (id: string) => {
     trackEvent("project_opened");

@@ -1,4 +1,4 @@
-import { relativeTimeText } from "@engine/basics";
+import { limitSignal, relativeTimeText } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { fetchCloudThumbnail, listCloudProjects } from "@engine/cloud/studio/projects";
 import {
@@ -177,12 +177,16 @@ export async function loadProjectThumbnail(
 }
 
 const LISTED_LOCALLY = 200;
+/** After that the list shows what is on this device, and asks again. */
+const ACCOUNT_ANSWERS_MS = 10_000;
 
 const deviceContext: ListLoadContext = {
   currentUserId: () => currentUser()?.id ?? null,
   async cloudProjects(signal) {
     // One that was never saved is on the device that made it, and nowhere else. A team's belongs to all from the start.
-    return (await listCloudProjects(signal)).filter(({ version, team_id }) => version > 0 || team_id);
+    return (await listCloudProjects(limitSignal(signal, ACCOUNT_ANSWERS_MS))).filter(
+      ({ version, team_id }) => version > 0 || team_id,
+    );
   },
   localProjects: () => listRecentProjects(LISTED_LOCALLY),
   syncState: getSyncState,

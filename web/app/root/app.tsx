@@ -13,7 +13,7 @@ import {
   useSearchParams,
 } from "@solidjs/router";
 import { laterPage, onDemand } from "@ui/controls";
-import { TextMenu, Toaster } from "@ui/kit";
+import { PageSpinner, TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { createEffect, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
 import { AccountOverlays } from "../account/overlays";
@@ -71,7 +71,9 @@ function Layout(props: ParentProps) {
       <AuthProvider>
         <DesktopTabHost>
           <PhoneRouteGate>
-            <Suspense>{props.children}</Suspense>
+            <Suspense fallback={<PageSpinner label="Loading the page" class="h-full" />}>
+              {props.children}
+            </Suspense>
           </PhoneRouteGate>
         </DesktopTabHost>
         <AccountOverlays />

@@ -31,7 +31,7 @@ export function SharedViewHeader(props: SharedProject & { missing: number; loadi
       </Show>
       <div class="min-w-0 flex-1">
         <h1 class="truncate font-medium">{props.project.name}</h1>
-        <p class="truncate text-muted-foreground phone:whitespace-normal">
+        <p class="truncate text-muted-foreground phone:whitespace-normal phone:text-balance">
           <Show when={props.loading} fallback={describeView(props.sharedBy?.name, props.missing)}>
             {(loading) => `Loading ${loading().done} of ${loading().total} files`}
           </Show>

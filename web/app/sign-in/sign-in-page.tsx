@@ -3,7 +3,7 @@ import { isDesktopApp } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
 import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
-import { Spinner } from "@ui/kit";
+import { PageSpinner } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
 import { TeamInviteSignInNote } from "../team/sign-in-note";
 import { EmailAuthForm } from "./email-auth-form";
@@ -50,7 +50,7 @@ export default function SignInPage(props: { onClose: () => void }) {
       <Show when={auth.headless()}>
         <RemoteControlBadge />
       </Show>
-      <Show when={providers()} fallback={<Waiting />}>
+      <Show when={providers()} fallback={<PageSpinner label="Getting ready" class="pt-16" />}>
         <Show
           when={serviceTrouble() !== "not_configured"}
           fallback={<NotConfigured onClose={props.onClose} />}
@@ -84,12 +84,6 @@ export default function SignInPage(props: { onClose: () => void }) {
     </EntryPanel>
   );
 }
-
-const Waiting = () => (
-  <div class="grid animate-appear place-items-center pt-16 text-muted-foreground [animation-delay:300ms] [animation-fill-mode:backwards]">
-    <Spinner label="Getting ready" />
-  </div>
-);
 
 /** A program drives the application: whoever looks at it should know. */
 const RemoteControlBadge = () => (

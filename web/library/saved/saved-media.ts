@@ -40,12 +40,14 @@ export function createSavedMedia(projects: Accessor<readonly ProjectSummary[]>) 
   const project = createMemo(() => projects().find(({ id }) => id === scope()) ?? null);
   const [projectMedia, { refetch }] = createResource(
     () => project() ?? false,
-    async (wanted, { value: before }: { value?: ShownProject }): Promise<ShownProject> => {
+    async (wanted, { value: before }: { value?: ShownProject }): Promise<ShownProject | undefined> => {
       const { id } = wanted;
       const media = await projectIndexCache.load(wanted).catch(() => null);
       // An older version of it is better than nothing.
       return media || before?.id !== id ? { id, media } : { ...before, isOld: true };
     },
+    // Without a first value the whole page would wait for it.
+    { initialValue: undefined },
   );
   /** Undefined while it loads, null when it can't be had. */
   const shownMedia = () => {

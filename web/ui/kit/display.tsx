@@ -152,6 +152,18 @@ export function Spinner(props: { class?: string; label?: string }) {
   );
 }
 
+/** In the place of a page that is on its way. What comes soon comes without it. */
+export const PageSpinner = (props: { label: string; class?: string }) => (
+  <div
+    class={cn(
+      "grid animate-appear place-items-center text-muted-foreground [animation-delay:300ms] [animation-fill-mode:backwards]",
+      props.class,
+    )}
+  >
+    <Spinner label={props.label} />
+  </div>
+);
+
 /** `value` from 0 to 1; absent while nobody knows how long it takes. */
 export function ProgressBar(props: { value?: number; label: string; class?: string }) {
   const percent = () => Math.round(Math.min(1, Math.max(0, props.value ?? 0)) * 100);

@@ -1,7 +1,7 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import type { ServicePath } from "@contracts/service";
 import { requestOf } from "../request";
-import { StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
+import { StudioApiError, type StudioRequest, studioApiRequest, withinPatience } from "./studio-api";
 
 /** All but Orvel's, whose pages ask by `useOrvel().client`. */
 export type StudioEndpoint = Endpoint<`${string} ${Exclude<ServicePath, `/orvel/${string}`>}`>;
@@ -20,10 +20,11 @@ export function askForResponse<E extends StudioEndpoint>(endpoint: E, question: 
 /**
  * Asks the service, as the person who is signed in unless the endpoint is open to everybody. Every failure is a
  * `StudioApiError`. The service's own tests hold its answers against the endpoint; pages don't, and so get on with an
- * older or newer one.
+ * older or newer one. What is only read comes soon or never, unless the caller brings a signal.
  */
 export async function ask<E extends StudioEndpoint>(endpoint: E, ...[asked]: Asked<E>): Promise<AnswerTo<E>> {
-  const question = (asked ?? {}) as Whole<E>;
+  const isRead = endpoint.name.startsWith("GET ");
+  const question = { ...asked, signal: asked?.signal ?? (isRead ? withinPatience() : undefined) } as Whole<E>;
   const response = await askForResponse(endpoint, question);
   if (!endpoint.answer) return undefined as AnswerTo<E>;
   return response.json().catch(() => {
