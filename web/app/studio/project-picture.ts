@@ -32,9 +32,13 @@ export function keepProjectPicture() {
   /** A picture without the films that are still being read would replace a better one. */
   function isReading(): boolean {
     if (syncStatus().kind === "loading") return true;
+    const assets = [...world.assets.values()];
+    // Of a project that was only looked at, the device that has its files took a better one.
+    const isWorkedOn = history.undoCount + history.redoCount > 0;
+    if (!isWorkedOn && assets.some(({ velkGap }) => velkGap)) return true;
     if (performance.now() > readingUntil) return false;
     // The account may be about to send them.
-    if ([...world.assets.values()].some(isFileAwaited)) return true;
+    if (assets.some(isFileAwaited)) return true;
     const layers = stackingOrderOf(world, null);
     return listPendingImageDecodes(world, layers).length + countVideosWithoutFrame(world, layers) > 0;
   }

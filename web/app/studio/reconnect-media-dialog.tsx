@@ -34,7 +34,7 @@ export function ReconnectMediaDialog() {
           </DialogDescription>
         </DialogHeader>
         {/* A long list ends in half a row, so that one sees that it goes on. */}
-        <ul class="max-h-85 overflow-y-auto">
+        <ul class="max-h-75 overflow-y-auto">
           <For each={shown()}>
             {(file) => (
               <li class="flex items-center gap-2 py-1">
