@@ -46,9 +46,10 @@ function useRevision(asset: () => AssetRecord) {
   });
 }
 
+/** One that never came to this device is empty. */
 const canRead = (asset: AssetRecord): Promise<boolean> =>
   readAssetFile(asset).then(
-    () => true,
+    ({ size }) => size > 0,
     () => false,
   );
 
