@@ -337,7 +337,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
       if (hasVideo) {
         if (output && !hasGraphicsCard()) scene.turnCanvas(CANVASES);
         // What was pressed may be the button that ends the export.
-        while (!drawUnlessPressed(() => scene.draw())) {
+        while (!drawUnlessPressed(() => scene.draw()) || (await scene.sharpen())) {
           await letPageTurn();
           if (run.isCanceled()) return await cancel();
         }

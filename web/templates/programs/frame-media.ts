@@ -60,7 +60,8 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
         canvas.width = Math.max(1, Math.round(box.width * scale));
         canvas.height = Math.max(1, Math.round(box.height * scale));
       }
-      scene.draw(false);
+      do scene.draw(false);
+      while (await scene.sharpen());
       shown = { frame, scale };
       return true;
     },

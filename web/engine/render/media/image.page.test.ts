@@ -1,10 +1,12 @@
 import { addShape, createStage } from "@engine/render/draw/stage";
-import { addAsset } from "@engine/render/offline/testing";
+import { createImageEncoder } from "@engine/render/offline";
+import { addAsset, addScene, animate } from "@engine/render/offline/testing";
 import {
   appendChild,
   createEntity,
   type EditorWorld,
   PaintKind,
+  parentOf,
   ScaleMode,
   setComponent,
 } from "@engine/world/core";
@@ -30,9 +32,9 @@ async function photo(hue: number): Promise<File> {
   return new File([await canvas.convertToBlob({ type: "image/png" })], `${hue}.png`, { type: "image/png" });
 }
 
-function addPhoto(world: EditorWorld, file: File, x: number): number {
+function addPhoto(world: EditorWorld, file: File, x: number, parent?: number): number {
   const { AssetId, Paint, ScaleMode: mode } = world.components;
-  const layer = addShape(world, { x, width: 100, height: 100 });
+  const layer = addShape(world, { x, width: 100, height: 100, parent });
   const fill = createEntity(world);
   setComponent(world, fill, Paint, PaintKind.IMAGE);
   setComponent(world, fill, AssetId, addAsset(world, file, { width: SIDE, height: SIDE }));
@@ -51,6 +53,7 @@ async function createBoard(distance = 100) {
     fills.map((fill) => getImageDecoder(world, fill)!.decoder.getBitmap(1, 1, 0)?.width ?? 0);
   const look = (x: number, zoom: number) => {
     world.camera = { a: zoom, b: 0, c: 0, d: zoom, e: -x * zoom, f: 0 };
+    world.timestamp.now += 16;
     draw();
     return world.ctx!.getImageData(0, 0, 600, 100).data.join();
   };
@@ -97,4 +100,26 @@ test("of photos that hide each other only the upper ones are held as they are, a
   expect(decode).not.toHaveBeenCalled();
   expect(widths().at(-1)).toBe(SIDE);
   expect(widths().filter((width) => width === SIDE).length).toBeLessThan(4);
+});
+
+test("pictures of a scene with many photos are the same however little room there is", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 240, height: 100, length: 60 });
+  const fills = await Promise.all(
+    [0, 60, 120, 180].map(async (hue) => addPhoto(world, await photo(hue), hue / 2, scene)),
+  );
+  for (const [at, fill] of fills.entries())
+    animate(world, parentOf(world, fill)!, "scaleX", { 0: 1, 20: at, 40: 1, 59: 4 });
+  const decode = vi.spyOn(window, "createImageBitmap");
+  const pictures = async () => {
+    const encoder = await createImageEncoder(world, { eid: scene, frames: [0, 20, 40, 59], scale: 6 });
+    decode.mockClear();
+    return encoder.render();
+  };
+  const whole = await pictures();
+  expect(whole.type).toBe("success");
+  expect(decode).toHaveBeenCalledTimes(4);
+  pictureRoom.pixels = (SIDE * SIDE) / 2;
+  expect(await pictures()).toEqual(whole);
+  expect(decode.mock.calls.length).toBeGreaterThan(4);
 });

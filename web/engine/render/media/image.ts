@@ -52,7 +52,7 @@ const inTurn = createPlaces(4);
 /** Who zoomed in on a picture may have gone on to another one before its turn came. */
 const WISH_LASTS_MS = 1000;
 const RETRY_MS = 5000;
-let timesShown = 0;
+let turns = 0;
 
 class PictureDecoder implements ImageDecoder {
   failed = false;
@@ -64,11 +64,12 @@ class PictureDecoder implements ImageDecoder {
   private halvings = 0;
   /** The largest scale at which it was last shown; 0 when it never was. */
   shownScale = 0;
-  /** Which of all pictures was shown how late: higher layers are drawn after those that they hide. */
-  shownAs = 0;
+  /** The time of the frame in which that was, and its turn among all pictures: higher layers come later. */
+  shownAt = -1;
+  turn = 0;
   /** Whether it was shown since `makeRoom`. */
   isShown = false;
-  private refining: Promise<void> | null = null;
+  refining: Promise<void> | null = null;
   private finerWishedAt = 0;
   private disposed = false;
 
@@ -99,10 +100,16 @@ class PictureDecoder implements ImageDecoder {
       this.hold(picture);
     } catch (error) {
       noteMediaFault(this.asset, "Error decoding image", error);
-      this.failed = true;
+      this.fail();
     }
     notePlayheadPicture(this, false);
     notePictureChange();
+  }
+
+  private fail(): void {
+    this.failed = true;
+    release(this.picture);
+    this.picture = null;
   }
 
   private hold(picture: Picture | null): void {
@@ -120,7 +127,8 @@ class PictureDecoder implements ImageDecoder {
   getBitmap(_width: number, _height: number, scale = 1): Picture | null {
     if (scale > 0) {
       this.shownScale = this.isShown ? Math.max(this.shownScale, scale) : scale;
-      this.shownAs = ++timesShown;
+      this.shownAt = this.world.timestamp.now;
+      this.turn = ++turns;
       this.isShown = true;
     }
     if (scale > 0 && halvingsFor(scale) < this.halvings) {
@@ -132,8 +140,9 @@ class PictureDecoder implements ImageDecoder {
 
   private async refine(): Promise<void> {
     const isWished = () =>
-      performance.now() - this.finerWishedAt < WISH_LASTS_MS &&
-      (neededHalvings(this.world).get(this) ?? Infinity) < this.halvings;
+      this.world.mode !== "realtime" ||
+      (performance.now() - this.finerWishedAt < WISH_LASTS_MS &&
+        (neededHalvings(this.world).get(this) ?? Infinity) < this.halvings);
     try {
       // What lies above it is drawn after it.
       await Promise.resolve();
@@ -142,7 +151,8 @@ class PictureDecoder implements ImageDecoder {
       if (picture) notePictureChange();
     } catch (error) {
       noteMediaFault(this.asset, "Error decoding image", error);
-      await pause(RETRY_MS);
+      if (this.world.mode === "realtime") await pause(RETRY_MS);
+      else this.fail();
     }
     this.refining = null;
   }
@@ -231,27 +241,29 @@ function picturesOutOfView(world: EditorWorld): Set<PictureDecoder> {
 function neededHalvings(world: EditorWorld): Map<PictureDecoder, number> {
   const outOfView = picturesOutOfView(world);
   const decoders = [...sharedByWorld(world).entries.values()].map(({ decoder }) => decoder);
-  decoders.sort((a, b) => b.shownAs - a.shownAs);
+  decoders.sort((a, b) => b.turn - a.turn);
+  const drawnAt = Math.max(...decoders.map(({ shownAt }) => shownAt));
   let pixels = 0;
   return new Map(
     decoders.map((decoder) => {
-      const { width, height, isShown, shownScale } = decoder;
+      const { width, height, shownAt, shownScale } = decoder;
       const most = halvingsFor(LEAST_SIDE / Math.max(width, height));
-      const isSeen = isShown || !outOfView.has(decoder);
+      const isSeen = shownAt === drawnAt || !outOfView.has(decoder);
       const needed = isSeen ? Math.min(most, halvingsFor(shownScale || 1)) : most;
       pixels += (width * height) / 4 ** needed;
-      // So many can only lie on top of each other.
-      return [decoder, pixels > 2 * pictureRoom.pixels ? most : needed];
+      // So many can only lie on top of each other. Films wait for each.
+      const canWait = world.mode === "realtime" || !shownScale;
+      return [decoder, canWait && pixels > 2 * pictureRoom.pixels ? most : needed];
     }),
   );
 }
 
 /**
  * A board of photos would end the page, with some 50 MB each. When they take too much, they are held only as large as they
- * are seen, the lowest first. Films are drawn from whole ones.
+ * are seen, the lowest first.
  */
 function makeRoom(world: EditorWorld): void {
-  if (world.mode !== "realtime" || !isCrowded(world)) return;
+  if (!isCrowded(world)) return;
   const needed = [...neededHalvings(world)].reverse();
   let pixels = needed.reduce((sum, [{ heldPixels }]) => sum + heldPixels, 0);
   if (pixels <= pictureRoom.pixels) return;
@@ -263,6 +275,14 @@ function makeRoom(world: EditorWorld): void {
     decoder.shrink(halvings);
     pixels += decoder.heldPixels;
   }
+}
+
+/** Fulfils once pictures that were shown larger than they are held are there in that size; null when there are none. */
+export function finerPictures(world: EditorWorld): Promise<unknown> | null {
+  const refining = [...sharedByWorld(world).entries.values()].flatMap(
+    ({ decoder }) => decoder.refining ?? [],
+  );
+  return refining.length > 0 ? Promise.all(refining) : null;
 }
 
 class SharedImageDecoderHandle implements ImageDecoder {

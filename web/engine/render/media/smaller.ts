@@ -11,7 +11,7 @@ export function halvingsFor(scale: number): number {
 
 /** The picture halved so often, or as often as that is possible. */
 export function halved(picture: Still, times: number): Still {
-  if (!times) return picture;
+  if (times <= 0) return picture;
   let known = copies.get(picture);
   if (!known) copies.set(picture, (known = []));
   while (known.length < times) {
@@ -27,9 +27,10 @@ export function halved(picture: Still, times: number): Still {
 /**
  * The picture to draw where one that never changes is shown at a scale. Drawn much smaller than it is, a photo flickers
  * when it moves, because only some of its pixels are read; and smoothing it anew each time takes as long as drawing it
- * three times.
+ * three times. Of one that was halved already, the scale is that of the whole.
  */
-export const pictureForScale = (picture: Still, scale: number): Still => halved(picture, halvingsFor(scale));
+export const pictureForScale = (picture: Still, scale: number, wholeWidth = picture.width): Still =>
+  halved(picture, halvingsFor(scale) - Math.round(Math.log2(wholeWidth / picture.width)));
 
 /** Frees a picture with all its copies. */
 export function closeStill(picture: ImageBitmap): void {

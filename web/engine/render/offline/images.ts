@@ -124,7 +124,8 @@ export async function createImageEncoder(
           for (const frame of frames) {
             if (canceled) return { type: "canceled" };
             await scene.step(secondsOf(frame));
-            scene.draw(options.strictMedia ?? false);
+            do scene.draw(options.strictMedia ?? false);
+            while (await scene.sharpen());
             fillEdges(scene);
             data.push(await encode(frame));
           }

@@ -1,7 +1,7 @@
 import { createLayerCanvas } from "@engine/page";
 import { runFrameSystem } from "@engine/render/loop";
 import { layerMotion } from "@engine/render/loop/motion-pass";
-import type { EntityAudioNode } from "@engine/render/media";
+import { type EntityAudioNode, finerPictures } from "@engine/render/media";
 import type { PaintHost } from "@engine/render/paint";
 import { loadEngineParts } from "@engine/run";
 import { loadWorldTextFonts } from "@engine/text";
@@ -238,6 +238,16 @@ export class OfflineScene {
     this.world.hitRegions = [];
     runFrameSystem(this.world, "render");
     if (strict) assertMediaDrawn(this.world, this.media);
+  }
+
+  /**
+   * Many photos are held only as large as they were drawn so far. Where that was too small for what was drawn last, it
+   * waits for larger ones and answers true: then it is to be drawn again.
+   */
+  async sharpen(): Promise<boolean> {
+    const finer = finerPictures(this.world);
+    await finer;
+    return finer !== null;
   }
 
   get canvas(): OffscreenCanvas {

@@ -153,7 +153,7 @@ function drawPicture(
   const scale = (shownWidth / picture.width) * canvasScaleOf(ctx);
   source ??= take(scale);
   if (world.components.Paint[fill] === PaintKind.IMAGE && source instanceof ImageBitmap)
-    source = pictureForScale(source, (picture.width / source.width) * scale);
+    source = pictureForScale(source, scale, picture.width);
   if (source) ctx.drawImage(source, x, y, shownWidth, shownHeight);
   ctx.restore();
 }
