@@ -3,6 +3,9 @@ import type { MissingFont } from "./fonts";
 
 const SCENES_NAMED = 3;
 
+export const missingFontsText = (count: number): string =>
+  count === 1 ? "1 font people won’t have" : `${count} fonts people won’t have`;
+
 /** Which fonts people will miss who use the template. */
 export function FontCheck(props: { fonts: readonly MissingFont[] | "failed" }) {
   const missing = () => (props.fonts === "failed" ? [] : props.fonts);
@@ -23,11 +26,7 @@ export function FontCheck(props: { fonts: readonly MissingFont[] | "failed" }) {
       }
     >
       <section class="grid gap-1 rounded-md bg-muted p-3 text-muted-foreground">
-        <h3 class="font-medium text-foreground">
-          {missing().length === 1
-            ? "1 font people won’t have"
-            : `${missing().length} fonts people won’t have`}
-        </h3>
+        <h3 class="font-medium text-foreground">{missingFontsText(missing().length)}</h3>
         <ul>
           <For each={missing()}>
             {(font) => (

@@ -1,8 +1,9 @@
 import { formatClockTime } from "@engine/basics";
 import { SegmentedToggle, useOptionalEngine } from "@ui/controls";
+import { Icon } from "@ui/icons";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle } from "@ui/kit";
 import { Show } from "solid-js";
-import { FontCheck } from "./font-check";
+import { FontCheck, missingFontsText } from "./font-check";
 import { ListingFields } from "./listing-fields";
 import { createPublishing } from "./publishing";
 import { ReplaceList } from "./replace-list";
@@ -14,6 +15,10 @@ export function TemplatePublishDialog() {
     if (publishing.mode() === "edit") return "Edit template details";
     if (publishing.mode() === "update") return "Publish a template update";
     return publishing.choice() === "replace" ? "Replace a project template" : "Publish as project template";
+  };
+  const missingFonts = () => {
+    const fonts = publishing.mode() === "edit" || publishing.isWaitingForChoice() ? null : publishing.fonts();
+    return Array.isArray(fonts) ? fonts.length : 0;
   };
   const submitLabel = () => {
     const next = (publishing.before()?.version ?? 0) + 1;
@@ -99,7 +104,11 @@ export function TemplatePublishDialog() {
             </fieldset>
           </div>
           <footer class="flex shrink-0 items-center gap-2 border-t px-4 py-3">
-            <p class="min-w-0 flex-1 text-muted-foreground" role="status">
+            <p class="flex min-w-0 flex-1 items-center gap-1 text-muted-foreground" role="status">
+              {/* The form says which, though perhaps out of sight. */}
+              <Show when={!publishing.isBusy() && missingFonts()}>
+                <Icon name="alert-warning" class="-my-1 text-warning" /> {missingFontsText(missingFonts())}
+              </Show>
               <Show when={publishing.isBusy() && publishing.mode() !== "edit"}>
                 Copying this project's media. It can take a few minutes, so keep this window open.{" "}
                 <span class="tabular-nums">{formatClockTime(publishing.seconds() ?? 0)}</span>
