@@ -1,7 +1,7 @@
 import { isFeatureOff } from "@engine/settings";
 import { onDemand } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { Button, EmptyState, Tabs, TabsSegment, TabsSegments } from "@ui/kit";
+import { Button, EmptyState, PageSpinner, Tabs, TabsSegment, TabsSegments } from "@ui/kit";
 import { createSignal, For, Show, untrack } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
 import { studioRoute } from "../root/routes";
@@ -14,7 +14,10 @@ import { createProjectActions, type ProjectActions } from "./project-actions";
 import { type DashboardProject, dashboardProjectSource, isTeamProject } from "./project-list";
 
 const PhoneProjectNotice = onDemand(async () => (await import("./phone-project-notice")).default);
-const MediaLibraryTab = onDemand(async () => (await import("@library/saved")).MediaLibraryTab);
+const MediaLibraryTab = onDemand(
+  async () => (await import("@library/saved")).MediaLibraryTab,
+  () => <PageSpinner label="Loading media" class="py-24" />,
+);
 
 const HOME_TABS = [
   { id: "projects", label: "Recent projects" },

@@ -5,6 +5,7 @@ import { provide } from "@engine/basics";
 import { getLiveEngine } from "@engine/live";
 import { sceneOf } from "@engine/world/core";
 import { DocumentContext, onDemand, useEngine } from "@ui/controls";
+import { PageSpinner } from "@ui/kit";
 import { type Component, onCleanup, onMount, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { ChatDesktopOnlyPanel } from "./chat-desktop-only";
@@ -12,9 +13,12 @@ import { openSidePanelTab, type SidePanelTab, SidePanelTabs, sidePanelTab } from
 
 /** Without a connection a panel may not come, and the way back to the others has to stay. */
 const OnlyTabs = () => (
-  <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
-    <SidePanelTabs />
-  </header>
+  <>
+    <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
+      <SidePanelTabs />
+    </header>
+    <PageSpinner label="Loading the panel" class="pt-16" />
+  </>
 );
 const TemplateInsertPanel = onDemand(
   async () => (await import("../templates/insert/panel")).TemplateInsertPanel,

@@ -1,6 +1,27 @@
 import { isOtherBuildThere, loadPart } from "@engine/page";
-import { type Component, createSignal, lazy, Show, Suspense } from "solid-js";
+import { type Component, createSignal, lazy, onCleanup, Show, Suspense } from "solid-js";
 import { Dynamic } from "solid-js/web";
+
+const LATE_MS = 300;
+let awaited = 0;
+
+/** What opens over the page has no place yet. That it comes is told by the pointer. */
+function WaitingPointer(): null {
+  const count = (by: number) => {
+    awaited += by;
+    document.documentElement.toggleAttribute("data-waiting", awaited > 0);
+  };
+  let isLate = false;
+  const timer = setTimeout(() => {
+    isLate = true;
+    count(1);
+  }, LATE_MS);
+  onCleanup(() => {
+    clearTimeout(timer);
+    if (isLate) count(-1);
+  });
+  return null;
+}
 
 /**
  * Loads a panel when it is first opened; `Waiting` stands there until then. The panels that stand open meanwhile stay. One
@@ -8,7 +29,7 @@ import { Dynamic } from "solid-js/web";
  */
 export function onDemand<Props extends object>(
   load: () => Promise<Component<Props>>,
-  Waiting: Component = () => null,
+  Waiting: Component = WaitingPointer,
 ): Component<Props> {
   const begin = () =>
     lazy(async () => {
