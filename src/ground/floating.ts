@@ -16,8 +16,8 @@ export interface FloatingLook {
   radius?: number;
   /** Only its edge remains, this thick. */
   hollow?: number;
-  /** Under the other small windows. */
-  below?: boolean;
+  /** Small windows lie over those with a lower one; 0 unless said. */
+  level?: number;
   /** It may see through the person's camera. */
   camera?: boolean;
   /** Presses go to what lies below. */
@@ -135,7 +135,7 @@ export class Floating {
     window.comeOut();
     await this.run("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))");
     window.letThrough(this.look.passClicks === true);
-    desktop.raise(window, this.look.below === true);
+    desktop.raise(window, this.look.level ?? 0);
     await this.place(window);
     if (this.look.takesKeys) window.takeKeys();
     return window;

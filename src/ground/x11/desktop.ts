@@ -22,8 +22,8 @@ export interface Desktop extends Screens {
   /** Runs what opens the view's own window, and knows that window from then on. */
   catchWindow(view: PageView, open: () => Promise<void>): Promise<void>;
   windowOf(view: PageView): FloatingWindow | undefined;
-  /** Above all others until it closes. */
-  raise(window: FloatingWindow, below: boolean): void;
+  /** Above all others until it closes, but for small windows of a higher level. */
+  raise(window: FloatingWindow, level: number): void;
   /** Brings the small windows into their order after one has moved. */
   restack(): void;
   /** The window goes with the pointer until the button is let go; answers its place as a change. */
@@ -89,7 +89,7 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
       return caught;
     },
     windowOf: (view) => owned.get(view),
-    raise: ({ window }, below) => layer.add(window, below),
+    raise: ({ window }, level) => layer.add(window, level),
     restack: layer.restack,
     async dragged(window, from) {
       const pointer = () => asked<Pointer>((answer) => X.QueryPointer(root, answer));

@@ -70,6 +70,7 @@ export class FloatingWindow {
 export function createTopLayer({ X, root }: DisplayServer) {
   /** From the lowest to the highest. */
   const windows: number[] = [];
+  const levels = new Map<number, number>();
   /** The application's own lists, which open above them. */
   const lists = new Set<number>();
   const restack = () => {
@@ -84,13 +85,17 @@ export function createTopLayer({ X, root }: DisplayServer) {
     const changed = event.wid1 ?? event.wid;
     const at = windows.indexOf(changed);
     if (event.name === "DestroyNotify") lists.delete(changed);
-    if (at >= 0 && event.name === "DestroyNotify") windows.splice(at, 1);
+    if (at >= 0 && event.name === "DestroyNotify") {
+      windows.splice(at, 1);
+      levels.delete(changed);
+    }
     if (at < 0 && windows.length && /^(Map|Configure)Notify$/.test(event.name)) keepAbove().catch(() => {});
   });
   return {
-    add(window: number, below: boolean) {
-      if (below) windows.unshift(window);
-      else windows.push(window);
+    add(window: number, level: number) {
+      levels.set(window, level);
+      const next = windows.findIndex((other) => levels.get(other)! > level);
+      windows.splice(next < 0 ? windows.length : next, 0, window);
     },
     letOver: (list: number) => lists.add(list),
     restack,

@@ -32,6 +32,8 @@ const STILL_LIMIT = { width: 7680, height: 4320 };
 /** Beside the recorded pixels, never on them. */
 const OUTLINE_WIDTH = 2;
 const BUBBLE_GAP = 12;
+/** Of the small windows: the list of screens opens over the camera's picture, and that stands on the chosen area. */
+const [SURROUNDS, UNDER_BARS] = [-2, -1];
 /** Beside all displays. */
 const OUTSIDE = -20_000;
 
@@ -128,7 +130,7 @@ export class RecorderSurroundings {
       document: areaHtml(still, this.host.ground.fontCss()),
       bridgeScript: AREA_SCRIPT,
       bounds: display.bounds,
-      below: true,
+      level: SURROUNDS,
       takesKeys: true,
     });
     const opened = { window, owner, sourceId, view };
@@ -170,7 +172,7 @@ export class RecorderSurroundings {
       bridgeScript: "() => {}",
       bounds,
       hollow: OUTLINE_WIDTH,
-      below: true,
+      level: SURROUNDS,
       passClicks: true,
     });
     this.outline = { window, owner, look };
@@ -202,7 +204,7 @@ export class RecorderSurroundings {
       bridgeScript: "() => {}",
       bounds: around(bounds),
       hollow: OUTLINE_WIDTH,
-      below: true,
+      level: SURROUNDS,
       passClicks: true,
     });
     const unfollow = followWindow(screens, sourceId, (now) => {
@@ -262,6 +264,7 @@ export class RecorderSurroundings {
       bridgeScript: BUBBLE_SCRIPT,
       bounds,
       radius: RECORDER_BUBBLE_SIZE / 2,
+      level: UNDER_BARS,
       camera: true,
     });
     const opened = { window, owner, camera, label };
