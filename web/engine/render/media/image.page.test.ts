@@ -108,8 +108,8 @@ test("pictures of a scene with many photos are the same however little room ther
   const fills = await Promise.all(
     [0, 60, 120, 180].map(async (hue) => addPhoto(world, await photo(hue), hue / 2, scene)),
   );
-  for (const [at, fill] of fills.entries())
-    animate(world, parentOf(world, fill)!, "scaleX", { 0: 1, 20: at, 40: 1, 59: 4 });
+  // What was small comes close.
+  for (const fill of fills) animate(world, parentOf(world, fill)!, "scale.x", { 0: 0.05, 59: 1 });
   const decode = vi.spyOn(window, "createImageBitmap");
   const pictures = async () => {
     const encoder = await createImageEncoder(world, { eid: scene, frames: [0, 20, 40, 59], scale: 6 });

@@ -277,6 +277,11 @@ function makeRoom(world: EditorWorld): void {
   }
 }
 
+/** Whether pictures are on their way that all together have no room in their own size. */
+export const awaitsManyPictures = (world: EditorWorld): boolean =>
+  isCrowded(world) &&
+  [...sharedByWorld(world).entries.values()].some(({ decoder }) => !decoder.ready && !decoder.failed);
+
 /** Fulfils once pictures that were shown larger than they are held are there in that size; null when there are none. */
 export function finerPictures(world: EditorWorld): Promise<unknown> | null {
   const refining = [...sharedByWorld(world).entries.values()].flatMap(

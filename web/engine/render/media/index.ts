@@ -1,7 +1,7 @@
 export { EntityAudioNode, getEntityAudioBus, rootToEntityChain } from "./audio-bus";
 export { type CaptionStyleDecoder, captionStyles, getCaptionDecoder } from "./caption";
 export { type HeardClip, heardClips, sceneHasAudio } from "./heard";
-export { finerPictures, getImageDecoder, type ImageDecoder, openPicture } from "./image";
+export { awaitsManyPictures, finerPictures, getImageDecoder, type ImageDecoder, openPicture } from "./image";
 export { decodeImageWithFallback } from "./image-decode";
 export { refreshAssetMedia, refreshAssetTiming, refreshMediaBinding, releaseDecoders } from "./release";
 export { FrameSequenceDecoder, getSequenceDecoder } from "./sequence";

@@ -1,7 +1,7 @@
 import { createLayerCanvas } from "@engine/page";
 import { runFrameSystem } from "@engine/render/loop";
 import { layerMotion } from "@engine/render/loop/motion-pass";
-import { type EntityAudioNode, finerPictures } from "@engine/render/media";
+import { awaitsManyPictures, type EntityAudioNode, finerPictures } from "@engine/render/media";
 import type { PaintHost } from "@engine/render/paint";
 import { loadEngineParts } from "@engine/run";
 import { loadWorldTextFonts } from "@engine/text";
@@ -221,6 +221,11 @@ export class OfflineScene {
     world.timestamp.delta = this.stepMs;
     world.timestamp.now += world.timestamp.delta;
     runFrameSystem(world, "playback");
+    if (world.mode === "offline-video" && awaitsManyPictures(world)) {
+      // They are held only as large as they are shown, and drawing tells how large that is.
+      this.layOut();
+      this.draw(false);
+    }
     await resolverSystem(world);
     if (world.running.size) {
       // What a program shows only now has media of its own.
