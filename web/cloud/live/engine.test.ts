@@ -467,6 +467,24 @@ test.each([
   }
 });
 
+test("a layer outlives a reload that was drawn just when somebody else had come in", async () => {
+  const { pages, settle, find } = await twoPeople();
+  let [first, second] = pages;
+  const names = Array.from({ length: 8 }, (_, at) => `Drawn ${at}`);
+  for (const [at, name] of names.entries()) {
+    second.disconnect();
+    await settle();
+    second.connect();
+    await vi.advanceTimersByTimeAsync(4000 + at * 40);
+    draw(first.world, name, find(first, "Scene"));
+    await vi.advanceTimersByTimeAsync(45);
+    first = await first.reload();
+    first.connect();
+    await settle();
+  }
+  expect(names.filter((name) => find(first, name) === undefined)).toEqual([]);
+});
+
 test("what was made after a save outlives whoever comes back first with that version", async () => {
   const { pages, act, settle, room, find } = await twoPeople();
   await vi.advanceTimersByTimeAsync(60_000);

@@ -65,19 +65,27 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
 
   /** Writes entities once more, by which the journal learns what the others know of them. */
   function noteEntities(ids: Iterable<string>): void {
-    const gone: string[] = [];
-    const isGone = (id: string) =>
-      bridge.entities.eidOf(id) === undefined && inFlight.confirmed(id) === undefined;
+    const findGone = (among: readonly string[]) => {
+      // What the person has only just made isn't known here yet.
+      const { touchedIds } = bridge;
+      return among.filter(
+        (id) =>
+          bridge.entities.eidOf(id) === undefined &&
+          inFlight.confirmed(id) === undefined &&
+          !touchedIds.has(id),
+      );
+    };
+    const all = [...ids].filter(isDurableEntityId);
     bridge.quietly(() => {
-      for (const id of ids) {
+      for (const id of all) {
         const eid = bridge.entities.eidOf(id);
         if (eid !== undefined) queue.scheduleWrite(world, eid);
-        else if (isDurableEntityId(id) && isGone(id)) gone.push(id);
       }
     });
+    const gone = findGone(all);
     if (gone.length === 0 || isAlone()) return;
     // The deletion may be on its way to the disk, with what the others had a moment ago.
-    void queue.flush().then(() => forget(gone.filter(isGone)));
+    void queue.flush().then(() => forget(findGone(gone)));
   }
 
   function noteColour(): void {
