@@ -118,6 +118,12 @@ test("ten files go with a message; what is taken away is read no further, and wh
   signInHere(null);
   openAttachments("harbour");
   expect(attachments().map(({ ready }) => ready)).toEqual(unsent);
+  // Also for whoever signs in while the project is open.
+  signInHere("ada");
+  clearProjectCaches();
+  openAttachments("harbour");
+  expect(attachments().map(({ ready }) => ready)).toEqual(unsent);
+  signInHere(null);
 });
 
 test("files of the project and of the account's library can be dropped", async () => {

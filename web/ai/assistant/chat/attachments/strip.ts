@@ -34,18 +34,20 @@ const readyOf = (tiles: readonly AttachmentTile[]) => tiles.flatMap(({ ready }) 
 
 /** What the person hadn't sent when they left a project: it means nothing in another one, and is nobody else's. */
 const left = new Map<string, readonly AttachmentRecord[]>();
-const homeOf = (projectId: string) => `${currentUser()?.id} ${projectId}`;
+const homeOf = (projectId: string, userId = currentUser()?.id) => `${userId} ${projectId}`;
 
 const strip = perProject(() => {
   const [tiles, setTiles] = createSignal<readonly AttachmentTile[]>([]);
   /** Ends the reading of a tile that is taken away. */
   const readers = new Map<string, AbortController>();
   /** Empty until the chat is opened. */
-  const place = { projectId: "", home: "" };
+  const place: { projectId: string; userId?: string } = { projectId: "" };
   onCleanup(() => {
     for (const reader of readers.values()) reader.abort();
-    for (const { id, ready } of tiles()) if (!ready || !place.home) velkForgetAttachment(id);
-    if (place.home) left.set(place.home, readyOf(tiles()));
+    const { projectId, userId } = place;
+    for (const { id, ready } of tiles()) if (!ready || !projectId) velkForgetAttachment(id);
+    // Whoever signed in meanwhile comes back as that person.
+    if (projectId) left.set(homeOf(projectId, userId), readyOf(tiles()));
   });
   return { tiles, setTiles, readers, place };
 });
@@ -53,7 +55,7 @@ const strip = perProject(() => {
 /** The chat of a project is open: what was left there comes back. */
 export function openAttachments(projectId: string): void {
   const home = homeOf(projectId);
-  Object.assign(untrack(strip).place, { projectId, home });
+  Object.assign(untrack(strip).place, { projectId, userId: currentUser()?.id });
   const records = left.get(home) ?? [];
   left.delete(home);
   restoreAttachments(records, projectId);
