@@ -71,9 +71,12 @@ export class DeferredWork {
     this.waitFor(loading.then(() => {}));
   }
 
-  /** Gives back the pictures within page content. */
+  /** Gives back the pictures within page content, those too that are still on their way. */
   release(): void {
-    for (const { url } of this.pictures.values()) URL.revokeObjectURL(url);
+    for (const picture of this.pictures.values()) {
+      picture.changes++;
+      URL.revokeObjectURL(picture.url);
+    }
     this.pictures.clear();
   }
 

@@ -391,7 +391,9 @@ test("a picture within page content shows the last source that it was given, and
   come();
   await Promise.all(world.promises);
   expect([image.naturalWidth, held.size]).toEqual([3, 1]);
+  work.setImageSource(image, "1");
   work.release();
+  await Promise.all(world.promises);
   expect(held.size).toBe(0);
   vi.restoreAllMocks();
 });
