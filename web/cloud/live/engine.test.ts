@@ -673,23 +673,38 @@ test("undo and redo take back the person's own work and nothing that others did 
   for (const page of pages) expect(parentOf(page.world, find(page, "Inside"))).toBe(find(page, "Scene"));
 });
 
+const START_CLIPS = [
+  ...START,
+  { ...shape, Group: {}, Sequential: {}, Name: "Film", ItemIndex: 2, ChildOf: 1 },
+  { ...shape, Name: "Gone", Delay: 0, Trim: { start: 0, end: 30 }, ItemIndex: 0, ChildOf: 5 },
+  { ...shape, Name: "Later", Delay: 30, Trim: { start: 0, end: 30 }, ItemIndex: 1, ChildOf: 5 },
+].map((row, at) => ({
+  ...row,
+  id: `${at + 1}`,
+  eid: at + 1,
+  velkEntityId: `${at + 1}`.padStart(21, "0"),
+}));
+
+test("an undo gives back what the person had, also clips that play at the same time", async () => {
+  const { world, ...page } = await createPage(createRoom(createRandom(1)), await createDisk(START_CLIPS));
+  page.connect();
+  await vi.advanceTimersByTimeAsync(2000);
+  const { Computed, Delay, Name } = world.components;
+  const [gone, later] = ["Gone", "Later"].map(
+    (name) => liveEntities(world).find((eid) => Name[eid] === name)!,
+  );
+  setComponent(world, later!, Delay, 10);
+  world.history.transaction("Delete", () => deleteEntity(world, gone!));
+  world.history.undo();
+  expect([Computed.start[gone!], Computed.start[later!]]).toEqual([0, 10]);
+});
+
 test.each(["came into the room", "had taken over what others saved"])(
   "clips of others make way for one that comes back, also where the person first %s",
   async (how) => {
     const random = createRandom(1);
     ids.next = () => Array.from({ length: 21 }, () => random.below(10)).join("");
     const room = createRoom(random);
-    const START_CLIPS = [
-      ...START,
-      { ...shape, Group: {}, Sequential: {}, Name: "Film", ItemIndex: 2, ChildOf: 1 },
-      { ...shape, Name: "Gone", Delay: 0, Trim: { start: 0, end: 30 }, ItemIndex: 0, ChildOf: 5 },
-      { ...shape, Name: "Later", Delay: 30, Trim: { start: 0, end: 30 }, ItemIndex: 1, ChildOf: 5 },
-    ].map((row, at) => ({
-      ...row,
-      id: `${at + 1}`,
-      eid: at + 1,
-      velkEntityId: `${at + 1}`.padStart(21, "0"),
-    }));
     const open = async () =>
       createPage(room, await createDisk(START_CLIPS), (world) => {
         if (how !== "came into the room") keepUndoInTurn(world);

@@ -1,6 +1,5 @@
 import { isLayerRow, isSameJson, type SharedEntity, WITHIN_PARENT } from "@engine/store";
 import { type EditorWorld, HISTORY_LIMIT, type HistoryGroup, parentOf } from "@engine/world/core";
-import { keepUndoInTurn } from "../merge/undo-in-turn";
 import type { InFlight } from "./in-flight";
 import { createOthersEdits } from "./others-edits";
 import type { WorldBridge } from "./world-bridge";
@@ -146,7 +145,6 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
     if (step && isUndo) stayed.set(step, back);
     takeBackIn(changed);
   });
-  keepUndoInTurn(world).comeLast();
 
   return {
     noteSteps,

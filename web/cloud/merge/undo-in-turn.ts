@@ -39,7 +39,11 @@ export const keepUndoInTurn = perWorld((world) => {
   const moved = new Map<number, { from: number | undefined; to: number | undefined }>();
   const delayOf = (clip: number) => (hasComponent(world, clip, Delay) ? Delay[clip] : undefined);
   let newest = history.newestSerial;
+  let stop = () => {};
   history.velkOnReplaying(() => {
+    // Whoever listens to the history by now may bring back more.
+    stop();
+    stop = history.velkOnReplayed(makeWay);
     before = new Set(findOverlapping(world));
     // The person has gone on from there.
     if (history.newestSerial !== newest) moved.clear();
@@ -70,12 +74,5 @@ export const keepUndoInTurn = perWorld((world) => {
       }
     });
   };
-  let stop = history.velkOnReplayed(makeWay);
-  return {
-    /** Makes way after all that listens to the history by now: it may bring back more. */
-    comeLast(): void {
-      stop();
-      stop = history.velkOnReplayed(makeWay);
-    },
-  };
+  return world;
 });
