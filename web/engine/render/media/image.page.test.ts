@@ -1,3 +1,4 @@
+import { addShaderPaint, SHADER_PAINTS } from "@engine/effects";
 import { addShape, createStage } from "@engine/render/draw/stage";
 import { createImageEncoder } from "@engine/render/offline";
 import { addAsset, addScene, animate } from "@engine/render/offline/testing";
@@ -122,4 +123,23 @@ test("pictures of a scene with many photos are the same however little room ther
   pictureRoom.pixels = (SIDE * SIDE) / 2;
   expect(await pictures()).toEqual(whole);
   expect(decode.mock.calls.length).toBeGreaterThan(4);
+});
+
+test("a scene is drawn also when a photo under a shader has gone before it came close", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 240, height: 100, length: 60 });
+  for (const hue of [0, 180]) {
+    const layer = parentOf(world, addPhoto(world, await photo(hue), hue / 2, scene))!;
+    addShaderPaint(world, layer, SHADER_PAINTS.find(({ key }) => key === "water")!);
+    animate(world, layer, "scale.x", { 0: 0.05, 59: 1 });
+  }
+  for (const { handle } of world.assets.values()) {
+    const getFile = vi.spyOn(handle, "getFile");
+    const file = await handle.getFile();
+    getFile.mockRejectedValue(new Error("gone")).mockResolvedValueOnce(file);
+  }
+  pictureRoom.pixels = (SIDE * SIDE) / 4;
+  const encoder = await createImageEncoder(world, { eid: scene, frames: [0, 59], scale: 6 });
+  expect(await encoder.render()).toMatchObject({ type: "success" });
+  vi.restoreAllMocks();
 });

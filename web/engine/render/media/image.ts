@@ -110,6 +110,8 @@ class PictureDecoder implements ImageDecoder {
     this.failed = true;
     release(this.picture);
     this.picture = null;
+    // Nobody has to wait for a finer one any more.
+    this.halvings = 0;
   }
 
   private hold(picture: Picture | null): void {
