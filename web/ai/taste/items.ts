@@ -29,6 +29,8 @@ export const isTasteLoaded = isLoaded;
 /** The addresses of pictures hold for an hour. */
 const FRESH_MS = 45 * 60_000;
 let loadedAt = 0;
+/** Thousands of references are megabytes, and not every line is fast. */
+const LOADING_MS = 120_000;
 export const isTasteFresh = (): boolean => loadError() === null && Date.now() - loadedAt < FRESH_MS;
 
 const [selection, setSelection] = createSignal<TileSelection>(NO_TILES);
@@ -44,7 +46,7 @@ export async function loadTasteItems(): Promise<void> {
   const isFirst = !isLoaded() || loadError() !== null;
   setLoadError(null);
   try {
-    const items = await ask(listTaste);
+    const items = await ask(listTaste, { signal: AbortSignal.timeout(LOADING_MS) });
     loadedAt = Date.now();
     setLibrary("items", reconcile(items, { key: "id" }));
   } catch (error) {
