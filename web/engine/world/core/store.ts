@@ -16,6 +16,8 @@ export interface EntityStore {
   readonly children: (number[] | undefined)[];
   /** Marks every entity that has a parent, so that cached queries can ask for it. */
   readonly parented: object;
+  /** Components that an entity has, or once had. */
+  readonly met: Set<Component>;
   readonly queries: QueryNode;
   /** Rises with every change of a parent. */
   parentEpoch: number;
@@ -66,6 +68,7 @@ export function createEntityStore(): EntityStore {
     parents: [],
     children: [],
     parented: {},
+    met: new Set(),
     queries: queryNode([]),
     parentEpoch: 0,
   };
@@ -131,9 +134,11 @@ export const hasStoreComponent = (store: EntityStore, eid: number, component: Co
   ecs.hasComponent(baseOf(store), eid, component);
 
 /** Whether the entity did not have it before. */
-export const addStoreComponent = (store: EntityStore, eid: number, component: Component): boolean =>
+export function addStoreComponent(store: EntityStore, eid: number, component: Component): boolean {
+  store.met.add(component);
   // The library reads a record with a field "component" as a component with data: none of ours has one.
-  ecs.addComponent(baseOf(store), eid, component);
+  return ecs.addComponent(baseOf(store), eid, component);
+}
 
 export const removeStoreComponent = (store: EntityStore, eid: number, component: Component): void =>
   ecs.removeComponent(baseOf(store), eid, component);
@@ -219,6 +224,10 @@ function addNode(node: QueryNode, term: QueryTerm): QueryNode {
 function readNode(store: EntityStore, node: QueryNode): readonly number[] {
   const base = baseOf(store);
   if (!node.cached) {
+    // The library would look through all entities for it, and again at each change.
+    const isUnmet = (term: QueryTerm) =>
+      !(term instanceof GroupTerm || term instanceof ParentTerm || store.met.has(term));
+    if (node.terms.some(isUnmet)) return NO_ENTITIES;
     const cached: ecs.QueryTerm[] = [];
     let hasChoice = false;
     for (const term of node.terms) {
