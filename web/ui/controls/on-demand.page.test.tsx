@@ -1,5 +1,6 @@
 import { notices } from "@engine/page";
 import { show } from "@ui/kit/testing";
+import { type Component, createSignal, Show } from "solid-js";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { laterPage, onDemand } from "./on-demand";
 
@@ -34,18 +35,23 @@ it("tells of a part that the service doesn't have, and looks for it again when i
   const { pageNow, reach } = leaveService();
   reach.mockImplementation(async () => new Response(pageNow));
   const tell = vi.spyOn(notices, "error");
-  const load = vi.fn(async () => () => <>The part</>);
+  const load = vi.fn(async (): Promise<Component<{ onClose(): void }>> => () => <>The part</>);
   for (let tries = 0; tries < 3; tries++) load.mockRejectedValueOnce(new TypeError("Not found"));
   const Part = onDemand(load);
+  const [isOpen, setOpen] = createSignal(true);
   const shown = show(() => (
     <>
-      The rest <Part />
+      The rest{" "}
+      <Show when={isOpen()}>
+        <Part onClose={() => setOpen(false)} />
+      </Show>
     </>
   ));
   await expect.poll(() => tell.mock.calls.length).toBe(1);
+  await expect.poll(isOpen).toBe(false);
   expect(shown.textContent).toBe("The rest ");
-  const again = show(() => <Part />);
-  await expect.poll(() => again.textContent).toBe("The part");
+  setOpen(true);
+  await expect.poll(() => shown.textContent).toBe("The rest The part");
   expect(tell).toHaveBeenCalledOnce();
 });
 

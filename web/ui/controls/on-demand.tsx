@@ -1,5 +1,5 @@
 import { isOtherBuildThere, loadPart } from "@engine/page";
-import { type Component, createSignal, lazy, onCleanup, Show, Suspense } from "solid-js";
+import { type Component, createSignal, lazy, onCleanup, onMount, Show, Suspense } from "solid-js";
 import { Dynamic } from "solid-js/web";
 
 const LATE_MS = 300;
@@ -23,6 +23,12 @@ function WaitingPointer(): null {
   return null;
 }
 
+/** For what counts as open it would never be opened again. */
+function Missing(props: { onClose?(): void }): null {
+  onMount(() => props.onClose?.());
+  return null;
+}
+
 /**
  * Loads a panel when it is first opened; `Waiting` stands there until then. The panels that stand open meanwhile stay. One
  * that can't be had is left out until it is opened again.
@@ -38,7 +44,7 @@ export function onDemand<Props extends object>(
       } catch (error) {
         console.error("[velk] a part of the page could not be loaded", error);
         Loaded = begin();
-        return { default: () => null };
+        return { default: Missing };
       }
     });
   let Loaded = begin();
