@@ -10,8 +10,8 @@ import {
 import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
 import { copyEasingOf, pasteEasing, readCopiedEasing } from "@engine/edit/keyframes";
 import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
-import { hasKeyframesOnClipboard, keysLabel } from "@engine/world/commands";
-import { hasComponent, type Tag } from "@engine/world/core";
+import { hasKeyframesOnClipboard, keysLabel, selectedForEdit } from "@engine/world/commands";
+import { hasComponent, type Tag, type TransitionType } from "@engine/world/core";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -107,7 +107,7 @@ function ClipMenu(props: { clip: number }) {
       <Show when={hasSelectedGroup(world)}>
         <CommandItem name="ungroup" />
       </Show>
-      <TransitionMenu clip={props.clip} />
+      <TransitionMenu />
       <CommandItem name="bring-to-front" />
       <CommandItem name="send-to-back" />
       <Show when={type === "VIDEO" || type === "AUDIO"}>
@@ -121,23 +121,32 @@ function ClipMenu(props: { clip: number }) {
   );
 }
 
-/** Where the next clip begins at this one's end. */
-function TransitionMenu(props: { clip: number }) {
+/** For the selected clips at whose end the next one begins. */
+function TransitionMenu() {
   const world = useWorld();
-  const isSet = hasComponent(world, props.clip, world.components.Transition);
+  const { Computed, Transition } = world.components;
+  const clips = selectedForEdit(world).toSorted((a, b) => Computed.start[a] - Computed.start[b]);
+  const changing = clips.filter((clip) => hasComponent(world, clip, Transition));
+  const followed = clips.filter((clip) => clipAfterCut(world, clip) !== null);
+  const add = (type: TransitionType) =>
+    world.history.transaction("Transition", () => {
+      for (const clip of followed.length ? followed : changing) addTransition(world, clip, type);
+    });
+  const remove = () =>
+    world.history.transaction("Remove transition", () => {
+      for (const clip of changing) removeTransition(world, clip);
+    });
   return (
-    <Show when={isSet || clipAfterCut(world, props.clip) !== null}>
+    <Show when={changing.length || followed.length}>
       <ContextMenuSub>
         <ContextMenuSubTrigger>Transition to next clip</ContextMenuSubTrigger>
         <ContextMenuSubContent>
           <For each={TRANSITIONS}>
-            {({ type, label }) => (
-              <MenuItem label={label} onSelect={() => addTransition(world, props.clip, type)} />
-            )}
+            {({ type, label }) => <MenuItem label={label} onSelect={() => add(type)} />}
           </For>
-          <Show when={isSet}>
+          <Show when={changing.length}>
             <ContextMenuSeparator />
-            <MenuItem label="Remove transition" onSelect={() => removeTransition(world, props.clip)} />
+            <MenuItem label="Remove transition" onSelect={remove} />
           </Show>
         </ContextMenuSubContent>
       </ContextMenuSub>

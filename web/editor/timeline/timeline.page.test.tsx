@@ -207,6 +207,45 @@ describe("clips", () => {
     expect(selected().toSorted()).toEqual(clips.slice(1));
   });
 
+  test("of a selected sequence are dragged with all of it", async () => {
+    const clips = [layer(20, 60), layer(60, 100)];
+    selectEntitiesOnly(world, clips);
+    groupSelection(world, true);
+    const [sequence] = selected();
+    await drag([160, row(0)], [220, row(0)]);
+    expect([selected(), clips.map(span)]).toEqual([
+      [sequence],
+      [
+        [50, 90],
+        [90, 130],
+      ],
+    ]);
+    await click([220, row(0)]);
+    await drag([220, row(0)], [260, row(0)]);
+    expect(clips.map(span)).toEqual([
+      [50, 90],
+      [110, 150],
+    ]);
+  });
+
+  test("turn into the next ones together, where several are selected", async () => {
+    const { Transition } = world.components;
+    const clips = [layer(0, 40), layer(40, 80), layer(80, 120)];
+    selectEntitiesOnly(world, clips);
+    await frame();
+    await send("contextmenu", [20, row(2)], { button: 2 });
+    const item = (name: string) =>
+      [...document.querySelectorAll("[role=menuitem]")].find((entry) => entry.textContent?.includes(name))!;
+    await vi.waitFor(() => expect(item("Transition to next clip")).toBeTruthy());
+    await mouse.click(item("Transition to next clip"));
+    await vi.waitFor(() => expect(item("Dissolve")).toBeTruthy());
+    await mouse.click(item("Dissolve"));
+    expect(clips.map((clip) => hasComponent(world, clip, Transition))).toEqual([true, true, false]);
+    expect(steps().at(-1)).toBe("Transition");
+    world.history.undo();
+    expect(queryEntities(world, [Transition])).toEqual([]);
+  });
+
   test("lose nothing of a drag that is over before the next frame", async () => {
     const eid = layer(30, 90);
     await frame();
@@ -588,6 +627,24 @@ test("the playhead stays inside a film that became shorter, once the step is ove
     300,
     300 / world.frameRate,
   ]);
+});
+
+test("the view follows the playhead, but not while somebody looks elsewhere in a playing film", async () => {
+  const { Computed, Playback, Timeline } = world.components;
+  layer(0, 600);
+  const goTo = async (at: number) => {
+    Computed.localTime[scene] = at;
+    await frame();
+    return Timeline.scrollX[scene];
+  };
+  expect(await goTo(290)).toBe(0);
+  expect(await goTo(310)).toBe(160);
+  expect(await goTo(0)).toBeLessThan(1);
+  setComponent(world, scene, Playback, { playing: 1, speed: 1 });
+  await goTo(290);
+  expect(await goTo(301)).toBe(286);
+  Timeline.scrollX[scene] = 0;
+  expect(await goTo(302)).toBe(0);
 });
 
 test("a wheel with Control zooms around the pointer", async () => {

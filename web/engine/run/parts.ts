@@ -23,6 +23,7 @@ import {
   joinTextTool,
   labelInputOf,
   textResizing,
+  wordCommands,
 } from "@engine/canvas/tools/text";
 import { toolHover } from "@engine/canvas/tools/text/display";
 import { CaptionStyle } from "@engine/captions";
@@ -213,7 +214,14 @@ registerPickRules(followLayers);
 registerPropertyFamily(SHADER_CHANNEL_PREFIX, shaderParams);
 
 // Of several on the same keys the first is asked first; of those that go before all others, the last.
-registerBaseCommands([...editorCommands, toggleGuides, leaveFocus, ...maskCommands, ...pathCommands]);
+registerBaseCommands([
+  ...editorCommands,
+  toggleGuides,
+  leaveFocus,
+  ...maskCommands,
+  ...pathCommands,
+  ...wordCommands,
+]);
 
 /** Each adds its drawing over the picture and its rules for the pointer; the first is asked first. */
 const features: readonly (() => void)[] = [

@@ -76,6 +76,7 @@ export function createTimelineDrawing(world: EditorWorld, pointer: TimelinePoint
       if (!pointer.isDown && !gesture) fits.fitTimelineZoomOnce(size.width);
       // The picture is drawn anew.
       if (keepPlayheadInFilm(world)) markActivity();
+      view.followPlayhead();
       // Each scene keeps a scroll of its own.
       if (timelineScrollY(world) !== view.layers.rowsInView().top) view.layers.place();
       scrollMarquee();

@@ -1,7 +1,9 @@
 import { clamp } from "@engine/basics";
 import {
   clampTimelineScroll,
+  clampToSceneEnd,
   TIMELINE_METRICS,
+  timelinePlayhead,
   timelineResolution,
   timelineScrollX,
   timelineScrollY,
@@ -16,6 +18,8 @@ const { minResolution, maxResolution } = TIMELINE_METRICS;
 const ZOOM_RATE = 0.01;
 const MAX_ZOOM_DELTA = 50;
 const LINE_PIXELS = 16;
+/** The share of the view that has been played already when it moves on with the film. */
+const LEAD = 0.05;
 
 export type TimelineView = ReturnType<typeof createTimelineView>;
 
@@ -56,9 +60,34 @@ export function createTimelineView(world: EditorWorld, pointer: TimelinePointer)
     return { x: event.deltaX * unit, y: event.deltaY * unit };
   }
 
+  let followed: { scene: number | null; frame: number } = { scene: null, frame: 0 };
+
+  /**
+   * Brings the playhead back into view after it has left it. Whoever has scrolled away from a playing film goes on
+   * looking where they are.
+   */
+  function followPlayhead(): void {
+    const { scene } = world.selection;
+    const frame = timelinePlayhead(world);
+    // A film that became shorter takes the playhead along: nobody has moved it.
+    const before = clampToSceneEnd(world, followed.frame);
+    const isSameScene = followed.scene === scene;
+    followed = { scene, frame };
+    if (scene === null || !isSameScene || before === frame || pointer.isDown) return;
+    const from = timelineScrollX(world);
+    const frames = size.width / timelineResolution(world);
+    const isInView = (at: number) => at >= from && at <= from + frames;
+    const { playing, speed } = world.components.Playback;
+    const isPlaying = playing[scene] === 1;
+    if (isInView(frame) || (isPlaying && !isInView(before))) return;
+    const ahead = !isPlaying ? 0.5 : (speed[scene] ?? 1) < 0 ? 1 - LEAD : LEAD;
+    show({ scrollX: frame - frames * ahead });
+  }
+
   return {
     layers,
     show,
+    followPlayhead,
     get size() {
       return size;
     },

@@ -8,6 +8,7 @@ import {
   entityExists,
   hasComponent,
   outermost,
+  parentOf,
   setComponent,
 } from "@engine/world/core";
 import type { TimelineGesture } from "../canvas/surface";
@@ -24,10 +25,19 @@ function movedClips(world: EditorWorld, clip: number): number[] {
   return outermost(world, clips).filter((eid) => selectionTargetOf(world, eid) === eid);
 }
 
+/** What a selected group or sequence holds is dragged along with it, whichever of its clips is taken hold of. */
+function isCarried(world: EditorWorld, clip: number): boolean {
+  const { scene } = world.selection;
+  for (let at = parentOf(world, clip); at !== null && at !== scene; at = parentOf(world, at)) {
+    if (hasComponent(world, at, world.components.Selected)) return true;
+  }
+  return false;
+}
+
 export function moveClips(world: EditorWorld, pressed: number): TimelineGesture | null {
   const { ClipDragOrigin, Computed, Delay } = world.components;
   if (!beginGestureStep(world, "Move clip", pressed)) return null;
-  selectHeldClip(world, pressed);
+  if (!isCarried(world, pressed)) selectHeldClip(world, pressed);
   const clips = movedClips(world, pressed);
   const origins = clips.map((clip) => ({
     clip,

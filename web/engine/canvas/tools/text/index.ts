@@ -1,12 +1,13 @@
 import { registerDoubleClick, registerEditSettler, registerLabelEditor } from "@engine/canvas/gestures";
 import { registerHudPass, registerSelectionDisplay } from "@engine/canvas/hud";
-import { GeometryKind, hasComponent } from "@engine/world/core";
+import { editWords } from "./commands";
 import { drawSelectedTexts, drawTextEditHud, drawTextHoverOutline } from "./display";
-import { beginTextEdit, endTextEdit } from "./edit";
+import { endTextEdit } from "./edit";
 import { editLabel } from "./label";
 import { activeTextEdit } from "./state";
 
 export { changeText, endTyping, noteSelection } from "./changes";
+export { wordCommands } from "./commands";
 export { drawTextSelectionHighlight, drawTextUnderlines, editedTextAt } from "./display";
 export { hoveredTextLayer, placeWords } from "./draw-text";
 export {
@@ -36,12 +37,5 @@ export function joinTextTool(): void {
     return { frame: !empty, handles: false, sizeChip: false };
   });
 
-  registerDoubleClick((world, eid, event) => {
-    const { Geometry, Caption } = world.components;
-    if (!hasComponent(world, eid, Geometry) || Geometry[eid] !== GeometryKind.TEXT) return false;
-    if (hasComponent(world, eid, Caption) || world.history.isTransacting) return false;
-    world.history.startTransaction("Edit text");
-    beginTextEdit(world, eid, false, { x: event.clientX, y: event.clientY });
-    return true;
-  });
+  registerDoubleClick((world, eid, event) => editWords(world, eid, { x: event.clientX, y: event.clientY }));
 }

@@ -5,6 +5,7 @@ import { colorFillOf, listTextRanges, styleAtPosition } from "@engine/text/style
 import { setTextColor } from "@engine/text/style/ranges";
 import { addText } from "@engine/text/testing";
 import {
+  activateScene,
   appendChild,
   attachComponent,
   createEntity,
@@ -20,7 +21,7 @@ import {
 } from "@engine/world/core";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { activeTextEdit, beginTextEdit, endTextEdit } from "./index";
+import { activeTextEdit, beginTextEdit, endTextEdit, wordCommands } from "./index";
 
 let canvas: CanvasTest;
 let world: EditorWorld;
@@ -45,6 +46,35 @@ function startEdit(text: number, fresh = false) {
 }
 
 describe("typing", () => {
+  test("replaces the words of the selected layer after Enter", async () => {
+    const [editText] = wordCommands;
+    const text = addText(world, "Jon Berg", { x: 50, y: 50 });
+    expect(editText.enabled!(world)).toBe(false);
+    selectOnly(world, text);
+    expect(editText.enabled!(world)).toBe(true);
+    editText.perform(world);
+    await userEvent.keyboard("John Berg{Escape}");
+    expect(charsOf(text)).toBe("John Berg");
+    expect(world.history.undoLabels).toEqual(["Edit text"]);
+  });
+
+  test("shows a text that is edited after Enter, wherever in the film it stands", () => {
+    const { Computed, Delay, Geometry, Scene, Trim } = world.components;
+    const scene = createEntity(world);
+    setComponent(world, scene, Geometry, GeometryKind.RECT);
+    attachComponent(world, scene, Scene);
+    setComponent(world, scene, Trim, { start: 0, end: 300 });
+    activateScene(world, scene);
+    const text = addText(world, "Later", { x: 50, y: 50 });
+    appendChild(world, text, scene);
+    setComponent(world, text, Delay, 40);
+    setComponent(world, text, Trim, { start: 0, end: 60 });
+    canvas.frame();
+    selectOnly(world, text);
+    wordCommands[0].perform(world);
+    expect(Computed.localTime[scene]).toBe(70);
+  });
+
   test("writes into the layer, and the whole edit is one step", async () => {
     const text = addText(world, "Hi", { x: 50, y: 50 });
     startEdit(text);
