@@ -42,7 +42,7 @@ button{display:flex;align-items:center;gap:8px;height:36px;padding:0 10px;border
 button:hover{background:var(--chip-hover)}
 button:active{transform:scale(.97)}
 button:disabled,select:disabled{opacity:.5}
-:focus-visible{box-shadow:0 0 0 2px #121212,0 0 0 4px #4aa3ff}
+:focus-visible,.field:has(:focus-visible){box-shadow:0 0 0 2px #121212,0 0 0 4px #4aa3ff}
 .plain{justify-content:center;width:36px;padding:0;background:none;color:var(--dim)}
 .plain:hover{color:var(--text)}
 .go{font-weight:550;color:#fff;padding:0 14px 0 12px}
@@ -88,7 +88,7 @@ body{flex-direction:column}
 .modes [aria-checked=true]{color:#fff}
 .field{position:relative;display:flex;align-items:center;flex:146;min-width:0;height:36px;padding-left:8px;border-radius:10px;background:var(--chip);transition:background .15s var(--ease)}
 .field:hover{background:var(--chip-hover)}
-.field select{flex:1;min-width:0;height:100%;padding:0 26px 0 6px;appearance:none;background:none;border-radius:10px;text-overflow:ellipsis}
+.field select{flex:1;min-width:0;height:100%;padding:0 26px 0 6px;appearance:none;background:none;box-shadow:none;text-overflow:ellipsis}
 .field option{background:#212121;color:#ededed}
 .field .chevron{position:absolute;right:8px;color:var(--dim);pointer-events:none}
 #source{flex:168;min-width:0;padding:0 8px 0 6px}

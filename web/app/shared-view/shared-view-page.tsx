@@ -121,13 +121,13 @@ export function SharedProjectViewPage(props: { token: string }) {
   );
 }
 
-const PHONE_MARGIN_PX = 12;
+const PHONE_MARGINS = { above: 32, below: 12, beside: 12 };
 
 /** All that lies on the canvas; a phone has room for the open film alone, from edge to edge. */
 function frameFilm({ world, camera }: EditorEngine): void {
   const { scene } = world.selection;
   const film = isPhoneBrowser() && scene !== null ? boundsOfEntities(world, [scene]) : null;
-  if (film) camera.centerRect(film, PHONE_MARGIN_PX);
+  if (film) camera.centerRect(film, PHONE_MARGINS);
   else camera.focusEntities(stackingOrderOf(world, null));
 }
 

@@ -15,9 +15,8 @@ import { takesAltWheel } from "./view-rules";
 
 const WHEEL_UNIT_PX = [1, 16, 600];
 const LARGEST_WHEEL_ZOOM = 50;
-const FIT_MARGIN_PX = 80;
-/** More stays free below a framed scene than above: the tools float there. */
-const FIT_LIFT_PX = 32;
+/** What stays free around a framed scene, in CSS pixels: its name stands above, the tools float below. */
+const EDITOR_MARGINS = { above: 48, below: 112, beside: 80 };
 
 /** Moves the view over the canvas: by wheel, pinch, drag and the framing commands. */
 export function createCameraController(world: EditorWorld) {
@@ -48,15 +47,14 @@ export function createCameraController(world: EditorWorld) {
   }
 
   /** Frames a rectangle of the canvas, never nearer than 100 %. */
-  function centerRect(rect: Rect, marginPx = FIT_MARGIN_PX): void {
+  function centerRect(rect: Rect, { above, below, beside } = EDITOR_MARGINS): void {
     const box = canvas?.parentElement?.getBoundingClientRect();
     if (!box || !(box.width > 0 && box.height > 0)) return;
-    const lift = marginPx === FIT_MARGIN_PX ? FIT_LIFT_PX : 0;
     const scale = Math.max(
       SMALLEST_ZOOM,
-      Math.min((box.width - 2 * marginPx) / rect.width, (box.height - 2 * marginPx) / rect.height, 1),
+      Math.min((box.width - 2 * beside) / rect.width, (box.height - above - below) / rect.height, 1),
     );
-    lookAt(world, rect, scale, { x: box.width / 2, y: box.height / 2 - lift });
+    lookAt(world, rect, scale, { x: box.width / 2, y: (box.height + above - below) / 2 });
   }
 
   function focusEntities(entities: readonly number[]): void {
