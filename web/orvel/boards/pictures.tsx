@@ -79,7 +79,7 @@ export function InboxPreviewThumb(props: { preview: readonly MediaItem[] }) {
       <span aria-hidden="true" class={cn(thumbClass, "grid-cols-2 grid-rows-2 gap-px")}>
         <For each={[0, 1, 2, 3]}>
           {(at) => (
-            <span class="size-full overflow-hidden">
+            <span class="size-full overflow-hidden bg-muted-foreground/15">
               <Show when={props.preview[at]}>{(item) => <StillPicture item={item()} />}</Show>
             </span>
           )}
