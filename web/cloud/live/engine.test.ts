@@ -338,7 +338,7 @@ async function twoPeople() {
   ids.next = () => Array.from({ length: 21 }, () => random.below(10)).join("");
   const room = createRoom(random);
   const open = async () => createPage(room, await createDisk(START));
-  const pages = [await open(), await open()] as const;
+  const pages: [Page, Page] = [await open(), await open()];
   const settle = () => vi.advanceTimersByTimeAsync(2000);
   for (const page of pages) {
     page.connect();
@@ -465,6 +465,24 @@ test.each([
     );
     expect(names.sort()).toEqual(left);
   }
+});
+
+test("a layer stays deleted whose scene somebody had changed there and back before they lost the connection", async () => {
+  const { pages, act, settle, place, room, find } = await twoPeople();
+  const [first, second] = pages;
+  const { edit } = room;
+  room.edit = () => {};
+  for (const x of [50, 0]) {
+    setComponent(first.world, find(first, "Scene"), first.world.components.Position, { x });
+    first.engine.flush();
+    await settle();
+  }
+  room.edit = edit;
+  pages[0] = await first.reload();
+  await act(second, (world, find) => deleteEntity(world, find("Box")));
+  pages[0].connect();
+  await settle();
+  expect([place("Scene"), place("Box")]).toEqual([{ x: 0, y: 0 }, null]);
 });
 
 test("a layer outlives a reload that was drawn just when somebody else had come in", async () => {

@@ -49,8 +49,12 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     const entity = edit && inFlight.document.records.get(id);
     return entity && isSameJson(own(), bridge.entities.asReadHere(id, entity)) ? edit : undefined;
   };
-  journal.findUnconfirmed = () =>
-    around.isInStep() ? [...inFlight.unconfirmed].flatMap((id) => bridge.entities.eidOf(id) ?? []) : [];
+  journal.findUnconfirmed = () => {
+    if (!around.isInStep()) return [];
+    // What became again as the others have it is in no need of an entry, which nobody could fill without them.
+    const ids = [...inFlight.unconfirmed].filter((id) => !isAlone() || journal.lists(id));
+    return ids.flatMap((id) => bridge.entities.eidOf(id) ?? []);
+  };
   journal.findPlace = () => {
     if (place.isApart) return null;
     if (!place.isShared || !around.isInStep()) return undefined;

@@ -133,6 +133,11 @@ export class EntityJournal {
     return this.#earlier.ready();
   }
 
+  /** Whether others are known to have something else of an entity, or nothing. */
+  lists(id: string): boolean {
+    return this.#listed?.has(id) ?? false;
+  }
+
   /** What a batch of writes changes here. */
   capture({ rows, deletes, media, isAll }: Batch, idOf: (eid: number) => string | undefined): JournalChange {
     const listed = this.#listed;
