@@ -129,7 +129,7 @@ function applyEffects(
           seconds: effectTimeSeconds(params, seconds),
         });
       }
-    } else {
+    } else if (!world.isTrial) {
       putOnScratch(runWaiting(), "copy");
       try {
         const painter = cpuPainterFor(world, eid, layer, definition);

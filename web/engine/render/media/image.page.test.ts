@@ -1,6 +1,6 @@
-import { addShaderPaint, SHADER_PAINTS } from "@engine/effects";
+import { addShaderEffect, addShaderPaint, getEffectByKey, SHADER_PAINTS } from "@engine/effects";
 import { addShape, createStage } from "@engine/render/draw/stage";
-import { createImageEncoder } from "@engine/render/offline";
+import { createImageEncoder, OfflineScene } from "@engine/render/offline";
 import { addAsset, addScene, animate } from "@engine/render/offline/testing";
 import {
   appendChild,
@@ -123,6 +123,38 @@ test("pictures of a scene with many photos are the same however little room ther
   pictureRoom.pixels = (SIDE * SIDE) / 2;
   expect(await pictures()).toEqual(whole);
   expect(decode.mock.calls.length).toBeGreaterThan(4);
+});
+
+test("an effect that goes on from frame to frame doesn't begin anew in a film where photos come close", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 100, height: 100, length: 60 });
+  const group = addShape(world, { width: 100, height: 100, parent: scene });
+  addShaderEffect(world, group, getEffectByKey("pack")!);
+  for (const hue of [0, 180]) {
+    const layer = parentOf(world, addPhoto(world, await photo(hue), 0, group))!;
+    for (const channel of ["scale.x", "scale.y"]) animate(world, layer, channel, { 0: 0.2, 7: 1 });
+  }
+  const film = async () => {
+    const canvas = new OffscreenCanvas(200, 200);
+    const audio = new OfflineAudioContext(2, 1, 48_000);
+    const copy = await OfflineScene.open(world, { entity: scene, mode: "offline-video", audio, canvas });
+    copy.frame(0, 0, 8);
+    const frames: string[] = [];
+    let trials = 0;
+    for (let frame = 0; frame < 8; frame++) {
+      await copy.step(frame / 30);
+      copy.draw();
+      for (; await copy.sharpen(); trials++) copy.draw();
+      frames.push(copy.context.getImageData(0, 0, 200, 200).data.join());
+    }
+    copy.dispose();
+    return { frames, trials };
+  };
+  const whole = await film();
+  pictureRoom.pixels = (SIDE * SIDE) / 2;
+  const { frames, trials } = await film();
+  expect([whole.trials, trials]).toEqual([0, 1]);
+  expect(frames.map((frame, at) => frame === whole.frames[at])).toEqual(frames.map(() => true));
 });
 
 test("a scene is drawn also when a photo under a shader has gone before it came close", async () => {

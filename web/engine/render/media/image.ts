@@ -135,6 +135,7 @@ class PictureDecoder implements ImageDecoder {
     }
     if (scale > 0 && halvingsFor(scale) < this.halvings) {
       this.finerWishedAt = performance.now();
+      this.world.isTrial = this.world.mode !== "realtime";
       this.refining ??= this.refine();
     }
     return this.picture;

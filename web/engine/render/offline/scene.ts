@@ -224,7 +224,7 @@ export class OfflineScene {
     if (world.mode === "offline-video" && awaitsManyPictures(world)) {
       // They are held only as large as they are shown, and drawing tells how large that is.
       this.layOut();
-      this.draw(false);
+      this.draw(false, true);
     }
     await resolverSystem(world);
     if (world.running.size) {
@@ -239,8 +239,9 @@ export class OfflineScene {
   }
 
   /** Draws the time last stepped to. With `strict` it fails when a shown picture or film could not be drawn. */
-  draw(strict = true): void {
+  draw(strict = true, isTrial = false): void {
     this.world.hitRegions = [];
+    this.world.isTrial = isTrial;
     runFrameSystem(this.world, "render");
     if (strict) assertMediaDrawn(this.world, this.media);
   }

@@ -89,6 +89,11 @@ export interface EditorWorld {
   /** Of an offline world: what it shows is looked at while somebody works, so that quick is better than fine. */
   isDraft?: boolean;
   /**
+   * Of an offline world: the frame that is being drawn is only a trial, and comes again with finer pictures. Effects that
+   * remember earlier frames must not see it.
+   */
+  isTrial?: boolean;
+  /**
    * Of an offline world that shows a layer alone: what its frame shows around it, in the space of its parent. Null for
    * one beside all frames.
    */
