@@ -312,15 +312,16 @@ test("a film replaced by a silent one loses its sound and what was said in it", 
   const silent = await fixtureFile("frames.mp4", "video/mp4");
   expect(await replaceMediaFile(world, film, { pick: async () => [silent] })).toBe(true);
   const replaced = world.assets.get(film.id)!;
-  expect(replaced).toMatchObject({ id: film.id, name: "clip.mp4", width: 320, duration: 10 });
+  expect(replaced).toMatchObject({ id: film.id, name: "frames.mp4", width: 320, duration: 10 });
   const { sampleRate, channels, transcript } = replaced;
   expect([sampleRate, channels, transcript]).toEqual([undefined, undefined, undefined]);
 });
 
-test("clips are as long as the film that takes the place of theirs, and cut ones go on playing", async () => {
-  const { Computed, Delay, Trim } = world.components;
+test("clips are as long as the film that takes the place of theirs and bear its name, and cut ones go on playing", async () => {
+  const { Computed, Delay, Name, Trim } = world.components;
   const film = await importMediaAsset(world, await fixtureFile("frames.mp4", "video/mp4"));
   const [whole, cut] = [createAssetLayer(world, film, null), createAssetLayer(world, film, null)];
+  setComponent(world, cut, Name, "The best part");
   setComponent(world, cut, Delay, 30);
   setComponent(world, cut, Trim, { start: 240, end: 300 });
   expect([Computed.end[whole], Computed.start[cut]]).toEqual([300, 270]);
@@ -329,6 +330,7 @@ test("clips are as long as the film that takes the place of theirs, and cut ones
   const frames = Math.round(world.assets.get(film.id)!.duration! * world.frameRate);
   expect(frames).toBeLessThan(240);
   expect([Computed.end[whole], Trim.end[cut], Computed.start[cut]]).toEqual([frames, frames, 270]);
+  expect([Name[whole], Name[cut]]).toEqual(["clip.mp4", "The best part"]);
 });
 
 test("a picture takes the place of one of another type, and keeps the name that somebody gives it meanwhile", async () => {

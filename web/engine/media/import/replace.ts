@@ -51,6 +51,12 @@ const FILE_FACTS = [
 const nameForType = (name: string, mimeType: string): string =>
   name.replace(/\.[a-z][a-z0-9]{2,3}$/i, (ending) => extensionForMimeType(mimeType) || ending);
 
+/** Who gave the media a name keeps it; otherwise it would go on naming the file that is gone. */
+function nameAfterReplacing({ name, hash, mimeType }: AssetRecord, file: File, newType: string): string {
+  if (hash?.startsWith(`${name}-`)) return file.name;
+  return newType === mimeType ? name : nameForType(name, newType);
+}
+
 /**
  * Lets the person choose another file of the same kind for an asset, which is prepared as at an import. False when
  * nothing was replaced.
@@ -82,7 +88,7 @@ export async function replaceMediaFile(
       return false;
     }
     const followTemplates = templates.followFile(world, asset.id);
-    const followClips = await followLength(world, asset);
+    const followClips = await followInClips(world, asset);
     // Always a copy: nothing that is written to the asset later may reach the person's own file.
     const stored = await storeAssetFile(world.projectId, asset.id, mimeType, file);
     try {
@@ -95,10 +101,12 @@ export async function replaceMediaFile(
       }
       const record = { ...(world.assets.get(asset.id) ?? asset) };
       for (const fact of FILE_FACTS) delete record[fact];
+      const name = nameAfterReplacing(record, file, mimeType);
       await saveAsset(world, {
         ...record,
         ...facts,
-        ...(mimeType !== record.mimeType && { mimeType, name: nameForType(record.name, mimeType) }),
+        mimeType,
+        name,
         handle: stored.handle,
         hash: `${file.name}-${file.size}-${file.lastModified}`,
         size: kept.size,
@@ -122,18 +130,21 @@ const wordsOf = async (asset: AssetRecord | undefined) =>
   asset?.type === "TRANSCRIPT" ? spokenSpan(await loadTranscriptWords(asset).catch(() => [])) : null;
 
 /**
- * Clips play no more than their media have, and subtitles that were shown to their end still are. Call it before the file
- * of an asset is exchanged, and the answer afterwards. The file can't be brought back by an undo: neither can this.
+ * Clips play no more than their media have and go on bearing their name, and subtitles that were shown to their end still
+ * are. Call it before the file of an asset is exchanged, and the answer afterwards. The file can't be brought back by an
+ * undo: neither can this.
  */
-async function followLength(world: EditorWorld, asset: AssetRecord): Promise<() => Promise<void>> {
+async function followInClips(world: EditorWorld, asset: AssetRecord): Promise<() => Promise<void>> {
   const before = await wordsOf(asset);
   return async () => {
     const after = await wordsOf(world.assets.get(asset.id));
-    const { Trim } = world.components;
+    const { Name, Trim } = world.components;
+    const newName = world.assets.get(asset.id)?.name;
     const frameOf = (seconds: number) => Math.round(seconds * world.frameRate);
     world.history.untrack(() => {
       for (const clip of clipsOfAsset(world, asset.id)) {
         playWithinMedia(world, clip);
+        if (newName && Name[clip] === asset.name) setComponent(world, clip, Name, newName);
         if (!before || !after || !hasComponent(world, clip, Trim)) continue;
         const isWhole = Trim.start[clip] === frameOf(before.start) && Trim.end[clip] === frameOf(before.end);
         if (isWhole)

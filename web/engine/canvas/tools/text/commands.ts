@@ -1,4 +1,5 @@
 import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
+import { selectedKeyframes } from "@engine/edit/selection";
 import { type Command, selectedForEdit } from "@engine/world/commands";
 import { EditorTool, type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { beginTextEdit, type TextEditPlacement } from "./edit";
@@ -39,7 +40,10 @@ export const wordCommands: readonly Command[] = [
     enabled(world) {
       const selected = selectedForEdit(world);
       return (
-        world.selection.tool === EditorTool.MOVE && selected.length === 1 && isWritable(world, selected[0])
+        world.selection.tool === EditorTool.MOVE &&
+        selected.length === 1 &&
+        isWritable(world, selected[0]) &&
+        !selectedKeyframes(world).length
       );
     },
     perform(world) {
