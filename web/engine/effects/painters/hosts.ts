@@ -1,3 +1,4 @@
+import { finerPictures } from "@engine/render/media";
 import type { ShaderFills } from "@engine/render/paint";
 import { shaderSourceOf } from "@engine/render/paint";
 import { attachComponent, type EditorWorld, hasComponent, onComponent, PaintKind } from "@engine/world/core";
@@ -70,7 +71,10 @@ export function shaderFillsReady(
     const prepare = async () => {
       await Promise.all(media);
       const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
-      const picture = shaderSourceOf(world, fills[index - 1], width, height);
+      const read = () => shaderSourceOf(world, fills[index - 1], width, height);
+      // Among many photos it may be held smaller than it is read here.
+      if (read()) await finerPictures(world);
+      const picture = read();
       if (picture) await prepareEffectImage(kind, picture.source, true).promise;
     };
     return [prepare(), ...(ready ? [ready] : [])];

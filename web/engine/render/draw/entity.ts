@@ -215,6 +215,8 @@ export function drawSiblings(
     try {
       if (!drawOtherwise?.(world, eid)) drawEntity(world, eid);
     } catch (error) {
+      // Its media and effects may still be on their way.
+      if (world.isTrial) continue;
       if (world.mode !== "realtime") throw error;
       reportOnce(world, eid, error);
     }

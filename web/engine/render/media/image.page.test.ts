@@ -125,6 +125,32 @@ test("pictures of a scene with many photos are the same however little room ther
   expect(decode.mock.calls.length).toBeGreaterThan(4);
 });
 
+test.each([
+  [
+    "an effect",
+    (world: EditorWorld, layer: number) => addShaderEffect(world, layer, getEffectByKey("glow")!),
+  ],
+  [
+    "a shader",
+    (world: EditorWorld, layer: number) =>
+      addShaderPaint(world, layer, SHADER_PAINTS.find(({ key }) => key === "heatmap")!),
+  ],
+])("pictures of many photos wait for %s that nobody has seen before", async (_, add) => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 200, height: 100, length: 60 });
+  const [fill] = await Promise.all(
+    [0, 180].map(async (hue) => addPhoto(world, await photo(hue), hue / 2, scene)),
+  );
+  add(world, parentOf(world, fill!)!);
+  const picture = async () =>
+    (await createImageEncoder(world, { eid: scene, frames: [0], scale: 2 })).render();
+  pictureRoom.pixels = (SIDE * SIDE) / 2;
+  const first = await picture();
+  expect(first.type).toBe("success");
+  pictureRoom.pixels = room;
+  expect(await picture()).toEqual(first);
+});
+
 test("an effect that goes on from frame to frame doesn't begin anew in a film where photos come close", async () => {
   const { world } = await createStage();
   const scene = addScene(world, { width: 100, height: 100, length: 60 });
