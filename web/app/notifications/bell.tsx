@@ -10,7 +10,7 @@ import { openTab } from "../tabs/requests";
 const NotificationsPopover = onDemand(
   async () => (await import("./popover")).NotificationsPopover,
   // It comes a moment later, and nothing moves for it.
-  () => <span class="size-7" />,
+  () => <span class="size-7 phone:size-11" />,
 );
 
 /** The tab that a link leads to. Orvel has one page there, which goes on to the place itself. */

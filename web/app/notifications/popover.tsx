@@ -123,7 +123,7 @@ function OwnersPopover(props: Props) {
       >
         <Icon name="bell" />
         <Show when={hasNews()}>
-          <span class="absolute top-1 right-1 size-1.5 rounded-full bg-foreground" />
+          <span class="absolute top-1/2 left-1/2 -mt-2.5 ml-1 size-1.5 rounded-full bg-foreground" />
         </Show>
       </PopoverTrigger>
       <PopoverContent

@@ -70,7 +70,7 @@ export function PasswordField(props: FieldProps) {
         <Input
           id={id}
           uiSize="compact"
-          class="pr-8"
+          class="pr-8 phone:pr-12"
           type={isShown() ? "text" : "password"}
           value={props.value}
           autocomplete={props.autocomplete}

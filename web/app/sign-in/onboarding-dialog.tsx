@@ -118,7 +118,7 @@ function ProfileSetupStep(props: { onDone: () => void }) {
             <Input
               id={handleId}
               uiSize="compact"
-              class="pl-5"
+              class="pl-5 phone:pl-6"
               value={handle()}
               maxLength={MOST_HANDLE_LETTERS}
               placeholder="your_handle"

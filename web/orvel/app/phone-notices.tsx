@@ -11,7 +11,7 @@ export function PhoneNotices(props: { class: string }) {
         <span
           class={cn(
             props.class,
-            "[&>button]:size-11 [&>button>span]:top-2.5 [&>button>span]:right-2.5 [&_svg]:size-6 [&_svg]:p-0",
+            "[&>button]:size-11 [&>button>span]:-mt-3 [&>button>span]:ml-1.5 [&_svg]:size-6 [&_svg]:p-0",
           )}
         >
           {notifications()()}
