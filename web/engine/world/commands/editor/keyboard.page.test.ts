@@ -76,6 +76,14 @@ test("arrows move all selected layers in one step, also while held", async () =>
   expect(steps()).toEqual(["Nudge", "Nudge"]);
 });
 
+test("arrows step through the film while no layer is selected", async () => {
+  const { Computed, Trim } = world.components;
+  setComponent(world, scene, Trim, { start: 0, end: 300 });
+  selectEntitiesOnly(world, []);
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}{Shift>}{ArrowRight}{/Shift}{ArrowLeft}");
+  expect(Computed.localTime[scene]).toBe(11);
+});
+
 test("two quick digits make one opacity", async () => {
   const eid = layer();
   selectEntitiesOnly(world, [eid]);

@@ -58,6 +58,11 @@ const STEPS: Record<string, [direction: number, frames: number]> = {
   d: [1, 1],
   s: [-1, SECOND],
   w: [1, SECOND],
+  // Layers that are selected take these first, and move.
+  arrowleft: [-1, 1],
+  arrowright: [1, 1],
+  "shift+arrowleft": [-1, 10],
+  "shift+arrowright": [1, 10],
 };
 
 const playCommands: readonly Command[] = [
