@@ -280,10 +280,16 @@ function makeRoom(world: EditorWorld): void {
   }
 }
 
-/** Whether pictures are on their way that all together have no room in their own size. */
-export const awaitsManyPictures = (world: EditorWorld): boolean =>
-  isCrowded(world) &&
-  [...sharedByWorld(world).entries.values()].some(({ decoder }) => !decoder.ready && !decoder.failed);
+/** Whether pictures are to be shown now and still on their way that all together have no room in their own size. */
+export function awaitsManyPictures(world: EditorWorld): boolean {
+  if (!isCrowded(world)) return false;
+  const { Computed, ImageDecoder } = world.components;
+  return queryEntities(world, [ImageDecoder]).some((fill) => {
+    const decoder = heldDecoder<ImageDecoder>(world, fill, "ImageDecoder");
+    const layer = parentOf(world, fill);
+    return decoder && !decoder.ready && !decoder.failed && layer !== null && Computed.visibility[layer] === 1;
+  });
+}
 
 /** Fulfils once pictures that were shown larger than they are held are there in that size; null when there are none. */
 export function finerPictures(world: EditorWorld): Promise<unknown> | null {
