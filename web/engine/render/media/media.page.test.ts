@@ -288,6 +288,36 @@ describe("decoders", () => {
     expect(shown).toEqual([20, 21, 22, 23]);
   });
 
+  test("of a film's next clip are ready before an export comes to it, and the clip before is closed", async () => {
+    const { world, scene } = start();
+    const { Cache, Computed, Delay, Trim, VideoDecoder } = world.components;
+    const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+    const fills: number[] = [];
+    for (const [from, start, length] of [
+      [10, 0, 30],
+      [100, 61, 30],
+    ] as const) {
+      const layer = await addClip(world, scene, film);
+      setComponent(world, layer, Trim, { start, end: start + length });
+      setComponent(world, layer, Delay, from - start);
+      fills.push(Cache.fills[layer]![0]!);
+    }
+    world.mode = "offline-video";
+    const goTo = (frame: number) => {
+      Computed.localTime[scene] = frame;
+      updateLocalTimes(world, scene, scene);
+      world.promises = [];
+      syncEntityMedia(world, scene, scene);
+      return fills.map((fill) => Boolean(VideoDecoder[fill]));
+    };
+    expect(goTo(20)).toEqual([true, true]);
+    expect(goTo(50)).toEqual([false, true]);
+    expect(world.promises).toEqual([]);
+    const next = ensureVideoDecoder(world, fills[1]!)!;
+    await vi.waitFor(() => expect(paintedNumber(next.toBitmap())).toBe(61));
+    expect(goTo(131)).toEqual([false, false]);
+  });
+
   test("of a film follow its clip, and change with its media", async () => {
     const { world, scene } = start();
     const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });

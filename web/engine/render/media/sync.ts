@@ -113,6 +113,18 @@ function isFar(world: EditorWorld, root: number, clip: number): boolean {
   return !isAtFrame(world, clip, firstPlayedFrame(world, root));
 }
 
+/** Whether a film comes to the clip in a moment. */
+function isNext(world: EditorWorld, root: number, clip: number): boolean {
+  const { localTime, start } = world.components.Computed;
+  const startsIn = (start[clip] ?? 0) - (localTime[root] ?? 0);
+  return (
+    world.mode !== "realtime" &&
+    !world.velkStill &&
+    startsIn > 0 &&
+    startsIn <= WAIT_AHEAD_SECONDS * world.frameRate
+  );
+}
+
 /** Whether a film or sound can be opened later: a long timeline has thousands. */
 function canWait(world: EditorWorld, root: number, clip: number, source: number, slot: DecoderSlot): boolean {
   return world.mode === "realtime" && !heldDecoder(world, source, slot) && isFar(world, root, clip);
@@ -184,7 +196,11 @@ function filmFrameOf(world: EditorWorld, clip: number): number {
 }
 
 export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
-  if (canWait(world, root, clip, fill, "VideoDecoder")) return;
+  if (isFar(world, root, clip)) {
+    // A film may have thousands of clips: each is open only for its time.
+    if (world.mode !== "realtime") dropDecoder(world, fill, "VideoDecoder");
+    if (!heldDecoder(world, fill, "VideoDecoder")) return;
+  }
   const decoder = ensureVideoDecoder(world, fill);
   if (!decoder) return;
   const { Computed } = world.components;
@@ -196,6 +212,9 @@ export function syncVideoFill(world: EditorWorld, root: number, clip: number, fi
   } else if (isDue(world, root, clip)) {
     const frame = clamp(filmFrameOf(world, clip), trimStart, trimEnd);
     pend(world, decoder.seekTo(frame, world.frameRate) ?? null);
+  } else if (isNext(world, root, clip)) {
+    // Up to its first frame, all since the last key frame have to be decoded.
+    void decoder.seekTo(clamp(filmFrameOf(world, clip), trimStart, trimEnd), world.frameRate);
   }
 }
 
