@@ -1,9 +1,19 @@
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
 import type { Input, InputVideoTrack, VideoSample } from "mediabunny";
 import { FrameTimes } from "./frame-times";
-import { paintSample } from "./paint-sample";
+import { copySample, paintSample } from "./paint-sample";
 import { noteShownPicture } from "./shown-picture";
 import { markMayHaveAlpha } from "./transparency";
+
+/** Of a film that is shown in steps, the frame of the next step is made ready, but not over any distance. */
+const LONGEST_STEP = 4;
+
+interface ReadFrame {
+  index: number;
+  sample: VideoSample;
+  /** Its colours, once they are asked for. */
+  copied?: ReturnType<typeof copySample>;
+}
 
 /** Gives every frame of a video exactly, at its full size: for films and stills. */
 export class VideoExportSource {
@@ -16,8 +26,11 @@ export class VideoExportSource {
   iterator: AsyncGenerator<VideoSample, void, unknown> | null = null;
   /** The frame on the canvas; −1 before there is one. */
   currentFrame = -1;
-  /** Read ahead: its turn comes once the sought frame reaches it. */
-  private next: VideoSample | null = null;
+  /** Read ahead: their turn comes once the sought frame reaches them. */
+  private next: ReadFrame[] = [];
+  /** The frame last sought, and how far that was from the one before. */
+  private sought = -1;
+  private step = 0;
   software = false;
   alpha = false;
   private disposed = false;
@@ -61,8 +74,9 @@ export class VideoExportSource {
     const middle = 0.5 * Math.min(1, frameRate / fps) + 1e-6;
     const frame = Math.floor((time / fps) * frameRate + middle);
     // Several parts of a frame's preparation may ask; two reading at once would take each other's frames.
-    this.seeking = this.seeking.then(() => this.seekFrame(frame));
-    return this.seeking;
+    const sought = this.seeking.then(() => this.seekFrame(frame));
+    this.seeking = sought.then(() => this.readAhead(frame));
+    return sought;
   }
 
   private async seekFrame(frame: number): Promise<void> {
@@ -101,25 +115,48 @@ export class VideoExportSource {
       );
       this.iterator = sink.samples(this.times.lookupSeconds(frame));
     }
-    let found: VideoSample | null = null;
+    let found: ReadFrame | null = null;
     try {
       while (true) {
-        this.next ??= (await this.iterator.next()).value ?? null;
-        const { next } = this;
-        if (!next) break;
-        const reached = this.times.secondsToFrames(next.timestamp);
-        if (reached > frame && (found || this.currentFrame >= 0)) break;
-        found?.close();
+        const next = this.next[0] ?? (await this.readNext());
+        if (!next || (next.index > frame && (found || this.currentFrame >= 0))) break;
+        found?.sample.close();
         found = next;
-        this.next = null;
-        if (reached >= frame) break;
+        this.next.shift();
+        if (next.index >= frame) break;
       }
       if (!found) return;
-      await paintSample(this.context, found);
+      await paintSample(this.context, found.sample, found.copied);
       noteShownPicture(this.canvas);
-      this.currentFrame = this.times.secondsToFrames(found.timestamp);
+      this.currentFrame = found.index;
     } finally {
-      found?.close();
+      found?.sample.close();
+    }
+  }
+
+  private async readNext(): Promise<ReadFrame | null> {
+    const { value: sample } = await this.iterator!.next();
+    if (!sample) return null;
+    const frame = { sample, index: this.times.secondsToFrames(sample.timestamp) };
+    this.next.push(frame);
+    return frame;
+  }
+
+  /** Has the next frame's colours copied while this one is drawn. */
+  private async readAhead(from: number) {
+    if (from !== this.sought) this.step = from - this.sought;
+    this.sought = from;
+    if (!this.iterator || this.step < 1 || this.step > LONGEST_STEP) return;
+    const frame = from + this.step;
+    try {
+      while ((this.next.at(-1)?.index ?? -1) < frame) if (!(await this.readNext())) return;
+      const next = this.next.findLast(({ index }) => index <= frame);
+      if (next) next.copied ??= copySample(next.sample);
+    } catch {
+      // Who seeks that frame meets the same fault, and goes on from there.
+      this.closeIterator();
+    } finally {
+      if (this.disposed) this.closeIterator();
     }
   }
 
@@ -142,7 +179,6 @@ export class VideoExportSource {
   private closeIterator() {
     void this.iterator?.return().catch(() => {});
     this.iterator = null;
-    this.next?.close();
-    this.next = null;
+    for (const { sample } of this.next.splice(0)) sample.close();
   }
 }

@@ -1,43 +1,52 @@
 import { hasGraphicsCard } from "@engine/page";
 import type { VideoSample } from "mediabunny";
+import { copyFrame } from "./shrink";
 
 type Context = OffscreenCanvasRenderingContext2D;
 
-// Kept from frame to frame, as large as the largest: fresh memory costs more than filling it.
-let memory = new ArrayBuffer(0);
+// Kept from frame to frame: fresh memory costs more than filling it.
+let spare: ArrayBuffer[] = [];
+const MOST_SPARE = 2;
 let scratch: Context | null = null;
-let turn: Promise<unknown> = Promise.resolve();
 
 /**
- * Fills a canvas with a decoded frame, upright. Its transform must be untouched. Without a graphics card, copying a
- * frame's colours is up to ten times as fast as drawing it, which would also leave a copy of every frame in memory.
+ * A decoded frame's colours, or null where it has to be drawn. Without a graphics card, copying them is up to ten times as
+ * fast as drawing the frame, which would also leave a copy of each in memory. Another thread does it for those who ask
+ * ahead.
  */
-export async function paintSample(context: Context, sample: VideoSample): Promise<void> {
+export async function copySample(sample: VideoSample, isAhead = true): Promise<ImageData | null> {
   // Half-clear colours are drawn: copied ones would have to be mixed with their clearness first.
-  const isCopied = sample.hasAlpha === false && !hasGraphicsCard();
-  // Some formats can't be copied as colours, only drawn.
-  if (!isCopied || !(await copySample(context, sample).then(Boolean, () => false))) draw(context, sample);
+  if (sample.hasAlpha !== false || hasGraphicsCard()) return null;
+  const { width, height } = sample.visibleRect;
+  const size = 4 * width * height;
+  const kept = spare.pop();
+  let memory: ArrayBuffer | null = kept?.byteLength === size ? kept : new ArrayBuffer(size);
+  try {
+    if (isAhead) memory = await copyFrame(sample.toVideoFrame(), memory);
+    else await sample.copyTo(memory, { format: "RGBA" });
+  } catch {
+    // Some formats can't be copied as colours.
+    return null;
+  }
+  return memory && new ImageData(new Uint8ClampedArray(memory), width, height);
+}
+
+/** Fills a canvas with a decoded frame, upright. Its transform must be untouched. */
+export async function paintSample(
+  context: Context,
+  sample: VideoSample,
+  copied = copySample(sample, false),
+): Promise<void> {
+  const pixels = await copied;
+  if (!pixels) return draw(context, sample);
+  place(context, pixels, sample);
+  spare = [pixels.data.buffer, ...spare].slice(0, MOST_SPARE);
 }
 
 function draw(context: Context, sample: VideoSample): void {
   const { width, height } = context.canvas;
   context.clearRect(0, 0, width, height);
   sample.draw(context, 0, 0, width, height);
-}
-
-/** One copy at a time, as all share the memory. */
-function copySample(context: Context, sample: VideoSample): Promise<true> {
-  const copied = turn.then(async () => {
-    const { width, height } = sample.visibleRect;
-    const size = 4 * width * height;
-    if (memory.byteLength < size) memory = new ArrayBuffer(size);
-    const pixels = new Uint8ClampedArray(memory, 0, size);
-    await sample.copyTo(pixels, { format: "RGBA" });
-    place(context, new ImageData(pixels, width, height), sample);
-    return true as const;
-  });
-  turn = copied.catch(() => {});
-  return copied;
 }
 
 function place(context: Context, pixels: ImageData, { rotation, flip }: VideoSample): void {

@@ -244,5 +244,5 @@ test("an export that is left while it reads on lets go of what it reads", async 
   });
   // The next frame comes much later, and would wait for its turn.
   await source.seekTo(30, 60);
-  expect(source).toMatchObject({ next: null });
+  expect(source).toMatchObject({ next: [] });
 });

@@ -1,6 +1,6 @@
 import { hasGraphicsCard } from "@engine/page";
 import type { TileShape } from "./draw-turned";
-import type { ShrinkReply, ShrinkRequest } from "./shrink.worker";
+import type { FrameReply, FrameRequest } from "./shrink.worker";
 
 /** Half of the processors: decoding the films takes the others. */
 const MOST_WORKERS = Math.max(
@@ -10,7 +10,7 @@ const MOST_WORKERS = Math.max(
 
 interface Shrinker {
   worker: Worker;
-  waiting: Map<number, (picture: ImageBitmap | null) => void>;
+  waiting: Map<number, (made: FrameReply["made"] | null) => void>;
 }
 
 const shrinkers = new Set<Shrinker>();
@@ -19,12 +19,12 @@ let lastId = 0;
 function addShrinker(): Shrinker {
   const worker = new Worker(new URL("./shrink.worker.ts", import.meta.url), { type: "module" });
   const shrinker: Shrinker = { worker, waiting: new Map() };
-  const settle = (id: number, picture: ImageBitmap | null) => {
+  const settle = (id: number, made: FrameReply["made"] | null) => {
     const hand = shrinker.waiting.get(id);
     shrinker.waiting.delete(id);
-    hand?.(picture);
+    hand?.(made);
   };
-  worker.onmessage = ({ data }: MessageEvent<ShrinkReply>) => settle(data.id, data.picture ?? null);
+  worker.onmessage = ({ data }: MessageEvent<FrameReply>) => settle(data.id, data.made ?? null);
   worker.onerror = () => {
     worker.terminate();
     shrinkers.delete(shrinker);
@@ -46,14 +46,25 @@ export function prepareShrinking(): void {
   if (!hasGraphicsCard() && shrinkers.size === 0) addShrinker();
 }
 
+function ask<T extends ImageBitmap | ArrayBuffer>(
+  frame: VideoFrame,
+  wanted: FrameRequest["wanted"],
+): Promise<T | null> {
+  const id = ++lastId;
+  const { worker, waiting } = freeShrinker();
+  const made = new Promise<T | null>((resolve) => waiting.set(id, resolve as (made: unknown) => void));
+  const memory = wanted instanceof ArrayBuffer ? [wanted] : [];
+  worker.postMessage({ id, frame, wanted } satisfies FrameRequest, [frame, ...memory]);
+  return made;
+}
+
 /**
  * Makes a small picture of a video's frame on a thread of its own, and closes the frame. For machines without a
  * graphics card: drawing a frame there takes ten times as long, and keeps the page from doing anything else.
  */
-export function shrinkFrame(frame: VideoFrame, shape: TileShape): Promise<ImageBitmap | null> {
-  const id = ++lastId;
-  const { worker, waiting } = freeShrinker();
-  const made = new Promise<ImageBitmap | null>((resolve) => waiting.set(id, resolve));
-  worker.postMessage({ id, frame, shape } satisfies ShrinkRequest, [frame]);
-  return made;
-}
+export const shrinkFrame = (frame: VideoFrame, shape: TileShape): Promise<ImageBitmap | null> =>
+  ask<ImageBitmap>(frame, shape);
+
+/** Puts the colours of a video's frame into memory on a thread of its own, and closes the frame. Null if it can't. */
+export const copyFrame = (frame: VideoFrame, memory: ArrayBuffer): Promise<ArrayBuffer | null> =>
+  ask<ArrayBuffer>(frame, memory);

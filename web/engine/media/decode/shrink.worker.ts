@@ -1,19 +1,20 @@
 import { drawTurned, type TileShape } from "./draw-turned";
 
-export interface ShrinkRequest {
+export interface FrameRequest {
   id: number;
   frame: VideoFrame;
-  shape: TileShape;
+  /** What to make of it: a small picture, or all its colours, in this memory. */
+  wanted: TileShape | ArrayBuffer;
 }
 
-export interface ShrinkReply {
+export interface FrameReply {
   id: number;
-  picture?: ImageBitmap;
+  made?: ImageBitmap | ArrayBuffer;
 }
 
 const scope = self as unknown as {
-  onmessage: (event: MessageEvent<ShrinkRequest>) => void;
-  postMessage(reply: ShrinkReply, transfer: Transferable[]): void;
+  onmessage: (event: MessageEvent<FrameRequest>) => void;
+  postMessage(reply: FrameReply, transfer: Transferable[]): void;
 };
 const inMemory = { willReadFrequently: true };
 const upright = new OffscreenCanvas(1, 1);
@@ -60,14 +61,20 @@ function everyNth(source: ImageData, factor: number): ImageData {
   return fewer;
 }
 
-scope.onmessage = ({ data: { id, frame, shape } }) => {
+async function copy(frame: VideoFrame, memory: ArrayBuffer): Promise<ArrayBuffer> {
+  await frame.copyTo(memory, { format: "RGBA" });
+  return memory;
+}
+
+scope.onmessage = ({ data: { id, frame, wanted } }) => {
   turn = turn.then(async () => {
     try {
-      // Some formats can't be copied as colours, only drawn.
-      const picture = await shrink(frame, shape).catch(() =>
-        drawTurned(small, frame, frame.displayWidth, shape),
-      );
-      scope.postMessage({ id, picture }, [picture]);
+      const made =
+        wanted instanceof ArrayBuffer
+          ? await copy(frame, wanted)
+          : // Some formats can't be copied as colours, only drawn.
+            await shrink(frame, wanted).catch(() => drawTurned(small, frame, frame.displayWidth, wanted));
+      scope.postMessage({ id, made }, [made]);
     } catch {
       scope.postMessage({ id }, []);
     } finally {
