@@ -34,7 +34,7 @@ type UploadedFile = Question<typeof transcribeSpeech>["body"]["audio"];
 /** Brings a file to where the service listens, and answers its name there; null when that fails. */
 export async function uploadSpeech(speech: File): Promise<UploadedFile | null> {
   const id = speech.name.replace(/\.\w+$/, "");
-  const { uploadUrl, fileRef } = await startResumableUpload({ id, contentType: speech.type });
+  const { uploadUrl, fileRef } = await heard(startResumableUpload({ id, contentType: speech.type }));
   const stored = await fetch(uploadUrl, { method: "PUT", body: speech, credentials: "omit" }).catch(
     () => null,
   );
@@ -86,7 +86,7 @@ export async function uploadWhileMade(
   contentType: string,
   make: (file: WritableStream<Uint8Array>) => Promise<void>,
 ): Promise<UploadedFile> {
-  const { uploadUrl, fileRef } = await startResumableUpload({ id, contentType });
+  const { uploadUrl, fileRef } = await heard(startResumableUpload({ id, contentType }));
   const headers = { "x-goog-resumable": "start", "Content-Type": contentType };
   const started = await fetch(uploadUrl, { method: "POST", headers, credentials: "omit" });
   if (!started.ok) throw new Error(`Failed to start resumable upload session: ${started.status}`);

@@ -145,7 +145,7 @@ class PictureDecoder implements ImageDecoder {
     const isWished = () =>
       this.world.mode !== "realtime" ||
       (performance.now() - this.finerWishedAt < WISH_LASTS_MS &&
-        (neededHalvings(this.world).get(this) ?? Infinity) < this.halvings);
+        (neededAfterFrame(this.world).get(this) ?? Infinity) < this.halvings);
     try {
       // What lies above it is drawn after it.
       await Promise.resolve();
@@ -259,6 +259,18 @@ function neededHalvings(world: EditorWorld): Map<PictureDecoder, number> {
       return [decoder, canWait && pixels > 2 * pictureRoom.pixels ? most : needed];
     }),
   );
+}
+
+const neededByWorld = perWorld(() => ({ at: Number.NaN, halvings: new Map<PictureDecoder, number>() }));
+
+/** The same for all pictures that a frame showed too small: each of them asks. */
+function neededAfterFrame(world: EditorWorld): ReadonlyMap<PictureDecoder, number> {
+  const needed = neededByWorld(world);
+  if (needed.at !== world.timestamp.now) {
+    needed.at = world.timestamp.now;
+    needed.halvings = neededHalvings(world);
+  }
+  return needed.halvings;
 }
 
 /**
