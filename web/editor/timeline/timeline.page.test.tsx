@@ -645,6 +645,10 @@ test("the view follows the playhead, but not while somebody looks elsewhere in a
   expect(await goTo(301)).toBe(286);
   Timeline.scrollX[scene] = 0;
   expect(await goTo(302)).toBe(0);
+  setComponent(world, scene, Playback, { playing: 0, speed: 1 });
+  await frame();
+  setComponent(world, scene, Playback, { playing: 1, speed: 1 });
+  expect(await goTo(303)).toBe(288);
 });
 
 test("a wheel with Control zooms around the pointer", async () => {

@@ -60,26 +60,29 @@ export function createTimelineView(world: EditorWorld, pointer: TimelinePointer)
     return { x: event.deltaX * unit, y: event.deltaY * unit };
   }
 
-  let followed: { scene: number | null; frame: number } = { scene: null, frame: 0 };
+  /** Where the playhead was last, and whether the film was playing then. */
+  let last = { scene: -1, frame: 0, isPlaying: false };
 
   /**
-   * Brings the playhead back into view after it has left it. Whoever has scrolled away from a playing film goes on
-   * looking where they are.
+   * Brings the playhead back into view after it has left it. Whoever scrolls away from a playing film goes on looking
+   * where they are.
    */
   function followPlayhead(): void {
     const { scene } = world.selection;
+    if (scene === null) return;
+    const { playing, speed } = world.components.Playback;
+    const isPlaying = playing[scene] === 1;
     const frame = timelinePlayhead(world);
     // A film that became shorter takes the playhead along: nobody has moved it.
-    const before = clampToSceneEnd(world, followed.frame);
-    const isSameScene = followed.scene === scene;
-    followed = { scene, frame };
-    if (scene === null || !isSameScene || before === frame || pointer.isDown) return;
+    const before = clampToSceneEnd(world, last.frame);
+    const hasMoved = last.scene === scene && before !== frame;
+    const wasPlaying = last.isPlaying && isPlaying;
+    last = { scene, frame, isPlaying: hasMoved ? isPlaying : wasPlaying };
+    if (!hasMoved || pointer.isDown) return;
     const from = timelineScrollX(world);
     const frames = size.width / timelineResolution(world);
     const isInView = (at: number) => at >= from && at <= from + frames;
-    const { playing, speed } = world.components.Playback;
-    const isPlaying = playing[scene] === 1;
-    if (isInView(frame) || (isPlaying && !isInView(before))) return;
+    if (isInView(frame) || (wasPlaying && !isInView(before))) return;
     const ahead = !isPlaying ? 0.5 : (speed[scene] ?? 1) < 0 ? 1 - LEAD : LEAD;
     show({ scrollX: frame - frames * ahead });
   }
