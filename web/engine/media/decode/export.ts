@@ -144,7 +144,8 @@ export class VideoExportSource {
 
   /** Has the next frame's colours copied while this one is drawn. */
   private async readAhead(from: number) {
-    if (from !== this.sought) this.step = from - this.sought;
+    // A still needs no other frame.
+    if (from !== this.sought) this.step = this.sought < 0 ? 0 : from - this.sought;
     this.sought = from;
     if (!this.iterator || this.step < 1 || this.step > LONGEST_STEP) return;
     const frame = from + this.step;

@@ -7,6 +7,8 @@ export interface TvRangeFrames {
 
 /** One thread for so many processors: the others decode and encode. */
 const PROCESSORS_PER_THREAD = 4;
+/** No more frames than these are on their way at once, and each thread keeps memory for one. */
+const MOST_THREADS = 4;
 
 /**
  * Makes frames whose colours every player shows right: in the range of television, BT.709. Left to itself, the
@@ -14,7 +16,8 @@ const PROCESSORS_PER_THREAD = 4;
  * own do the work in turns, so that where canvases lie in memory it takes no longer than the browser's way.
  */
 export function createTvRangeFrames(): TvRangeFrames {
-  const count = Math.max(1, Math.floor(navigator.hardwareConcurrency / PROCESSORS_PER_THREAD));
+  const fitting = Math.floor(navigator.hardwareConcurrency / PROCESSORS_PER_THREAD);
+  const count = Math.min(MOST_THREADS, Math.max(1, fitting));
   const threads = Array.from({ length: count }, createThread);
   let taken = 0;
   return {

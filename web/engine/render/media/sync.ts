@@ -197,7 +197,8 @@ function filmFrameOf(world: EditorWorld, clip: number): number {
 
 export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
   if (isFar(world, root, clip)) {
-    // A film may have thousands of clips: each is open only for its time.
+    // A film may have thousands of clips: each is open only for its time. Those that it begins with stay, as a scene that
+    // is shown within another starts over.
     if (world.mode !== "realtime") dropDecoder(world, fill, "VideoDecoder");
     if (!heldDecoder(world, fill, "VideoDecoder")) return;
   }
