@@ -21,14 +21,11 @@ export class GuestDocument {
 
   private session: Session | null = null;
   private present: { context: number; road: ByteRoad } | null = null;
-  private claimed: readonly KeyPress[];
 
   constructor(
     private readonly look: GuestLook,
     private readonly host: GuestHost,
-  ) {
-    this.claimed = host.claimed();
-  }
+  ) {}
 
   /** Before the first one. Frames inside the guest's have contexts of the same name, and none of them is `isOwn`. */
   async prepare(session: Session, isOwn: (origin: string, frame: string) => boolean): Promise<void> {
@@ -37,7 +34,7 @@ export class GuestDocument {
       if (context.name !== BRIDGE_WORLD || !isOwn(context.origin, context.auxData.frameId)) return;
       this.drop();
       this.present = { context: context.id, road: new ByteRoad(() => this.offerRoad(), "out") };
-      this.say({ keys: this.claimed });
+      this.say({ keys: this.host.claimed() });
       this.sources.begun.tell();
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
@@ -66,7 +63,6 @@ export class GuestDocument {
   }
 
   claimKeys(keys: readonly KeyPress[]): void {
-    this.claimed = keys;
     this.say({ keys });
   }
 
@@ -86,7 +82,7 @@ export class GuestDocument {
     if (typeof wire === "string") this.sources.message.tell({ wire, data });
     else if (typeof focus === "boolean") this.host.tellFocus(focus);
     else {
-      const press = this.claimed.find((one) => JSON.stringify(one) === JSON.stringify(key));
+      const press = this.host.claimed().find((one) => JSON.stringify(one) === JSON.stringify(key));
       if (press) this.host.tellKey(press);
     }
   }

@@ -24,22 +24,18 @@ interface DocumentsHost {
   hear(document: FrameDocument, said: Said): void;
 }
 
-const BRIDGE_WORLD = "velk-bridge";
+export const BRIDGE_WORLD = "velk-bridge";
 
 /** The documents in a page's frames, as far as their bridges have begun: what they say, and what they are told. */
 export class PageDocuments {
   /** That of the main frame. */
   main: FrameDocument | null = null;
+  /** What the person presses there is not for the page. */
+  claimed: readonly KeyPress[] = [];
   private readonly all = new Map<number, FrameDocument>();
   private session!: Session;
-  private claimedKeys: readonly KeyPress[] = [];
 
   constructor(private readonly host: DocumentsHost) {}
-
-  /** What the person presses there is not for the page. */
-  get claimed(): readonly KeyPress[] {
-    return this.claimedKeys;
-  }
 
   /** Everything that must stand before the page's first document. */
   async prepare(
@@ -83,7 +79,7 @@ export class PageDocuments {
   }
 
   claimKeys(keys: readonly KeyPress[]): void {
-    this.claimedKeys = keys;
+    this.claimed = keys;
     void this.sayToMain({ keys: [...keys] });
   }
 

@@ -6,7 +6,7 @@ import { GuestFrame } from "./guest-frame";
 import type { KeyPress } from "./in-page/keyboard";
 import { type Destination, MainFrame } from "./main-frame";
 import { type ConsoleMessage, listenToConsole } from "./page-console";
-import { type FrameDocument, PageDocuments, type Said } from "./page-documents";
+import { BRIDGE_WORLD, type FrameDocument, PageDocuments, type Said } from "./page-documents";
 import { toBrowserAddress, toFileAddress } from "./page-server";
 import { type Colour, PageSurface, type Size } from "./page-surface";
 import { signalSource } from "./signal";
@@ -359,7 +359,7 @@ export class PageView {
     if ("key" in said) return this.sources.key.tell(said.key);
     if ("focus" in said) return this.sources.focus.tell(said.focus);
     if ("failed" in said) {
-      return this.sources.bridgeFailed.tell({ message: said.failed, script: "velk-bridge" });
+      return this.sources.bridgeFailed.tell({ message: said.failed, script: BRIDGE_WORLD });
     }
     const data = document.road.unpack(said.data);
     this.store.hear(said.wire, data instanceof Promise ? await data : data, {

@@ -31,6 +31,7 @@ export function findPersonDesktop(
     if (!open) return null;
     connected ??= connect(open).catch((error: Error) => {
       console.warn("[ground] the desktop can't be reached:", error.message);
+      connected = null;
       return null;
     });
     return connected;

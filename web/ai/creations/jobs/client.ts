@@ -9,7 +9,13 @@ import {
 } from "@contracts/generations";
 import { beginReference } from "@contracts/uploads";
 import { serviceOrigin } from "@engine/cloud";
-import { ask, findGenerationModel, StudioApiError, type StudioEndpoint } from "@engine/cloud/studio";
+import {
+  ask,
+  findGenerationModel,
+  StudioApiError,
+  type StudioEndpoint,
+  withinPatience,
+} from "@engine/cloud/studio";
 import { straightenJpegOrientation } from "./orientation";
 import { type GenerationJob, type GenerationOutput, parseStoredJob, readKnownSettings } from "./record";
 
@@ -150,7 +156,7 @@ export function createGenerationService(ownerId: string) {
       if (!GENERATION_ID.test(generationId)) {
         throw new ProductionApiError("This generation ID is invalid.", 400, "invalid_generation");
       }
-      const answer = await request(readGeneration, { path: { id: generationId } }, signal);
+      const answer = await request(readGeneration, { path: { id: generationId } }, withinPatience(signal));
       const { status, error, completed_at: completedAt } = answer;
       if (status === "pending") return { status };
       if (status === "failed") {
@@ -172,7 +178,7 @@ export function createGenerationService(ownerId: string) {
     /** One page of what the account has made, the newest first; null where the service keeps no history. */
     async history(cursor: string | null, signal?: AbortSignal) {
       const query = { mode: "all" as const, limit: PAGE_SIZE, ...(cursor && { cursor }) };
-      const page = await request(listGenerations, { query }, signal).catch((error) => {
+      const page = await request(listGenerations, { query }, withinPatience(signal)).catch((error) => {
         if (error instanceof ProductionApiError && [404, 501].includes(error.status)) return null;
         throw error;
       });

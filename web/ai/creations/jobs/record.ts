@@ -55,8 +55,6 @@ const inputFields = z.object({
   startFrame: z.optional(webAddress),
   endFrame: z.optional(webAddress),
 });
-/** What the service is asked for. */
-export type GenerationInput = z.infer<typeof inputFields>;
 
 const outputFields = z.object({
   url: webAddress,
