@@ -35,9 +35,17 @@ export function keepStatements(client: PGlite): void {
   const send = client.execProtocolStream.bind(client);
   const kept = new Map<string, Kept>();
   let [made, text] = [0, ""];
+  /** From "B" on, a query's messages go out together with "S", its last one. */
+  let held: Uint8Array[] = [];
+  const hold = (message: Uint8Array): Answers => {
+    held.push(message);
+    return [];
+  };
   client.execProtocolStream = async (message, options) => {
+    const kind = String.fromCharCode(message[0]!);
+    if (held.length > 0 && kind !== "S") return hold(message);
     const statement = kept.get(text);
-    switch (String.fromCharCode(message[0]!)) {
+    switch (kind) {
       case "P": {
         text = textOf(message);
         const known = kept.get(text);
@@ -64,7 +72,12 @@ export function keepStatements(client: PGlite): void {
         return statement.values;
       case "B":
         if (!statement) break;
-        return send(withName(message, 6, statement.name), options);
+        return hold(withName(message, 6, statement.name));
+      case "S": {
+        const all = Buffer.concat([...held, message]);
+        held = [];
+        return send(all, options);
+      }
       case "Q": {
         const answers = await send(message, options);
         // A statement that answers with all columns would fail once its table has others.
