@@ -65,7 +65,7 @@ export function syncStatusBadge(status: SyncStatus): Badge | null {
       const name = `Uploading ${status.done} of ${countFiles(status.total)}`;
       return {
         icon: "spinner-loader",
-        label: `${status.done}/${status.total}`,
+        label: `${status.done}/${status.total}${status.percent === undefined ? "" : ` | ${status.percent}%`}`,
         name,
         detail: `${name}. The project is saved. Its media is still uploading — until it finishes, opening this project on another device will be missing those files.`,
       };

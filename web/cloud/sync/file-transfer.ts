@@ -43,8 +43,8 @@ export function createFileTransfer(world: EditorWorld, signal: AbortSignal, on: 
   const areRefusalsOld = () => Date.now() - refusedAt > REFUSALS_LAST_MS;
   const stateOfMedia = () => `${assetsRevision(world)} ${news}`;
 
-  const tell = (kind: "uploading" | "loading") => (done: number, total: number) => {
-    progress = { kind, done, total };
+  const tell = (kind: "uploading" | "loading") => (done: number, total: number, percent?: number) => {
+    progress = { kind, done, total, percent };
     on.onProgress();
   };
   async function move(saved: DocumentSnapshot | null) {

@@ -23,7 +23,8 @@ import type { EditorWorld } from "@engine/world/core";
 import { roomLink } from "../live/state";
 
 /** Files on their way, so many of how many. */
-export type FileProgress = (done: number, total: number) => void;
+/** `percent` is that of large files on their way, which take long. */
+export type FileProgress = (done: number, total: number, percent?: number) => void;
 
 const FILES_AT_ONCE = 3;
 /** These come with the document, or stay where they are. */
@@ -78,8 +79,14 @@ export async function uploadFiles(
   for (let at = 0; at < waiting.length && mayGoOn && !signal.aborted; at += FILES_AT_ONCE) {
     onProgress(at, waiting.length);
     const batch = waiting.slice(at, at + FILES_AT_ONCE);
+    const shares = new Map<string, number>();
+    const takeShare = (assetId: string) => (share: number) => {
+      shares.set(assetId, share);
+      const sum = [...shares.values()].reduce((before, one) => before + one, 0);
+      onProgress(at, waiting.length, Math.floor((100 * sum) / shares.size));
+    };
     for (const answer of await Promise.all(
-      batch.map((asset) => uploadProjectAsset(document.projectId, asset, signal)),
+      batch.map((asset) => uploadProjectAsset(document.projectId, asset, signal, takeShare(asset.id))),
     )) {
       if (!answer.ok && answer.reason === "pending") {
         mayGoOn = false;

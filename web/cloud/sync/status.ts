@@ -10,7 +10,7 @@ export type SyncStatus =
   | { kind: "saving" }
   /** Another device's changes must come first, which the person is too busy for. */
   | { kind: "waiting" }
-  | { kind: "uploading" | "loading"; done: number; total: number }
+  | { kind: "uploading" | "loading"; done: number; total: number; percent?: number }
   /** `missing` tells why some device lacks the files of media, by asset. */
   | { kind: "saved"; at: number; missing: ReadonlyMap<string, string> }
   | { kind: "offline" }

@@ -102,6 +102,7 @@ export async function uploadProjectAsset(
   projectId: string,
   asset: AssetRecord,
   signal?: AbortSignal,
+  onShare?: (share: number) => void,
 ): Promise<AssetUpload> {
   const assetId = asset.id;
   const refuse = (reason: UploadRefusal, text: string, ...error: unknown[]): AssetUpload => {
@@ -126,7 +127,7 @@ export async function uploadProjectAsset(
   }
   const { name, mimeType, width = 0, height = 0 } = asset;
   const meta = width > 0 && height > 0 ? { ar: width / height } : undefined;
-  const upload: FileUpload = { file, name, mimeType, signal, meta };
+  const upload: FileUpload = { file, name, mimeType, signal, meta, onShare };
   const send = file.size > MULTIPART_THRESHOLD_BYTES ? uploadAssetMultipart : uploadAssetFile;
   try {
     const { url, key, rowId } = (await findInAccount(asset, upload)) ?? (await send(upload));

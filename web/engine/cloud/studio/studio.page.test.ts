@@ -111,8 +111,11 @@ it("uploads a file in parts, and gives the upload up once one of them is refused
     "POST /v1/save-asset": () => answer(503, { error: "busy" }),
   });
   const upload = { file: new Blob([new Uint8Array(25 * MB)]), name: "a.mp4", mimeType: "video/mp4" };
+  const shares: number[] = [];
+  const onShare = (share: number) => void shares.push(share);
   // The file is there, though the library couldn't be told.
-  expect(await uploadAssetMultipart(upload)).toEqual({ url: "/3", key: "k" });
+  expect(await uploadAssetMultipart({ ...upload, onShare })).toEqual({ url: "/3", key: "k" });
+  expect(shares).toEqual([0, 1 / 3, 2 / 3]);
   expect(sizes).toEqual([10 * MB, 10 * MB, 5 * MB]);
 
   asked.length = 0;

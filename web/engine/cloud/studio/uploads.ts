@@ -23,6 +23,8 @@ export interface FileUpload {
   signal?: AbortSignal;
   folderId?: string | null;
   meta?: MediaMeta;
+  /** Hears how much of a file is in the account that goes there in parts, from 0 to 1. */
+  onShare?(share: number): void;
 }
 
 const PART_ATTEMPTS = 4;
@@ -176,6 +178,7 @@ async function sendParts(upload: FileUpload, done: BrokenUpload): Promise<Upload
   while (done.parts.length < count) {
     const number = done.parts.length + 1;
     const part = file.slice((number - 1) * partSize, number * partSize);
+    upload.onShare?.(done.parts.length / count);
     done.parts.push(await uploadMultipartPart(done.started, number, part, signal));
   }
   const { parts } = done;
