@@ -1,8 +1,8 @@
 import { useLocation } from "@solidjs/router";
 import { onDemand, useAuth } from "@ui/controls";
 import { createEffect, createMemo, on, Show } from "solid-js";
-import { feedbackSource } from "../feedback/open";
-import { isReportOpen } from "../report/report-flag";
+import { closeFeedback, feedbackSource } from "../feedback/open";
+import { isReportOpen, setReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
 import { needsOnboarding } from "../sign-in/onboarding-record";
 import { needsAccount, useAccountView } from "./view";
@@ -33,14 +33,14 @@ export function AccountOverlays() {
         {(shown) => <AccountDialog view={shown()} onView={show} onClose={() => show(null)} />}
       </Show>
       <Show when={hasOpenProject() && location.query.dashboard && !view()}>
-        <DashboardDialog />
+        <DashboardDialog onClose={() => show(null)} />
       </Show>
       <Show when={feedbackSource()}>
-        <FeedbackDialog />
+        <FeedbackDialog onClose={closeFeedback} />
       </Show>
       {/* An open project has its own, which knows what is in it. */}
       <Show when={isReportOpen() && location.pathname !== "/studio"}>
-        <ProblemReportDialog sender={reportSender()} />
+        <ProblemReportDialog sender={reportSender()} onClose={() => setReportOpen(false)} />
       </Show>
     </>
   );

@@ -60,7 +60,11 @@ const EmailChangeConfirmPage = page(async () => ({
 }));
 
 // It needs the list of projects, which the first page doesn't wait for.
-const DeviceProjectsOffer = onDemand(async () => (await import("../dashboard/device-projects")).default);
+const DeviceProjectsOffer = onDemand(
+  async () => (await import("../dashboard/device-projects")).default,
+  // Nobody waits for it.
+  () => null,
+);
 
 const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery")).KitGallery });
 

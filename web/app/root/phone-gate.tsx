@@ -1,11 +1,15 @@
 import { isFeatureOff } from "@engine/settings";
 import { useLocation } from "@solidjs/router";
 import { onDemand } from "@ui/controls";
+import { PageSpinner } from "@ui/kit";
 import { type ParentProps, Show } from "solid-js";
 import { isPhoneBrowser } from "./device";
 import { phoneRouteClass } from "./phone-route";
 
-const PhonePage = onDemand(async () => (await import("./phone-pages")).default);
+const PhonePage = onDemand(
+  async () => (await import("./phone-pages")).default,
+  () => <PageSpinner label="Loading the page" class="h-full" />,
+);
 
 /** The editor needs a computer: on a phone its pages say so, and how to go on there. */
 export function PhoneRouteGate(props: ParentProps) {

@@ -21,7 +21,7 @@ import { onDemand, useEngine } from "@ui/controls";
 import { createSignal, type ParentProps, Show } from "solid-js";
 import { accountViewOf } from "../account/view";
 import { LibraryModal } from "../library/library-modal";
-import { isReportOpen } from "../report/report-flag";
+import { isReportOpen, setReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
 import { FeaturedTemplatePlacer } from "../templates/featured-template-placer";
 import { ProjectCloudGate } from "./account-gate";
@@ -167,7 +167,7 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
         <LibraryModal />
         <RestoreAccess />
         <Show when={isReportOpen()}>
-          <ProblemReportDialog sender={reportSender()} />
+          <ProblemReportDialog sender={reportSender()} onClose={() => setReportOpen(false)} />
         </Show>
       </ExportProvider>
       <OpeningCover projectId={props.projectId} failure={failure()} />

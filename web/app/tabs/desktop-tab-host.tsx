@@ -33,7 +33,10 @@ import { UpdateNotice } from "./update-notice";
 import { WindowThemeSync } from "./window-theme-sync";
 
 // The start page shows itself first.
-const DesktopRecorderHost = onDemand(async () => (await import("../recorder/recorder-host")).default);
+const DesktopRecorderHost = onDemand(
+  async () => (await import("../recorder/recorder-host")).default,
+  () => null,
+);
 
 const C = MAIN_CHANNELS;
 const call: typeof mainBridgeClient.call = (...asked) => mainBridgeClient.call(...asked);

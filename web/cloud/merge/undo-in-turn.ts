@@ -33,8 +33,6 @@ function findOverlapping(world: EditorWorld): number[] {
 export const keepUndoInTurn = perWorld((world) => {
   const { history } = world;
   const { Delay } = world.components;
-  /** Null where what others did comes in during an undo. */
-  let before: ReadonlySet<number> | null = null;
   /** The clips that made way, with their delays before and after that. */
   const moved = new Map<number, { from: number | undefined; to: number | undefined }>();
   const delayOf = (clip: number) => (hasComponent(world, clip, Delay) ? Delay[clip] : undefined);
@@ -43,12 +41,12 @@ export const keepUndoInTurn = perWorld((world) => {
   history.velkOnReplaying(() => {
     // Whoever listens to the history by now may bring back more.
     stop();
-    stop = history.velkOnReplayed(makeWay);
-    before = new Set(findOverlapping(world));
+    const before = new Set(findOverlapping(world));
+    stop = history.velkOnReplayed(() => makeWay(before));
     // The person has gone on from there.
     if (history.newestSerial !== newest) moved.clear();
   });
-  const makeWay = () => {
+  const makeWay = (before: ReadonlySet<number>) => {
     newest = history.newestSerial;
     const back = [...moved].filter(([clip, { to }]) => isLive(world, clip) && delayOf(clip) === to);
     moved.clear();
@@ -60,7 +58,7 @@ export const keepUndoInTurn = perWorld((world) => {
         }
       });
     }
-    const found = before ? findOverlapping(world).filter((sequence) => !before!.has(sequence)) : [];
+    const found = findOverlapping(world).filter((sequence) => !before.has(sequence));
     if (found.length === 0) return;
     history.untrack(() => {
       for (const sequence of found) {

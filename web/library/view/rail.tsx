@@ -36,9 +36,12 @@ export function LibraryRail() {
     places.home() === home && !contents.search().trim() && !library.isBinOpen();
   const isAtTop = (home: FolderHome) => isAt(home) && !places.place()?.folderId;
   const listing = () => libraryListingStore.listing();
-  /** The content does that, for all that the account has. */
+  /** The content does that where it has nothing of the account to show. */
   const isAskedToSignIn = () =>
-    libraryListingStore.error() === "signed-out" && places.home() !== "project" && !library.isBinOpen();
+    libraryListingStore.error() === "signed-out" &&
+    !listing() &&
+    places.home() !== "project" &&
+    !library.isBinOpen();
   const unorganized = () =>
     places.accountEntries().filter((entry) => places.folders.account.placeOf(entry) === null).length;
   const [name] = createResource(

@@ -31,12 +31,12 @@ function Missing(props: { onClose?(): void }): null {
 
 /**
  * Loads a panel when it is first opened; `Waiting` stands there until then. The panels that stand open meanwhile stay. One
- * that can't be had is left out until it is opened again.
+ * that can't be had is left out until it is opened again: `onClose` tells whoever holds it open.
  */
 export function onDemand<Props extends object>(
   load: () => Promise<Component<Props>>,
   Waiting: Component = WaitingPointer,
-): Component<Props> {
+): Component<Props & { onClose?(): void }> {
   const begin = () =>
     lazy(async () => {
       try {

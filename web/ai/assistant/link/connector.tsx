@@ -4,6 +4,7 @@ import { linkByDesktop, linkByRelay } from "./carriers";
 import {
   availableCarriers,
   chatProject,
+  closeLinkSetup,
   isLinkOn,
   isLinkSetupOpen,
   linkCarrier,
@@ -37,7 +38,7 @@ export function AiLinkConnector() {
   });
   return (
     <Show when={isLinkSetupOpen()}>
-      <AiLinkSetupDialog projectId={world.projectId} />
+      <AiLinkSetupDialog projectId={world.projectId} onClose={closeLinkSetup} />
     </Show>
   );
 }

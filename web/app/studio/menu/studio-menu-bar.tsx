@@ -39,7 +39,7 @@ import { DesktopDownloadLink } from "../../root/desktop-download";
 import { studioRoute } from "../../root/routes";
 import { RailMenuSlot } from "../../root/tool-rail";
 import { PublishTemplateMenuItem } from "../../templates/publish/menu-item";
-import { publishTarget } from "../../templates/published/client";
+import { openTemplatePublish, publishTarget } from "../../templates/published/client";
 import { deleteOpenProject } from "../project-deletion";
 import { openVersionHistory } from "../versions/version-history";
 import { StudioAssetMenu } from "./asset-menu";
@@ -58,7 +58,7 @@ export const StudioMenuBar = () => (
       <StudioMenu />
     </RailMenuSlot>
     <Show when={publishTarget()}>
-      <TemplatePublishDialog />
+      <TemplatePublishDialog onClose={() => openTemplatePublish(null)} />
     </Show>
   </>
 );

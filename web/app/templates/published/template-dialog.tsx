@@ -78,7 +78,7 @@ export function ProjectTemplateDialog(props: { onNavigate: (path: string) => voi
   return (
     <>
       <Show when={editTarget()}>
-        <TemplatePublishDialog />
+        <TemplatePublishDialog onClose={() => editTemplateDetails(null)} />
       </Show>
       <Dialog open={open() !== null} onOpenChange={(isOpen) => !isOpen && close()} preventScroll={false}>
         <DialogContent showCloseButton={false} class="max-h-11/12 w-200 max-w-full gap-0 overflow-y-auto p-0">
