@@ -30,7 +30,8 @@ export const pathOf = (target: FileTarget) => (target instanceof NativeFileTarge
 
 export function tellFailure(error: unknown): string {
   const message = exportErrorMessage(error);
-  toast.error("Couldn’t export", { description: message });
+  // As long as a success: whoever waited for minutes has turned to something else.
+  toast.error("Couldn’t export", { description: message, duration: EXPORT_TOAST_MS });
   return message;
 }
 
