@@ -1039,6 +1039,43 @@ test("keyframes that two people set in the same moment are all on one track", as
   }
 });
 
+test("clips that two people put into a sequence in the same moment play one after another", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const put = (page: Page, name: string, sequence: number) => {
+    const { world } = page;
+    const { Computed, Delay, Trim } = world.components;
+    const end = Math.max(0, Computed.end[sequence] ?? 0);
+    const clip = draw(world, name, sequence);
+    setComponent(world, clip, Trim, { start: 0, end: 20 });
+    setComponent(world, clip, Delay, end);
+  };
+  const timesOf = (page: Page, sequence: string) => {
+    const { Computed, Name } = page.world.components;
+    const clips = liveEntities(page.world).filter(
+      (eid) => parentOf(page.world, eid) === find(page, sequence),
+    );
+    return clips
+      .map((eid) => [Computed.start[eid]!, Computed.end[eid]!, Name[eid]!] as const)
+      .sort(([a], [b]) => a - b);
+  };
+  for (const wait of WAITS) {
+    const name = `Sequence ${wait}`;
+    await act(pages[0], (world, find) => {
+      const sequence = draw(world, name, find("Scene"));
+      for (const kind of ["Group", "Sequential"] as const)
+        attachComponent(world, sequence, world.components[kind]);
+    });
+    put(pages[0], "One", find(pages[0], name));
+    await vi.advanceTimersByTimeAsync(wait);
+    put(pages[1], "Two", find(pages[1], name));
+    await settle();
+    const [first, second] = pages.map((page) => timesOf(page, name));
+    expect(second).toEqual(first);
+    const [one, two] = first!;
+    expect(two![0]).toBe(one![1]);
+  }
+});
+
 test("whoever comes back with an older change takes the newer one over, and both hear whose holds", async () => {
   const { pages, act, settle, place, find } = await twoPeople();
   const [first, second] = pages;

@@ -1,4 +1,5 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
+import { rippleSequentialChildren } from "@engine/clips";
 import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
@@ -22,7 +23,7 @@ import { createOwnEdits } from "./own-edits";
 import { createOwnUndo, type OwnUndo } from "./own-undo";
 import { createSharedFiles } from "./shared-files";
 import { createTimers } from "./timers";
-import { joinTracks } from "./tracks";
+import { findCrowded, joinTracks } from "./tracks";
 import { WorldBridge } from "./world-bridge";
 
 // How a project stays the same for all who have it open.
@@ -78,6 +79,10 @@ export class LiveEditsEngine implements LiveEdits {
   #confirmed: LiveEditOp[] = [];
   /** Layers that lost their group by somebody else's edit, and of which nobody has told how they look outside. */
   readonly #freed = new Set<string>();
+  /** What others did and the person doesn't see yet. */
+  #unseen: LiveEditOp[] = [];
+  /** Sequences whose clips have yet to be put one after another. */
+  readonly #crowded = new Set<string>();
   /** What the page before sent in its last moment, by the ids of entities. */
   readonly #sentBefore = new Map<string, SentBefore>();
   /** Whether somebody has just given this page their copy. */
@@ -290,6 +295,8 @@ export class LiveEditsEngine implements LiveEdits {
     this.#noteFreed(this.#inFlight.take(id, ofEntities, this.#undo.noteOthers), ofEntities);
     this.#tellOverruled(this.#edits.findOverruled(ofEntities));
     if (this.host.canSend()) this.#inFlight.add(joinTracks(this.#inFlight.document, ofEntities));
+    this.#unseen.push(...ofEntities);
+    this.#noteCrowded();
     this.#bridge.keepShown();
     this.#timers.later("show", Math.max(SHOW_MS, this.#lastShowMs * REST), () => this.#show());
   }
@@ -317,11 +324,30 @@ export class LiveEditsEngine implements LiveEdits {
     // What the person did since stands on top.
     this.#takeIn();
     this.#send();
+    this.#noteCrowded();
     this.#bridge.show();
+    this.#unseen = [];
+    this.#playInTurn();
     this.#inFlight.noteShown();
     this.#undo.noteShown();
     this.#place.shownUpTo = this.#place.seq;
     this.#lastShowMs = performance.now() - begin;
+  }
+
+  /** Only whoever came second finds an own clip still on its way: one page pushes them apart for all. */
+  #noteCrowded() {
+    const { document, ops } = this.#inFlight;
+    for (const id of findCrowded(document, ops, this.#unseen)) this.#crowded.add(id);
+  }
+
+  #playInTurn() {
+    const { history } = this.world;
+    if (this.#crowded.size === 0 || history.isTransacting) return;
+    const sequences = [...this.#crowded].flatMap((id) => this.#bridge.entities.eidOf(id) ?? []);
+    this.#crowded.clear();
+    history.untrack(() => {
+      for (const sequence of sequences) rippleSequentialChildren(this.world, sequence);
+    });
   }
 
   applyQuietly<T>(work: () => T): T {

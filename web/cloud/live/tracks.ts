@@ -37,3 +37,17 @@ export function joinTracks(
   }
   return joined;
 }
+
+/** Sequences into which the person and somebody else put clips in the same moment: these may lie on each other. */
+export function findCrowded(
+  { records }: JournalCheckpoint,
+  own: readonly LiveEditOp[],
+  theirs: readonly LiveEditOp[],
+): string[] {
+  const parentsOfNew = (ops: readonly LiveEditOp[]) =>
+    new Set(ops.flatMap((op) => (op.k === "put" && op.n && op.p ? op.p : [])));
+  const mine = parentsOfNew(own);
+  return [...parentsOfNew(theirs)].filter(
+    (id) => mine.has(id) && "Sequential" in (records.get(id)?.properties ?? {}),
+  );
+}
