@@ -1,5 +1,6 @@
 import "./ease-commands";
 import "./strip";
+import "./zoom-commands";
 
 export { timelineControllerOf, useTimeline } from "./controller-of";
 export { getLayerIcon } from "./panel/layer-icon";

@@ -3,7 +3,7 @@ import { lendSlots } from "@engine/basics";
 import { registerEditSettler } from "@engine/canvas/gestures";
 import { groupSelection, selectEntitiesOnly, setClipStart } from "@engine/clips";
 import { setKeyframe } from "@engine/edit/keyframes";
-import { flushLiveReaders } from "@engine/live";
+import { flushLiveReaders, registerLiveEngine, unregisterLiveEngine } from "@engine/live";
 import type { AssetRecord } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { markActivity } from "@engine/render/loop";
@@ -41,6 +41,7 @@ const ROW = 40;
 
 let world: EditorWorld;
 let scene: number;
+let engine: EditorEngine;
 let dispose: () => void;
 let canvas: HTMLCanvasElement;
 
@@ -57,7 +58,7 @@ beforeEach(async () => {
   page.style.cssText =
     "position:fixed;inset:0 auto auto 0;width:864px;height:400px;display:grid;grid-template-columns:264px 600px";
   document.body.append(page);
-  const engine = { world, running: true } as EditorEngine;
+  engine = { world, running: true } as EditorEngine;
   const unmount = render(
     () => (
       <EngineContext.Provider value={engine}>
@@ -658,6 +659,20 @@ test("a wheel with Control zooms around the pointer", async () => {
   canvas.dispatchEvent(new WheelEvent("wheel", wheel));
   expect(Timeline.resolution[scene]).toBeCloseTo(2 * Math.exp(0.5));
   expect(200 / Timeline.resolution[scene] + Timeline.scrollX[scene]).toBeCloseTo(100);
+});
+
+test("keys zoom around the playhead, or around the middle without it", async () => {
+  const { Computed, Timeline } = world.components;
+  const placeOf = (at: number) => (at - Timeline.scrollX[scene]) * Timeline.resolution[scene];
+  registerLiveEngine(engine);
+  Computed.localTime[scene] = 100;
+  await frame();
+  runCommand(world, "zoom-timeline-in");
+  expect([Timeline.resolution[scene], placeOf(100)]).toEqual([2.5, 200]);
+  Timeline.scrollX[scene] = 200;
+  runCommand(world, "zoom-timeline-out");
+  expect([Timeline.resolution[scene], placeOf(320)]).toEqual([2, 300]);
+  unregisterLiveEngine(engine);
 });
 
 describe("the layer list", () => {

@@ -1,5 +1,11 @@
 import { timelineResolution, timelineScrollX } from "@engine/clips";
-import { onNextFrame, pictureDrawnAt, velkPerfEnabled, velkPerfSystem } from "@engine/render/loop";
+import {
+  markActivity,
+  onNextFrame,
+  pictureDrawnAt,
+  velkPerfEnabled,
+  velkPerfSystem,
+} from "@engine/render/loop";
 import type { EditorWorld } from "@engine/world/core";
 import { watchTimelineColors } from "./colors";
 import { createTimelineDrawing } from "./drawing";
@@ -122,6 +128,10 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     attachCanvas,
     attachLayers: view.attachLayers,
     scroll: view.scrollLayers,
+    zoomBy(factor: number): void {
+      view.zoomBy(factor);
+      markActivity();
+    },
     scrollRowsTo: (top: number): void => view.show({ scrollY: top }),
     scrollToLayer: view.scrollToLayer,
     rowsInView: layers.rowsInView,

@@ -54,6 +54,13 @@ export function createTimelineView(world: EditorWorld, pointer: TimelinePointer)
     layers.place();
   }
 
+  /** What lies at a distance from the left edge stays there. */
+  function zoomAround(at: number, factor: number): void {
+    const resolution = timelineResolution(world);
+    const zoomed = clamp(resolution * factor, minResolution, maxResolution);
+    show({ resolution: zoomed, scrollX: timelineScrollX(world) + at / resolution - at / zoomed });
+  }
+
   /** Pixels, whatever the wheel counts in. */
   function wheelDeltas(event: WheelEvent): { x: number; y: number } {
     const unit = event.deltaMode === 1 ? LINE_PIXELS : event.deltaMode === 2 ? size.height : 1;
@@ -107,14 +114,18 @@ export function createTimelineView(world: EditorWorld, pointer: TimelinePointer)
       const scrollX = timelineScrollX(world);
       if (event.ctrlKey || event.metaKey) {
         const factor = Math.exp(-ZOOM_RATE * clamp(y, -MAX_ZOOM_DELTA, MAX_ZOOM_DELTA));
-        const zoomed = clamp(resolution * factor, minResolution, maxResolution);
-        const at = event.clientX - canvas.getBoundingClientRect().left;
-        show({ resolution: zoomed, scrollX: scrollX + at / resolution - at / zoomed });
+        zoomAround(event.clientX - canvas.getBoundingClientRect().left, factor);
       } else if (Math.abs(x) > Math.abs(y)) {
         show({ scrollX: scrollX + (2 * x) / resolution });
       } else {
         show({ scrollY: timelineScrollY(world) + y });
       }
+    },
+    /** Zooms around the playhead, or around the middle while that is out of view. */
+    zoomBy(factor: number): void {
+      const playhead = (timelinePlayhead(world) - timelineScrollX(world)) * timelineResolution(world);
+      const isInView = playhead >= 0 && playhead <= size.width;
+      zoomAround(isInView ? playhead : size.width / 2, factor);
     },
     /** A wheel over the layer list: sideways it moves the names. */
     scrollLayers(event: WheelEvent): void {

@@ -21,7 +21,10 @@ const COMMANDS: Readonly<Record<string, readonly string[]>> = {
   ],
   Select: ["select-all", "select-parent", "select-children", "deselect"],
   Play: ["play", "playhead-to-start", "playhead-to-end"],
-  View: ["zoom-in", "zoom-out", "zoom-reset", "zoom-to-fit", "zoom-to-selection"],
+  View: [
+    ...["zoom-in", "zoom-out", "zoom-reset", "zoom-to-fit", "zoom-to-selection"],
+    ...["zoom-timeline-in", "zoom-timeline-out"],
+  ],
   "Save and export": ["save", "export-scene", "export-frame", "copy-png"],
 };
 

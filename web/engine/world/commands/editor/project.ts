@@ -2,6 +2,7 @@ import { openFilePicker } from "@engine/desktop";
 import { createFolderTree, importMediaFiles } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 import { draft } from "../draft";
+import { isMac } from "../keys";
 import type { Command } from "../table";
 import { afterTemplateClones } from "../template-copies";
 import { paste } from "./paste";
@@ -46,7 +47,7 @@ export const projectCommands: readonly Command[] = [
   {
     name: "redo",
     label: "Redo",
-    keys: ["Shift+Mod+Z"],
+    keys: isMac() ? ["Shift+Mod+Z"] : ["Shift+Mod+Z", "Mod+Y"],
     repeats: "in steps",
     enabled: (world) => draft.canRedo(world) || world.history.canRedo,
     perform(world) {
