@@ -106,3 +106,21 @@ it("opens on personal news, marks them read for both bells, and keeps their dots
     .poll(() => page.getByRole("button", { name: "Notifications", exact: true }).elements().length)
     .toBe(2);
 });
+
+it("turns to personal news that it hears of only when it opens", async () => {
+  const data: object[] = [];
+  const asked = fakeService({
+    "POST /backend/data": () => ({ data }),
+    "POST /backend/rpc/mark_account_notifications_read": () => answer(200, { data: 1 }),
+  });
+  const Bell = () => <NotificationsPopover ownerId="ben" onOpen={() => {}} />;
+  shown = show(() => (
+    <MemoryRouter>
+      <Route path="*" component={Bell} />
+    </MemoryRouter>
+  ));
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  data.push(row("a", { actor_name: "Ada", read_at: null }));
+  await page.getByRole("button", { name: "Notifications, something new" }).click();
+  await expect.element(page.getByText("joined North")).toBeVisible();
+});

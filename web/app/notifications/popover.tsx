@@ -64,6 +64,7 @@ function OwnersPopover(props: Props) {
   const newUpdates = createMemo(() => unseenUpdateSlugs(productUpdates(), readSeenUpdates(ownerId)));
   const hasNews = () => newUpdates().length > 0 || store.unread() > 0;
   let isByPointer = false;
+  let hasChosenTab = false;
 
   void refreshProductUpdates();
   useDismissOnLeave(isOpen, () => setOpen(false));
@@ -75,7 +76,11 @@ function OwnersPopover(props: Props) {
       (open) => {
         if (!open) return void setFresh(new Set<string>());
         setTab(store.unread() > 0 || newUpdates().length === 0 ? "personal" : "updates");
-        void store.refresh();
+        hasChosenTab = false;
+        // Personal news may have come since the last look.
+        void store.refresh().then(() => {
+          if (isOpen() && !hasChosenTab && store.unread() > 0) setTab("personal");
+        });
         void refreshProductUpdates();
       },
       { defer: true },
@@ -161,7 +166,10 @@ function OwnersPopover(props: Props) {
             },
           ]}
           value={tab}
-          onChange={setTab}
+          onChange={(chosen) => {
+            hasChosenTab = true;
+            setTab(chosen);
+          }}
         />
         <div class="min-h-0 flex-1 overflow-y-auto px-1 pb-1">
           <Show when={tab() === "personal"} fallback={<Updates fresh={fresh()} onOpen={open} />}>
