@@ -60,8 +60,7 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
         canvas.width = Math.max(1, Math.round(box.width * scale));
         canvas.height = Math.max(1, Math.round(box.height * scale));
       }
-      do scene.draw(false);
-      while (await scene.sharpen());
+      await scene.drawSharp(false);
       shown = { frame, scale };
       return true;
     },

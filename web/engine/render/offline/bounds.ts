@@ -86,8 +86,7 @@ async function extendToInk(
   for (const seconds of times) {
     // Pictures throw shadows, and effects need their programs.
     await scene.step(seconds);
-    do scene.draw(false);
-    while (await scene.sharpen());
+    await scene.drawSharp(false);
     extendToPixels(context.getImageData(0, 0, canvas.width, canvas.height), ink);
   }
   // The last pixel before the box may be the box's own edge, softened.

@@ -124,8 +124,7 @@ export async function createImageEncoder(
           for (const frame of frames) {
             if (canceled) return { type: "canceled" };
             await scene.step(secondsOf(frame));
-            do scene.draw(options.strictMedia ?? false);
-            while (await scene.sharpen());
+            await scene.drawSharp(options.strictMedia ?? false);
             fillEdges(scene);
             data.push(await encode(frame));
           }

@@ -256,6 +256,12 @@ export class OfflineScene {
     return finer !== null;
   }
 
+  /** Draws until every photo is as fine as it is shown. */
+  async drawSharp(strict: boolean): Promise<void> {
+    do this.draw(strict);
+    while (await this.sharpen());
+  }
+
   get canvas(): OffscreenCanvas {
     return this.context.canvas;
   }
