@@ -44,6 +44,7 @@ function fakePage() {
     onGone: () => () => {},
     onProcessGone: () => () => {},
     onNewDocument: () => () => {},
+    onMoved: () => () => {},
   };
   const load = () => {
     page.loading = false;

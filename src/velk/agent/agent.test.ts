@@ -39,6 +39,7 @@ function openPage() {
     gone: false,
     onGone: gone.on,
     onNewDocument: signalSource().on,
+    onMoved: signalSource<string>().on,
     onProcessGone: signalSource().on,
     tell(_: string, { channel, data }: { channel: string; data: AgentPush | AiLinkCall }) {
       if (channel === "velk:ai-agent-push") pushes.push(data as AgentPush);

@@ -6,7 +6,7 @@ import type { Handlers } from "../../main/main-bridge";
 import { recordOf, textOf } from "../../main/request-data";
 import { mcpCommand } from "../ai-link/mcp-command";
 import type { DesktopApp } from "../area";
-import { watchPages } from "../file-writes/write-grants";
+import { watchPages } from "../pages";
 import { AgentHost } from "./host/host";
 
 /** Lets pages chat with the coding agents that the person has installed. */

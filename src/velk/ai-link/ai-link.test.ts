@@ -68,6 +68,7 @@ function openTab(projectId: string, answer?: (call: AiLinkCall) => unknown, only
     gone: false,
     onGone: gone.on,
     onNewDocument: signalSource().on,
+    onMoved: signalSource<string>().on,
     onProcessGone: signalSource<ProcessGone>().on,
     tell(_: string, { data }: { data: AiLinkCall }) {
       calls.push(data);

@@ -7,7 +7,7 @@ import { type AiLinkCall, type AiLinkReply, CHAT_CLIENT } from "@contracts/ai-li
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { DESKTOP_CHANNEL } from "../../brand";
 import type { MainBridge } from "../../main/main-bridge";
-import { type Owner, watchPages } from "../file-writes/write-grants";
+import { type Owner, watchPages } from "../pages";
 import { replaceFile } from "./replace-file";
 
 const STAGING = DESKTOP_CHANNEL === "staging";

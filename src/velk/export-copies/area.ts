@@ -5,7 +5,7 @@ import { MAIN_CHANNELS as C } from "@contracts/channels";
 import type { PageView } from "../../ground";
 import { fieldsOf } from "../../main/request-data";
 import type { DesktopApp, DesktopArea } from "../area";
-import { watchPages } from "../file-writes/write-grants";
+import { watchPages } from "../pages";
 import { ExportCopyList, type ExportCopyOutcome, isWholeId, OUTCOMES } from "./copy-list";
 import { type FinishedExports, readSlice } from "./read-back";
 

@@ -73,6 +73,7 @@ it("lets a tab read only its own film, or the one lent to it, as long as it is t
         id,
         onGone: gone.on,
         onNewDocument: signalSource().on,
+        onMoved: signalSource<string>().on,
         onProcessGone: signalSource<ProcessGone>().on,
       } as unknown as PageView;
       const ask = (name: string, data?: object) =>

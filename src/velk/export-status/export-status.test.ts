@@ -29,6 +29,7 @@ function setUp() {
       id,
       onGone: gone.on,
       onNewDocument: signalSource().on,
+      onMoved: signalSource<string>().on,
       onProcessGone: signalSource<ProcessGone>().on,
     } as unknown as PageView;
     return {

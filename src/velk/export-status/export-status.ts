@@ -2,7 +2,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import type { ExportStatusUpdate, FinishedExportUpdate, RunningExportUpdate } from "@contracts/export-status";
 import type { Desk, PageView } from "../../ground";
 import type { MainBridge } from "../../main/main-bridge";
-import { watchPages } from "../file-writes/write-grants";
+import { watchPages } from "../pages";
 
 export interface ExportStatusEntry extends RunningExportUpdate {
   tab: PageView;

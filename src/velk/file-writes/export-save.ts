@@ -4,7 +4,8 @@ import { MAIN_CHANNELS as C } from "@contracts/channels";
 import type { Desk } from "../../ground";
 import type { Handlers } from "../../main/main-bridge";
 import { recordOf, textOf } from "../../main/request-data";
-import { grantFileWrite, type Owner, revokeFileWrite } from "./write-grants";
+import type { Owner } from "../pages";
+import { grantFileWrite, revokeFileWrite } from "./write-grants";
 
 const FILTERS = new Map<unknown, { name: string; extensions: string[] }>([
   ["mp4", { name: "MPEG-4 Video", extensions: ["mp4"] }],

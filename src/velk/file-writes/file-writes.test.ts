@@ -28,6 +28,7 @@ function page() {
     gone: false,
     onGone: gone.on,
     onNewDocument: newDocument.on,
+    onMoved: signalSource<string>().on,
     onProcessGone: signalSource<ProcessGone>().on,
     reload: newDocument.tell,
   };

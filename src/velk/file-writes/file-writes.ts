@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { type FileHandle, open, rm, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
+import { type Owner, whenPageLeaves } from "../pages";
 import { commitPartial, exists, partialPathFor } from "./atomic-write";
 import type { UnfinishedFiles } from "./unfinished-files";
-import { fileWriteGranted, fileWriteMode, grantFileWrite, type Owner, whenPageLeaves } from "./write-grants";
+import { fileWriteGranted, fileWriteMode, grantFileWrite } from "./write-grants";
 
 interface OpenWrite {
   handle: FileHandle;

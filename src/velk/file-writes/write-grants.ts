@@ -1,24 +1,4 @@
-import type { PageView } from "../../ground";
-
-/** A page, as far as things that belong to it are dropped with it. */
-export type Owner = Pick<PageView, "id" | "gone" | "onGone" | "onProcessGone" | "onNewDocument">;
-
-/** Runs when the page is closed, has crashed or starts another document. */
-export function whenPageLeaves(view: Owner, leave: () => void): void {
-  view.onGone(leave);
-  view.onProcessGone(leave);
-  view.onNewDocument(leave);
-}
-
-/** The same for pages that come up again and again: what it answers watches each of them once. */
-export function watchPages<Page extends Owner>(leave: (page: Page) => void): (page: Page) => void {
-  const watched = new WeakSet<Page>();
-  return (page) => {
-    if (watched.has(page)) return;
-    watched.add(page);
-    whenPageLeaves(page, () => leave(page));
-  };
-}
+import { type Owner, whenPageLeaves } from "../pages";
 
 /** What the person allowed by their choice: a new file at a free path, or also replacing the one that is there. */
 export type WriteLeave = "create" | "replace";

@@ -22,6 +22,7 @@ function open(ask: AskService) {
       onGone: gone.on,
       onProcessGone: other.on,
       onNewDocument: other.on,
+      onMoved: signalSource<string>().on,
     };
     const call = async (channel: string, data: unknown) => handlers[channel]!(data, { view } as never);
     return {

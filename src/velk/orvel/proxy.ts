@@ -2,8 +2,8 @@ import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { ORVEL_VIEWER_HEADER } from "@contracts/orvel";
 import type { Sender } from "../../ground";
 import type { Handlers } from "../../main/main-bridge";
-import { type Owner, watchPages } from "../file-writes/write-grants";
 import { type AskService, passOn, REQUEST_MS, readAtMost, within } from "../outgoing/outgoing";
+import { type Owner, watchPages } from "../pages";
 import {
   type OrvelHttpRequest,
   type ValidateOrvelRequest,

@@ -4,7 +4,7 @@ import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { isAbsolute, join } from "node:path";
 import type { UnfinishedFiles } from "../file-writes/unfinished-files";
-import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
+import { type Owner, whenPageLeaves } from "../pages";
 
 /** A list that calls itself a film must not make the encoder read other files, or fetch any. */
 const FILMS_ONLY = [

@@ -38,6 +38,7 @@ function page() {
     gone: false,
     onGone: gone.on,
     onNewDocument: never.on,
+    onMoved: signalSource<string>().on,
     onProcessGone: signalSource<ProcessGone>().on,
     leave: gone.tell,
   };

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { FileWrites } from "../file-writes/file-writes";
 import type { UnfinishedFiles } from "../file-writes/unfinished-files";
-import { type Owner, watchPages } from "../file-writes/write-grants";
+import { type Owner, watchPages } from "../pages";
 import { ProResEncoder, type ProResJobConfig } from "./encoder";
 
 const PATIENCE_MS = 60_000;

@@ -19,6 +19,7 @@ import type { PageView } from "../../ground";
 import type { RequestHandler } from "../../main/main-bridge";
 import { fieldsOf } from "../../main/request-data";
 import type { DesktopApp, DesktopArea } from "../area";
+import { watchPages } from "../pages";
 import { resolveFfmpeg } from "../prores/encoder";
 import { Filming } from "./filming";
 import { captureAddon } from "./native-capture";
@@ -83,21 +84,13 @@ export function recorderArea({ ground, bridge, pane, tabs, ownsContents }: Deskt
     stop();
   };
 
-  const release = (page: PageView) => {
+  const watch = watchPages((page: PageView) => {
     filming.stopFollowing(page);
     filming.deselect(page);
     stopPointer(page);
     filming.stopNative(page);
     overlays.releaseOverlays(page);
-  };
-  const watched = new WeakSet<PageView>();
-  const watch = (page: PageView) => {
-    if (watched.has(page)) return;
-    watched.add(page);
-    // A page that is being left still speaks until the next one is there.
-    const ends = [page.onGone, page.onProcessGone, page.onNewDocument, page.onMoved];
-    for (const left of ends) left(() => release(page));
-  };
+  });
   ground.life.onAskedToQuit(() => {
     overlays.end();
     stopPointer();

@@ -1,5 +1,6 @@
 import type { RecorderOverlay } from "@contracts/recorder-overlay";
 import type { DesktopRecordingState } from "@contracts/tabs";
+import { whenPageLeaves } from "../pages";
 import type { TabView } from "./tab";
 
 /** What the recorder shows over the recorded screen, and how far it is. */
@@ -20,10 +21,7 @@ export class RecordingOwner {
 
   /** A recording ends with the document that records. */
   follow(view: Pick<TabView, "id" | "onNewDocument" | "onMoved" | "onProcessGone" | "onGone">): void {
-    // The document before may have spoken after the new one was asked for.
-    for (const ends of [view.onNewDocument, view.onMoved, view.onProcessGone, view.onGone]) {
-      ends(() => this.release(view.id));
-    }
+    whenPageLeaves(view, () => this.release(view.id));
   }
 
   claim(tabId: number): void {
