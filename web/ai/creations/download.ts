@@ -1,5 +1,5 @@
 import { pause } from "@engine/basics";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { downloadId } from "./gallery/actions";
 import type { GenerationJob, GenerationOutput } from "./jobs/record";
@@ -93,7 +93,7 @@ export function useOutputDownload() {
         }
       } catch (error) {
         if ((error as Error).name === "AbortError") return;
-        toast.error("Couldn’t download", { description: userFacingErrorMessage(error) });
+        tellFailure("Couldn’t download")(error);
       } finally {
         setDownloading(null);
       }

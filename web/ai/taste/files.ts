@@ -1,6 +1,6 @@
 import type { TasteItem } from "@contracts/taste";
 import { downloadFile } from "@engine/desktop";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 
 /** The name under which a reference is saved. */
 export function referenceFileName({ id, url, measures }: TasteItem): string {
@@ -57,9 +57,7 @@ async function copyReferencePicture({ kind, url, thumb_url }: TasteItem): Promis
 }
 
 export const copyWithToast = (item: TasteItem): Promise<void> =>
-  copyReferencePicture(item).catch(
-    (error) => void toast.error("Couldn’t copy", { description: userFacingErrorMessage(error) }),
-  );
+  copyReferencePicture(item).catch(tellFailure("Couldn’t copy"));
 
 const preloaded = new Set<string>();
 

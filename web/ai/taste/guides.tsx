@@ -8,6 +8,7 @@ import {
   Spinner,
   TextField,
   TextFieldTextArea,
+  tellFailure,
   toast,
   userFacingErrorMessage,
 } from "@ui/kit";
@@ -64,7 +65,7 @@ export function GuidesTab(props: { shows: "guides" | "checks" }) {
       toast.success("Saved", { description: `The AI uses version ${version} from its next request.` });
       return true;
     } catch (error) {
-      toast.error("Couldn’t save", { description: userFacingErrorMessage(error) });
+      tellFailure("Couldn’t save")(error);
       return false;
     }
   }

@@ -1,6 +1,6 @@
 import { type TasteItem, uploadTaste } from "@contracts/taste";
 import { ask } from "@engine/cloud/studio/ask";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { facetsFromFolderName } from "./folders";
 import { addTasteItem, countReferences, saveItems, setStatusFilter, tasteItems } from "./items";
@@ -62,7 +62,7 @@ export async function importTasteFiles(found: readonly FoundFile[]): Promise<voi
         if (await importFile(next, others)) added++;
         else skipped++;
       } catch (error) {
-        toast.error(`${next.file.name} didn’t import`, { description: userFacingErrorMessage(error) });
+        tellFailure(`${next.file.name} didn’t import`)(error);
       }
       setProgress((at) => at && { ...at, done: at.done + 1 });
     }

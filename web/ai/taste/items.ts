@@ -11,7 +11,7 @@ import {
 } from "@contracts/taste";
 import { ask } from "@engine/cloud/studio/ask";
 import { NO_TILES, type TileSelection } from "@library/tiles/tile-selection";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { createStore, produce, reconcile, unwrap } from "solid-js/store";
 import { humanTag } from "./folders";
@@ -75,7 +75,7 @@ export async function updateTasteItemsOptimistically(
     await save();
   } catch (error) {
     for (const item of before) setLibrary("items", ({ id }) => id === item.id, reconcile(item));
-    toast.error(`Couldn’t ${verb}`, { description: userFacingErrorMessage(error) });
+    tellFailure(`Couldn’t ${verb}`)(error);
   }
 }
 
@@ -143,7 +143,7 @@ export async function deleteTasteItems(ids: readonly string[]): Promise<void> {
     toast.success(`Removed ${countReferences(gone.length)}`);
   } catch (error) {
     setLibrary("items", (items) => [...gone, ...items]);
-    toast.error("Couldn’t remove", { description: userFacingErrorMessage(error) });
+    tellFailure("Couldn’t remove")(error);
   }
 }
 

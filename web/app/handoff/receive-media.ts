@@ -11,7 +11,7 @@ import {
 import { saveProjectNow } from "@engine/store";
 import { useExport } from "@export/controller";
 import { useEngine } from "@ui/controls";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 import { createEffect, createMemo, on, onCleanup } from "solid-js";
 import { placeHandedOffImage } from "./place-image";
 import { placeHandedOffRecording } from "./place-recording";
@@ -47,8 +47,7 @@ export function receiveMedia(): void {
           toast.success("Added to this project");
         } catch (error) {
           // The person looks at this tab by now, and not at the one that sent the picture.
-          if (!isClosed)
-            toast.error("Couldn’t add the image", { description: userFacingErrorMessage(error) });
+          if (!isClosed) tellFailure("Couldn’t add the image")(error);
           throw error;
         }
       },

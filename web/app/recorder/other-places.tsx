@@ -1,7 +1,7 @@
 import { currentUser } from "@engine/cloud";
 import { uploadToLibrary } from "@library/account";
 import type { RecorderSession } from "@recorder/session";
-import { Button, Input, toast, userFacingErrorMessage } from "@ui/kit";
+import { Button, Input, tellFailure, toast } from "@ui/kit";
 import { Show } from "solid-js";
 
 export const TakeName = (props: { session: RecorderSession }) => {
@@ -27,7 +27,7 @@ export function OtherPlaces(props: { session: RecorderSession }) {
     try {
       if (await work()) toast.success(done);
     } catch (error) {
-      toast.error(complaint, { description: userFacingErrorMessage(error) });
+      tellFailure(complaint)(error);
     }
   }
   const saveRecordingFile = () =>

@@ -14,7 +14,7 @@ import {
   safeFileName,
   splitFileName,
 } from "@export/targets";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 
 const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
 
@@ -64,7 +64,7 @@ export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
     await finishZipDestination(destination);
     toast.success(`Downloaded ${counted(assets.length, "asset")}`);
   } catch (error) {
-    toast.error("Couldn’t download the media", { description: userFacingErrorMessage(error) });
+    tellFailure("Couldn’t download the media")(error);
   }
 }
 
@@ -107,7 +107,7 @@ async function removeMedia(
       description: "Steps before this can't be undone.",
     });
   } catch (error) {
-    toast.error(words.failure, { description: userFacingErrorMessage(error) });
+    tellFailure(words.failure)(error);
   }
 }
 

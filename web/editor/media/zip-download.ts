@@ -10,7 +10,7 @@ import {
   safeFileName,
 } from "@export/targets";
 import { downloadAssetFile } from "@library/assets";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 
 const ZIP_NAME = "Velk media.zip";
 /** What names, times and checksums of an entry take at most. */
@@ -60,7 +60,7 @@ export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promi
   try {
     for (const asset of assets) entries.push(...(await zipEntriesOf(asset, used)));
   } catch (error) {
-    toast.error("Couldn’t zip the files", { description: userFacingErrorMessage(error) });
+    tellFailure("Couldn’t zip the files")(error);
     return;
   }
   const bytes = entries.reduce((sum, { file }) => sum + file.size + ENTRY_OVERHEAD, ENTRY_OVERHEAD);
@@ -68,7 +68,7 @@ export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promi
   try {
     sink = await openZipSink(bytes);
   } catch (error) {
-    toast.error("Couldn’t save the zip", { description: userFacingErrorMessage(error) });
+    tellFailure("Couldn’t save the zip")(error);
     return;
   }
   if (!sink) return;

@@ -1,7 +1,7 @@
 import { EmptyFileError, readWholeFile } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { triggerBlobDownload } from "@export/targets";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 import { assetBehind } from "./members";
 import type { StillResult } from "./save";
 
@@ -20,7 +20,7 @@ export async function downloadOriginal(world: EditorWorld, eid: number): Promise
       toast.error("This file is empty", { description: error.message });
       return "nothing";
     }
-    toast.error("Couldn’t download", { description: userFacingErrorMessage(error) });
+    tellFailure("Couldn’t download")(error);
     return "failed";
   }
 }

@@ -4,7 +4,7 @@ import { updateAssetRecords } from "@engine/media/import";
 import { type AssetRecord, readWholeFile } from "@engine/media/source";
 import { getRemoteMapping } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure } from "@ui/kit";
 
 /** Names the same file alike in the account's library, if the person has it there. */
 async function renameInLibrary(world: EditorWorld, assetId: string): Promise<void> {
@@ -43,6 +43,6 @@ export async function downloadAssetFile(asset: AssetRecord): Promise<void> {
   try {
     await downloadFile(await readWholeFile(asset), asset.name);
   } catch (error) {
-    toast.error("Couldn’t download", { description: userFacingErrorMessage(error) });
+    tellFailure("Couldn’t download")(error);
   }
 }

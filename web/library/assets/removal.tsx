@@ -2,7 +2,7 @@ import { mediaUseLabel, scanMediaInUse } from "@engine/edit/media-uses";
 import { removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, recordingCompanions } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
-import { ConfirmDialog, toast, userFacingErrorMessage } from "@ui/kit";
+import { ConfirmDialog, tellFailure, toast } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
 
 export interface RemovalSummary {
@@ -49,7 +49,7 @@ export async function summarizeRemoval(
     const where = await describeMediaUses(world, withCompanions(world, assets));
     return { names: assets.map(({ name }) => name), where };
   } catch (error) {
-    toast.error("Couldn’t check what is using this media", { description: userFacingErrorMessage(error) });
+    tellFailure("Couldn’t check what is using this media")(error);
     return null;
   }
 }
@@ -69,7 +69,7 @@ export async function removeMediaFromProject(
       many ? `Removed ${assets.length} media files from this project` : "Removed from this project",
     );
   } catch (error) {
-    toast.error("Couldn’t finish removing from this project", { description: userFacingErrorMessage(error) });
+    tellFailure("Couldn’t finish removing from this project")(error);
   }
 }
 

@@ -2,7 +2,7 @@ import { downloadMediaFile, StudioApiError, signMediaUrls } from "@engine/cloud/
 import { downloadFile } from "@engine/desktop";
 import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { tellFailure, toast } from "@ui/kit";
 import { fileLibraryRowInFolder, libraryListingStore, recycleLibraryFile } from "../account";
 import { downloadAssetFile } from "../assets/asset-actions";
 import type { LibraryEntry } from "../assets/entries";
@@ -50,7 +50,7 @@ export function createFileActions(options: {
           await (isHere ? downloadAssetFile(asset) : downloadLibraryFile(entry));
         } catch (error) {
           if (signal.aborted) return;
-          toast.error(`Couldn’t download “${entry.name}”`, { description: userFacingErrorMessage(error) });
+          tellFailure(`Couldn’t download “${entry.name}”`)(error);
         }
       }
     });
@@ -84,7 +84,7 @@ export function createFileActions(options: {
     }
     if (errors.length > 0) {
       const title = errors.length > 1 ? `${failed} ${formatFileCount(errors.length)}` : failed;
-      toast.error(title, { description: userFacingErrorMessage(errors[0]) });
+      tellFailure(title)(errors[0]);
     }
     return done;
   }

@@ -21,7 +21,7 @@ import { isFeatureOff } from "@engine/settings";
 import { formatFileSize } from "@export/status";
 import { MediaTile } from "@library/tiles";
 import { PanelSection, PreviewPlaybackBar, useDocumentValue, useWorld } from "@ui/controls";
-import { Button, cn, toast, userFacingErrorMessage } from "@ui/kit";
+import { Button, cn, tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 import { createResource, createSignal, For, Match, Show, Switch } from "solid-js";
 
 /** What is known of the file that is selected in the media panel, and what can be done with it. */
@@ -47,7 +47,7 @@ function AssetInfo(props: { asset: AssetRecord }) {
   const [isWhole, setWhole] = createSignal(false);
   const place = () =>
     placeAssetInView(world, props.asset).catch((error: unknown) => {
-      toast.error("Couldn’t place the media", { description: userFacingErrorMessage(error) });
+      tellFailure("Couldn’t place the media")(error);
     });
   return (
     <>

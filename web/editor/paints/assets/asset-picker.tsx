@@ -39,9 +39,9 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
   TooltipIconButton,
+  tellFailure,
   toast,
   useMenuActionAfterClose,
-  userFacingErrorMessage,
 } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
 import { openPromptInput } from "../../generation/prompt-input";
@@ -253,7 +253,7 @@ export function AssetTile(props: {
     try {
       await renameProjectAsset(world, props.asset, name);
     } catch (error) {
-      toast.error("Couldn’t rename", { description: userFacingErrorMessage(error) });
+      tellFailure("Couldn’t rename")(error);
     }
   };
   const remove = async () => {
@@ -262,7 +262,7 @@ export function AssetTile(props: {
       await removeMediaAssets(world, id);
       toast.success("Deleted", { description: name });
     } catch (error) {
-      toast.error("Couldn’t delete", { description: userFacingErrorMessage(error) });
+      tellFailure("Couldn’t delete")(error);
     }
   };
 
