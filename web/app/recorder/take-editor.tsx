@@ -41,9 +41,11 @@ export function TakeEditor(props: { session: RecorderSession }) {
       aria-label="Recording"
       class="flex min-w-0 flex-col"
       onKeyDown={(event) => {
-        if (event.key !== "z" || !(event.ctrlKey || event.metaKey)) return;
+        // With Shift it is a capital letter.
+        const key = event.key.toLowerCase();
+        if (!["z", "y"].includes(key) || !(event.ctrlKey || event.metaKey)) return;
         event.preventDefault();
-        if (event.shiftKey) edits.redo();
+        if (event.shiftKey || key === "y") edits.redo();
         else edits.undo();
       }}
     >

@@ -1,4 +1,4 @@
-import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
+import { setTimelinePlayhead } from "@engine/clips";
 import { selectedKeyframes } from "@engine/edit/selection";
 import { type Command, selectedForEdit } from "@engine/world/commands";
 import { EditorTool, type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
@@ -24,11 +24,8 @@ export function editWords(world: EditorWorld, eid: number, placement: TextEditPl
 
 /** Nobody can write what doesn't show: the playhead goes to the middle of a clip that lies elsewhere in the film. */
 function showAtPlayhead(world: EditorWorld, text: number): void {
-  const { start, end } = world.components.Computed;
-  const now = timelinePlayhead(world);
-  if (now < start[text] || now >= end[text]) {
-    setTimelinePlayhead(world, Math.floor((start[text] + end[text]) / 2));
-  }
+  const { start, end, visibility } = world.components.Computed;
+  if (visibility[text] === 0) setTimelinePlayhead(world, Math.floor((start[text] + end[text]) / 2));
 }
 
 export const wordCommands: readonly Command[] = [

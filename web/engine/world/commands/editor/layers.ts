@@ -51,13 +51,20 @@ const DIRECTIONS: Record<string, [x: number, y: number]> = {
   arrowdown: [0, 1],
 };
 
+/**
+ * What lies in a selected layer goes along with it, and the open scene of the focus view can't be seen to move: there the
+ * keys are free for the playhead.
+ */
+const nudgedLayers = (world: EditorWorld): number[] =>
+  outermost(
+    world,
+    selectedForEdit(world).filter((eid) => !isFocusedScene(world, eid)),
+  );
+
 function nudge(world: EditorWorld, keys: string): void {
   const [x, y] = DIRECTIONS[keys.split("+").at(-1)!];
   const step = keys.startsWith("shift") ? 10 : 1;
-  // The open scene of the focus view can't be seen to move.
-  const seen = selectedForEdit(world).filter((eid) => !isFocusedScene(world, eid));
-  // What lies in a selected layer goes along with it.
-  const layers = outermost(world, seen);
+  const layers = nudgedLayers(world);
   const settleGroups = holdGroups(world, layers);
   world.history.transaction("Nudge", () => {
     for (const eid of layers) moveShown(world, eid, { x: x * step, y: y * step });
@@ -192,7 +199,7 @@ export const layerCommands: readonly Command[] = [
     label: "Nudge",
     keys: Object.keys(DIRECTIONS).flatMap((arrow) => [arrow, `Shift+${arrow}`]),
     repeats: "as one step",
-    enabled: hasSelection,
+    enabled: (world) => nudgedLayers(world).length > 0,
     perform: (world, keys = "arrowright") => nudge(world, keys),
   },
   {
