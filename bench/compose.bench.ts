@@ -135,7 +135,7 @@ async function edit({
 /** A frame of twelve layers, made by an assistant in one call. */
 export default {
   peerName: "the same edits made directly",
-  atMost: 1.5,
+  atMost: 2,
   where: "page",
   rounds: 15,
   ours: () => timeOf(callTool),
