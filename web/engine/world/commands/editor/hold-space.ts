@@ -2,6 +2,10 @@ import { EditorTool, type EditorWorld } from "@engine/world/core";
 
 const HOLD_MS = 200;
 
+/** What is pressed then is meant for the film, as far as a key means two things. */
+export const isOverTimeline = (): boolean =>
+  document.getElementById("timeline-canvas")?.matches(":hover") === true;
+
 /**
  * Space plays and pauses when it is tapped, and is the hand for as long as it is held. Over the timeline it
  * plays at once, as there is nothing to drag there.
@@ -9,7 +13,6 @@ const HOLD_MS = 200;
 export function createSpaceKey(world: EditorWorld, togglePlayback: () => void) {
   let held: { camera: string; played: boolean; timer: number; toolBefore: EditorTool | null } | null = null;
   const cameraState = () => [world.camera.a, world.camera.d, world.camera.e, world.camera.f].join();
-  const isOverTimeline = () => document.getElementById("timeline-canvas")?.matches(":hover") === true;
 
   function press(): void {
     if (held) return;

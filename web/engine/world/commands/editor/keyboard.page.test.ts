@@ -82,6 +82,15 @@ test("arrows step through the film while no layer is selected", async () => {
   selectEntitiesOnly(world, []);
   await userEvent.keyboard("{ArrowRight}{ArrowRight}{Shift>}{ArrowRight}{/Shift}{ArrowLeft}");
   expect(Computed.localTime[scene]).toBe(11);
+  // Over the timeline a selected scene isn't meant either.
+  const timeline = Object.assign(document.createElement("canvas"), { id: "timeline-canvas" });
+  document.body.append(timeline);
+  selectEntitiesOnly(world, [scene]);
+  await userEvent.keyboard("{ArrowRight}");
+  expect([x(scene), Computed.localTime[scene]]).toEqual([1, 11]);
+  await userEvent.hover(timeline);
+  await userEvent.keyboard("{ArrowRight}");
+  expect([x(scene), Computed.localTime[scene]]).toEqual([1, 12]);
 });
 
 test("two quick digits make one opacity", async () => {

@@ -30,6 +30,7 @@ import { markSystemClipboard } from "../clipboard";
 import { deleteSelection, selectedForEdit } from "../delete";
 import { isMac } from "../keys";
 import type { Command } from "../table";
+import { isOverTimeline } from "./hold-space";
 import { typeOpacity } from "./opacity";
 
 const hasSelection = (world: EditorWorld): boolean => selectedForEdit(world).length > 0;
@@ -51,14 +52,16 @@ const DIRECTIONS: Record<string, [x: number, y: number]> = {
   arrowdown: [0, 1],
 };
 
-/**
- * What lies in a selected layer goes along with it, and the open scene of the focus view can't be seen to move: there the
- * keys are free for the playhead.
- */
+/** A click on the timeline's ground leaves its scene selected. Who then steps through the film doesn't mean to move that. */
+const staysInPlace = (world: EditorWorld, eid: number): boolean =>
+  // The open scene of the focus view can't be seen to move.
+  isFocusedScene(world, eid) || (hasComponent(world, eid, world.components.Scene) && isOverTimeline());
+
+/** What lies in a selected layer goes along with it. Without any the keys are free for the playhead. */
 const nudgedLayers = (world: EditorWorld): number[] =>
   outermost(
     world,
-    selectedForEdit(world).filter((eid) => !isFocusedScene(world, eid)),
+    selectedForEdit(world).filter((eid) => !staysInPlace(world, eid)),
   );
 
 function nudge(world: EditorWorld, keys: string): void {
