@@ -954,7 +954,7 @@ test("whoever wrote the same words a moment earlier hears once that the later on
 const [firstWords, lastWords] = (process.env.WORD_SEEDS ?? "").split("-").map(Number);
 const WORD_SEEDS = lastWords
   ? Array.from({ length: lastWords - firstWords! + 1 }, (_, i) => firstWords! + i)
-  : [1, 19, 27, 34, 45, 68, 104, 129, 148, 452, 1012, 2336, 3479, 6303, 6659];
+  : [1, 19, 27, 34, 45, 68, 104, 129, 148, 452, 1012, 2336, 3479, 6303, 6659, 8021];
 test.each(WORD_SEEDS)(
   "every letter that several people write in one text is there (seed %i)",
   async (seed) => {

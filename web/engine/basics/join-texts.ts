@@ -32,6 +32,18 @@ function findSpan(before: string, after: string): Piece | null {
   return { start, end: end + more, text: after.slice(start, endAfter + more) };
 }
 
+/** Whether letters stand in a text in their order, with fewer others that somebody wrote between them. */
+function hasTogether(text: string, letters: readonly string[]): boolean {
+  const all = [...text];
+  return all.some((first, start) => {
+    if (first !== letters[0]) return false;
+    let found = 0;
+    for (const letter of all.slice(start, start + 2 * letters.length - 1))
+      if (letter === letters[found]) found++;
+    return found === letters.length;
+  });
+}
+
 /** All pieces that differ, with what both have in common between them. */
 function findPieces(before: string, after: string, { isExact = false, knowsMoves = false } = {}): Piece[] {
   const span = findSpan(before, after);
@@ -71,7 +83,7 @@ function findPieces(before: string, after: string, { isExact = false, knowsMoves
   const written = pieces.map(({ from, to }) => now.slice(from, to).join(""));
   /** Whether nothing went there but what stands somewhere else now. */
   const isMoved = ({ start, end }: (typeof pieces)[number]) =>
-    start === end || written.some((text) => text.includes(old.slice(start, end).join("")));
+    start === end || written.some((text) => hasTogether(text, old.slice(start, end)));
   for (let at = 1; at < pieces.length && !isExact; ) {
     const [left, right] = [pieces[at - 1]!, pieces[at]!];
     const between = right.start - left.end;
