@@ -31,14 +31,9 @@ interface Filled {
   params: TemplateParams;
 }
 
-export const newSlot = (image: string): SlotState => ({
-  image,
-  hidden: false,
-  crop: null,
-  trim: null,
-  tint: null,
-  look: null,
-});
+/** What is set for a picture that was just added. */
+const DEFAULT_SLOT_STATE = { hidden: false, crop: null, trim: null, tint: null, look: null };
+export const newSlot = (image: string): SlotState => ({ image, ...DEFAULT_SLOT_STATE });
 
 /** Where each setting of a slot is stored. */
 const LISTS = {

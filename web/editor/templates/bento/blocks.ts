@@ -8,7 +8,7 @@ import { BENTO_DRAG, type BentoDragPreview } from "@templates/families/bento01/d
 import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
-import type { BentoParams, BentoPlace } from "@templates/families/bento01/state";
+import { type BentoParams, type BentoPlace, bentoBlockIndex } from "@templates/families/bento01/state";
 import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStart } from "@templates/families/bento01/timing";
 import { editTemplate, previewTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
@@ -88,7 +88,7 @@ export function pickBlock(world: EditorWorld, host: number, id: string, slots?: 
 
 function slotIn(world: EditorWorld, host: number, id: string): number | null {
   const shown = shownTemplate(world, host);
-  const at = shown ? readBento(shown.params).blocks.findIndex((block) => block.id === id) : -1;
+  const at = shown ? bentoBlockIndex(readBento(shown.params).blocks, id) : -1;
   return shown && at >= 0 ? slotOfBlock(shownPictures(shown), at) : null;
 }
 

@@ -1,7 +1,12 @@
 import { clamp } from "@engine/basics";
 import type { Corner } from "@templates/families/bento01/edits";
 import type { BentoLayoutPreset } from "@templates/families/bento01/grids";
-import { type BentoParams, bentoHoles, orderBentoBlocksByPlacement } from "@templates/families/bento01/state";
+import {
+  type BentoParams,
+  bentoBlockIndex,
+  bentoHoles,
+  orderBentoBlocksByPlacement,
+} from "@templates/families/bento01/state";
 import { useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
@@ -54,7 +59,7 @@ export function BentoGridEditor(props: {
 
   const Block = (own: { id: string }) => {
     const { id } = own;
-    const number = () => props.state.blocks.findIndex((block) => block.id === id);
+    const number = () => bentoBlockIndex(props.state.blocks, id);
     const slot = () => slotOfBlock(props.pictures, number());
     const label = () => (number() % Math.max(1, props.pictures.length || Number.POSITIVE_INFINITY)) + 1;
     const isPicked = () => getSelectedTemplateSlots(key).has(slot());

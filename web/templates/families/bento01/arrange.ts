@@ -54,6 +54,12 @@ const lerpRect = (a: Rect, b: Rect, share: number): Rect => ({
   height: a.height + (b.height - a.height) * share,
 });
 
+const offsetRect = (rect: Rect, dx: number, dy: number): Rect => ({
+  ...rect,
+  x: rect.x + dx,
+  y: rect.y + dy,
+});
+
 export function scaleRectAboutCentre(rect: Rect, scale: number): Rect {
   const { x, y } = middleOf(rect);
   const [width, height] = [rect.width * scale, rect.height * scale];
@@ -213,8 +219,7 @@ function push({ state, from: index, t, frame, layouts }: Turn, isZigzag: boolean
     const progress = bentoBlockProgress(state, t, order.indexOf(block));
     const { dx, dy } = bentoPushOffset(block.direction, frame, state);
     const share = block.isComing ? progress - 1 : progress;
-    const rect = { ...block.rect, x: block.rect.x + dx * share, y: block.rect.y + dy * share };
-    return { id: block.id, rect, alpha: 1, isSolid: true };
+    return { id: block.id, rect: offsetRect(block.rect, dx * share, dy * share), alpha: 1, isSolid: true };
   });
   return { blocks, isClipped: true };
 }

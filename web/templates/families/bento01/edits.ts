@@ -7,6 +7,7 @@ import {
   type BentoParams,
   type BentoPlace,
   type BentoTransition,
+  bentoFirstLayoutOf,
   bentoPlacesOverlap,
   clampPlace,
   clampTracks,
@@ -52,8 +53,7 @@ const withLayout = <T extends Arranged>(state: T, index: number, layout: BentoLa
 
 /** Forgets blocks that no layout shows. */
 function pruneUnplacedBentoBlocks<T extends Arranged>(state: T): T {
-  const isShown = ({ id }: BentoBlock) => state.layouts.some(({ places }) => places[id]);
-  const blocks = state.blocks.filter(isShown);
+  const blocks = state.blocks.filter(({ id }) => bentoFirstLayoutOf(state, id) >= 0);
   if (blocks.length === state.blocks.length) return state;
   const layouts = state.layouts.map((layout) => ({
     ...layout,

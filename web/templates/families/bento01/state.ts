@@ -104,12 +104,13 @@ const oneOf = <T extends string>(choices: readonly T[], value: unknown): T | und
 
 /** Older templates know only the axis. */
 const OLD_AXES: Readonly<Record<string, string>> = { horizontal: "left", vertical: "up" };
+const normalizePushAxis = (value: unknown) => oneOf(PUSH_AXES, OLD_AXES[String(value)] ?? value);
 
 function readTransition(value: unknown): Partial<BentoTransition> {
   const { transition, pushAxis, zigzagSplit } = fieldsOf(value);
   const read = {
     transition: oneOf(TRANSITIONS, transition),
-    pushAxis: oneOf(PUSH_AXES, OLD_AXES[String(pushAxis)] ?? pushAxis),
+    pushAxis: normalizePushAxis(pushAxis),
     zigzagSplit: oneOf(ZIGZAG_SPLITS, zigzagSplit),
   };
   return Object.fromEntries(Object.entries(read).filter(([, choice]) => choice));
@@ -178,6 +179,14 @@ export function normalizeBentoParams(params: TemplateParams, standard: TemplateP
   states.set(params, state);
   return state;
 }
+
+/** The place of a block among all, by which it has its picture; -1 for one that is gone. */
+export const bentoBlockIndex = (blocks: readonly BentoBlock[], id: string): number =>
+  blocks.findIndex((block) => block.id === id);
+
+/** The first layout that shows a block; -1 when none does. */
+export const bentoFirstLayoutOf = ({ layouts }: Pick<BentoParams, "layouts">, id: string): number =>
+  layouts.findIndex(({ places }) => places[id]);
 
 /** The blocks that a layout shows, in reading order. */
 export function orderBentoBlocksByPlacement(

@@ -6,6 +6,7 @@ import {
   type BentoParams,
   type BentoPlace,
   type BentoTransition,
+  bentoFirstLayoutOf,
   orderBentoBlocksByPlacement,
 } from "./state";
 
@@ -112,7 +113,7 @@ export function bentoBlockProgress(state: BentoParams, t: number, before: number
 /** When a block first comes in; null for one that no layout shows. */
 function bentoBlockEntryTime(state: BentoParams, { id }: BentoBlock): number | null {
   const { layouts } = state;
-  const first = layouts.findIndex(({ places }) => places[id]);
+  const first = bentoFirstLayoutOf(state, id);
   if (first < 0) return null;
   return bentoLayoutStart(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
 }

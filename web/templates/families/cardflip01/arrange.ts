@@ -1,6 +1,6 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import { MathUtils, Vector3 } from "three";
-import { aimCamera, focalDistance, tiltOf, turnAbout } from "../../scenes/cards/camera";
+import { AXES, aimCamera, axisAngleQuaternion, focalDistance, tiltOf } from "../../scenes/cards/camera";
 import { cardCount } from "../../scenes/cards/loops";
 import { stepsMade } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
@@ -67,8 +67,8 @@ export const arrangeDeck: ArrangeCards = (frame, camera) => {
       position: position.applyQuaternion(whole),
       turn: whole
         .clone()
-        .multiply(turnAbout("Z", MathUtils.degToRad(number("tilt") * nearness)))
-        .multiply(turnAbout(over === "side" ? "Y" : "X", flip)),
+        .multiply(axisAngleQuaternion(AXES.Z, MathUtils.degToRad(number("tilt") * nearness)))
+        .multiply(axisAngleQuaternion(over === "side" ? AXES.Y : AXES.X, flip)),
       width,
       height: (width * picture.height) / picture.width,
       cornerRadius: clamp(number("cornerRadius") / Math.max(1, number("planeSize")), 0, 0.5),

@@ -1,6 +1,6 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import { MathUtils, Vector3 } from "three";
-import { aimCamera, tiltOf, turnAbout } from "../../scenes/cards/camera";
+import { AXES, aimCamera, axisAngleQuaternion, tiltOf } from "../../scenes/cards/camera";
 import { cardCount } from "../../scenes/cards/loops";
 import { facesCamera, fadeByDistance, signOf, turnedDegrees } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
@@ -15,7 +15,7 @@ export const arrangeCarousel3d: ArrangeCards = (frame, camera) => {
   aimCamera(camera, frame, carousel, focal, from);
 
   const turned = MathUtils.degToRad(turnedDegrees(carousel, frame.time)) * signOf(carousel);
-  const whole = tiltOf(carousel, "ZYX").multiply(turnAbout("Y", turned));
+  const whole = tiltOf(carousel, "ZYX").multiply(axisAngleQuaternion(AXES.Y, turned));
   const count = cardCount(number("count"));
   const width = Math.max(1, number("planeSize"));
   const cards = Array.from({ length: count }, (_, index): SpaceCard | [] => {
@@ -28,7 +28,7 @@ export const arrangeCarousel3d: ArrangeCards = (frame, camera) => {
     const card: SpaceCard = {
       slot,
       position: position.applyQuaternion(whole),
-      turn: whole.clone().multiply(turnAbout("Y", positiveModulo(Math.PI - around, Math.PI))),
+      turn: whole.clone().multiply(axisAngleQuaternion(AXES.Y, positiveModulo(Math.PI - around, Math.PI))),
       width,
       height: (width * picture.height) / picture.width,
       cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),

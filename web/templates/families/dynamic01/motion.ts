@@ -103,11 +103,15 @@ export interface CurvePoint {
   dy: number;
 }
 
+interface MeasuredPoint extends CurvePoint {
+  length: number;
+}
+
 const PATH_SAMPLES_PER_SEGMENT = 64;
 
-/** The point at a share of a curve's whole length. */
-function dynamicPathArcTable(curve: readonly number[]): (share: number) => CurvePoint {
-  const points: (CurvePoint & { length: number })[] = [];
+/** Points along a closed curve, each with the length of the curve up to it. */
+function dynamicPathArcTable(curve: readonly number[]): readonly MeasuredPoint[] {
+  const points: MeasuredPoint[] = [];
   const vertices = curve.length / 6;
   const add = (point: CurvePoint) => {
     const last = points.at(-1);
@@ -137,25 +141,28 @@ function dynamicPathArcTable(curve: readonly number[]): (share: number) => Curve
   }
   // Closed: the last stretch leads back to where the curve began.
   add(points[0]);
-  const total = points.at(-1)!.length;
-  return (share) => {
-    const length = (share - Math.floor(share)) * total;
-    const next = Math.max(
-      1,
-      points.findIndex((point) => point.length >= length),
-    );
-    const [a, b] = [points[next - 1], points[next]];
-    const between = b.length > a.length ? (length - a.length) / (b.length - a.length) : 0;
-    const mix = (from: number, to: number) => from + (to - from) * between;
-    return { x: mix(a.x, b.x), y: mix(a.y, b.y), dx: mix(a.dx, b.dx), dy: mix(a.dy, b.dy) };
-  };
+  return points;
+}
+
+/** The point at a share of a curve's whole length. */
+function sampleArcLength(points: readonly MeasuredPoint[], share: number): CurvePoint {
+  const length = (share - Math.floor(share)) * points.at(-1)!.length;
+  const next = Math.max(
+    1,
+    points.findIndex((point) => point.length >= length),
+  );
+  const [a, b] = [points[next - 1], points[next]];
+  const between = b.length > a.length ? (length - a.length) / (b.length - a.length) : 0;
+  const mix = (from: number, to: number) => from + (to - from) * between;
+  return { x: mix(a.x, b.x), y: mix(a.y, b.y), dx: mix(a.dx, b.dx), dy: mix(a.dy, b.dy) };
 }
 
 /** The curve, the focus and the turn of all cards at a share of the loop. */
 export function dynamicRigAt(progress: number, easing: Readonly<BezierEasing>) {
   const [x, y] = sampleDynamicTrack(DYNAMIC_FOCAL_TRACK, progress, easing);
+  const curve = dynamicPathArcTable(sampleDynamicTrack(DYNAMIC_PATH_KEYS, progress, easing));
   return {
-    pointAt: dynamicPathArcTable(sampleDynamicTrack(DYNAMIC_PATH_KEYS, progress, easing)),
+    pointAt: (share: number) => sampleArcLength(curve, share),
     focus: { x, y },
     degrees: sampleDynamicTrack(DYNAMIC_LAYER_ROTATION_TRACK, progress, easing)[0],
   };

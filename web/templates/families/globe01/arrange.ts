@@ -1,7 +1,7 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import { MathUtils, Matrix4, Quaternion, Vector3 } from "three";
 import { evaluateEasing } from "../../draw/easing";
-import { AXES, aimCamera, focalDistance, tiltOf, turnAbout } from "../../scenes/cards/camera";
+import { AXES, aimCamera, axisAngleQuaternion, focalDistance, tiltOf } from "../../scenes/cards/camera";
 import { fadeByDistance, signOf, turnedDegrees } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readGlobe } from "./family";
@@ -66,7 +66,7 @@ function spinOn(globe: Globe, time: number) {
   const turned = MathUtils.degToRad(turnedDegrees(globe, time)) * signOf(globe);
   const axis = globe.text("axis");
   const angle = axis === "y" ? turned : -turned;
-  const spin = turnAbout(axis === "y" ? "Y" : axis === "z" ? "Z" : "X", angle);
+  const spin = axisAngleQuaternion(axis === "y" ? AXES.Y : axis === "z" ? AXES.Z : AXES.X, angle);
   return { spin, front: positiveModulo(Math.round((-angle * globe.count) / (2 * Math.PI)), globe.count) };
 }
 
@@ -82,7 +82,7 @@ function spinToStops(globe: Globe, time: number, points: readonly Vector3[], isC
   const toFront = (card: number) => {
     const turn = turnOutward(points[card]).invert();
     // From within, the front is on the other side.
-    return isCameraInside ? turnAbout("Y", Math.PI).multiply(turn) : turn;
+    return isCameraInside ? axisAngleQuaternion(AXES.Y, Math.PI).multiply(turn) : turn;
   };
   const [from, to] = [cardAt(step), cardAt(step + 1)];
   return { spin: toFront(from).slerp(toFront(to), eased), front: eased < 0.5 ? from : to };

@@ -16,7 +16,7 @@ import {
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import { coverCropRect } from "../../draw/paint";
 import type { ParamReader } from "../../draw/params";
-import { aimCamera, focalDistance, tiltOf, turnAbout } from "../../scenes/cards/camera";
+import { AXES, aimCamera, axisAngleQuaternion, focalDistance, tiltOf } from "../../scenes/cards/camera";
 import { signOf, turnedDegrees } from "../../scenes/cards/motion";
 import { MiddlePlane } from "../../scenes/middle";
 import type { SceneView } from "../../scenes/painter";
@@ -156,7 +156,7 @@ export function createBookView(): SceneView {
       const distance = number("distance");
       aimCamera(camera, frame, read, focalDistance(read), { position: new Vector3(0, 0, distance) });
       const turned = MathUtils.degToRad(turnedDegrees(read, frame.time)) * signOf(read);
-      book.quaternion.copy(tiltOf(read).multiply(turnAbout("Y", turned)));
+      book.quaternion.copy(tiltOf(read).multiply(axisAngleQuaternion(AXES.Y, turned)));
       book.scale.copy(sizeOf(read, frame.slots));
       book.visible = frame.slots.some(Boolean);
       const reach = book.scale.length() / 2;

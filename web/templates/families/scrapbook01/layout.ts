@@ -22,6 +22,12 @@ const splitFractions = (parts: number, seam: number | null) =>
     ? [0, clamp(seam / 100, 0.05, 0.95), 1]
     : Array.from({ length: parts + 1 }, (_, part) => part / parts);
 
+/** The largest size of an aspect in a cell. */
+function fitAspectRect(cell: { width: number; height: number }, aspect: number) {
+  const width = Math.max(0, Math.min(cell.width, cell.height * aspect));
+  return { width, height: width / aspect };
+}
+
 /** Where the pieces of a frame lie, and the area that they share. */
 export function scrapbookLayout(book: Scrapbook, params: TemplateParams, width: number, height: number) {
   const { number, kind, grid, isBoard } = book;
@@ -43,8 +49,7 @@ export function scrapbookLayout(book: Scrapbook, params: TemplateParams, width: 
       width: (inner.width - (cols - 1) * gap) / cols,
       height: (inner.height - (rows - 1) * gap) / rows,
     };
-    const cardWidth = Math.max(0, Math.min(cell.width, cell.height * aspect));
-    const cardHeight = cardWidth / aspect;
+    const { width: cardWidth, height: cardHeight } = fitAspectRect(cell, aspect);
     const x = inner.x + (inner.width - cols * cardWidth - (cols - 1) * gap) / 2;
     const y = inner.y + (inner.height - rows * cardHeight - (rows - 1) * gap) / 2;
     for (let row = 0; row < rows; row++) {

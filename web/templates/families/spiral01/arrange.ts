@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import { MathUtils, Vector3 } from "three";
-import { aimCamera, focalDistance, turnAbout } from "../../scenes/cards/camera";
+import { AXES, aimCamera, axisAngleQuaternion, focalDistance } from "../../scenes/cards/camera";
 import { cardCount } from "../../scenes/cards/loops";
 import { fadeByDistance, signOf, turnedDegrees } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
@@ -22,9 +22,9 @@ export const arrangeSpiral: ArrangeCards = (frame, camera) => {
 
   const turned = MathUtils.degToRad(turnedDegrees(spiral, frame.time)) * signOf(spiral);
   const lean = MAX_LEAN * Math.max(0, number("wobble") / 100);
-  const whole = turnAbout("X", lean * Math.cos(turned))
-    .multiply(turnAbout("Z", lean * Math.sin(turned)))
-    .multiply(turnAbout("Y", turned));
+  const whole = axisAngleQuaternion(AXES.X, lean * Math.cos(turned))
+    .multiply(axisAngleQuaternion(AXES.Z, lean * Math.sin(turned)))
+    .multiply(axisAngleQuaternion(AXES.Y, turned));
 
   const count = cardCount(number("count"));
   const radius = Math.max(1, number("radius"));
@@ -41,7 +41,9 @@ export const arrangeSpiral: ArrangeCards = (frame, camera) => {
     return {
       slot,
       position: position.applyQuaternion(whole),
-      turn: isFacing ? camera.quaternion : whole.clone().multiply(turnAbout("Y", Math.PI / 2 - around)),
+      turn: isFacing
+        ? camera.quaternion
+        : whole.clone().multiply(axisAngleQuaternion(AXES.Y, Math.PI / 2 - around)),
       width,
       height: (width * picture.height) / picture.width,
       cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),

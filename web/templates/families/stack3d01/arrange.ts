@@ -1,9 +1,9 @@
 import { clamp, positiveModulo } from "@engine/basics";
-import { MathUtils, type PerspectiveCamera, Quaternion, Vector3 } from "three";
+import { MathUtils, type PerspectiveCamera, type Quaternion, Vector3 } from "three";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
-import { AXES, tiltOf, turnAbout } from "../../scenes/cards/camera";
+import { AXES, axisAngleQuaternion, tiltOf } from "../../scenes/cards/camera";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readStack3d } from "./family";
 
@@ -112,9 +112,9 @@ const stackSpreadAxis = ({ text, number }: Stack): Vector3 => {
 
 /** How a card is turned in a pose, before the whole stack is. */
 const stackPoseQuaternion = ({ tip, twist, roll }: StackPose, spreadAxis: Vector3): Quaternion =>
-  turnAbout("Z", roll)
-    .multiply(new Quaternion().setFromAxisAngle(spreadAxis, twist))
-    .multiply(turnAbout("X", tip));
+  axisAngleQuaternion(AXES.Z, roll)
+    .multiply(axisAngleQuaternion(spreadAxis, twist))
+    .multiply(axisAngleQuaternion(AXES.X, tip));
 
 /** Half of what is seen at a distance of 1: from 10 to 120 degrees. */
 const halfViewOf = (perspective: number) => {

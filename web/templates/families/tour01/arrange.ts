@@ -1,7 +1,7 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import { MathUtils, Vector3 } from "three";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
-import { turnAbout } from "../../scenes/cards/camera";
+import { AXES, axisAngleQuaternion } from "../../scenes/cards/camera";
 import { distanceAround, fadeByDistance } from "../../scenes/cards/motion";
 import type { ArrangeCards, SpaceCard } from "../../scenes/cards/space";
 import { readTour } from "./family";
@@ -47,7 +47,7 @@ export const arrangeTour: ArrangeCards = (frame, camera) => {
     Math.max(0, number("delay")) * FRAMES_PER_SECOND,
     easing("bezier"),
   );
-  const ahead = new Vector3(0, 0, 1).applyQuaternion(turnAbout("Y", MathUtils.degToRad(yaw)));
+  const ahead = new Vector3(0, 0, 1).applyQuaternion(axisAngleQuaternion(AXES.Y, MathUtils.degToRad(yaw)));
   camera.fov = MathUtils.radToDeg(2 * Math.atan(SEEN_HEIGHT / 2 / DISTANCE));
   camera.aspect = frame.width / frame.height;
   camera.up.set(0, -1, 0);
@@ -64,7 +64,9 @@ export const arrangeTour: ArrangeCards = (frame, camera) => {
       slot,
       position: new Vector3(...screen.at),
       // Downwards is where y grows.
-      turn: turnAbout("Y", MathUtils.degToRad(screen.yaw)).multiply(turnAbout("X", Math.PI)),
+      turn: axisAngleQuaternion(AXES.Y, MathUtils.degToRad(screen.yaw)).multiply(
+        axisAngleQuaternion(AXES.X, Math.PI),
+      ),
       width,
       height: (width * picture.height) / picture.width,
       cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),

@@ -31,15 +31,15 @@ const UP = new Vector3(0, 1, 0);
 /** The turn of a whole scene. */
 export function tiltOf({ number }: ParamReader, order: "XYZ" | "ZYX" = "XYZ"): Quaternion {
   const about = (axis: "X" | "Y" | "Z") =>
-    new Quaternion().setFromAxisAngle(AXES[axis], MathUtils.degToRad(number(`rotation${axis}`)));
+    axisAngleQuaternion(AXES[axis], MathUtils.degToRad(number(`rotation${axis}`)));
   const [first, second, third] = [...order].map((axis) => about(axis as "X"));
   return first.multiply(second).multiply(third);
 }
 
 export const AXES = { X: new Vector3(1, 0, 0), Y: UP, Z: new Vector3(0, 0, 1) } as const;
 
-export const turnAbout = (axis: keyof typeof AXES, radians: number): Quaternion =>
-  new Quaternion().setFromAxisAngle(AXES[axis], radians);
+export const axisAngleQuaternion = (axis: Vector3, radians: number): Quaternion =>
+  new Quaternion().setFromAxisAngle(axis, radians);
 
 /** How far a point lies before the camera; negative behind it. */
 export function depthOf(camera: PerspectiveCamera, point: Vector3): number {

@@ -2,7 +2,7 @@ import { clamp, positiveModulo } from "@engine/basics";
 import { type PerspectiveCamera, type Quaternion, Vector3 } from "three";
 import type { TemplateFrame } from "../../draw/cards";
 import type { ParamReader } from "../../draw/params";
-import { turnAbout } from "./camera";
+import { AXES, axisAngleQuaternion } from "./camera";
 import { cardCount } from "./loops";
 import { facesCamera, fadeByDistance, signOf, stepsMade } from "./motion";
 import type { SpaceCard } from "./space";
@@ -31,7 +31,9 @@ export function arrangeRing(
     const slot = (isReversed ? (count - index) % count : index) % slots.length;
     const picture = slots[slot];
     if (!picture || (text("solo") === "on" && index !== front)) return [];
-    const turn = tilt.clone().multiply(turnAbout(isUpright ? "Y" : "X", (index + turned) * spacing));
+    const turn = tilt
+      .clone()
+      .multiply(axisAngleQuaternion(isUpright ? AXES.Y : AXES.X, (index + turned) * spacing));
     const height = (width * picture.height) / picture.width;
     const card: SpaceCard = {
       slot,
