@@ -26,11 +26,9 @@ export interface CliAssetRef {
 }
 export const ASSET_REF = { id: text.optional(), path: text.optional() };
 
-const fileAt = (path: string) => new DesktopFileHandle(path, path.split(/[\\/]/).at(-1)!);
-
 /** An asset of the project, or a file on disk that the project doesn't take in. */
 export async function resolveAssetRef(world: EditorWorld, { id, path }: CliAssetRef): Promise<AssetRecord> {
-  if (path) return buildPathAssetRecord(fileAt(path));
+  if (path) return buildPathAssetRecord(new DesktopFileHandle(path));
   if (!id) throw new Error("Name an asset with --id, or a file with --path.");
   const asset = world.assets.get(id);
   if (!asset) throw new Error(`Asset ${id} not found.`);
@@ -125,7 +123,7 @@ export const assetProcedures: Record<string, Procedure> = {
     const folderId = requireFolder(world, input.folderId)?.id ?? null;
     const createdAt = new Date().toISOString();
     const added = input.paths.map((path) =>
-      importMediaAsset(world, fileAt(path), { folderId, createdAt }).catch((error: Error) => {
+      importMediaAsset(world, new DesktopFileHandle(path), { folderId, createdAt }).catch((error: Error) => {
         throw new Error(`${path}: ${error.message}`);
       }),
     );

@@ -21,6 +21,14 @@ const isGuarded = (handle: unknown): handle is GuardedHandle =>
   typeof (handle as Partial<GuardedHandle> | undefined)?.queryPermission === "function";
 const READ = { mode: "read" } as const;
 
+/** The browser asks about one file after the other. */
+async function ensureFilePermissions(handles: readonly GuardedHandle[]): Promise<void> {
+  for (const handle of handles) {
+    if ((await handle.queryPermission(READ).catch(() => "prompt")) === "granted") continue;
+    await handle.requestPermission(READ).catch(() => {});
+  }
+}
+
 /** Asks for media files that the browser has closed to the page since they were added. */
 export function RestoreAccess() {
   const engine = useEngine();
@@ -44,10 +52,7 @@ export function RestoreAccess() {
 
   async function grant() {
     setIsAsking(true);
-    for (const handle of closed()) {
-      if ((await handle.queryPermission(READ).catch(() => "prompt")) === "granted") continue;
-      await handle.requestPermission(READ).catch(() => {});
-    }
+    await ensureFilePermissions(closed());
     setIsAsking(false);
     close();
   }

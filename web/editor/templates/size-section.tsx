@@ -1,15 +1,17 @@
 import { isScene } from "@engine/edit/kinds";
+import type { TemplateParams } from "@engine/world/templates";
 import { FrameRateSelect, LabelledRow, useWorld } from "@ui/controls";
-import { DEFAULT_FRAME_RATE, setSceneFrameRate } from "../inspector/operations/frame-size";
+import { clampPreviewFps, DEFAULT_FRAME_RATE, setSceneFrameRate } from "../inspector/operations/frame-size";
 import { useGlidingSize } from "../inspector/operations/gliding-size";
 import { FrameSizeSection } from "../inspector/sections/frame-size";
 import type { EditedTemplate } from "./edited-template";
+
+const getPreviewFps = ({ previewFps }: TemplateParams): number => Number(previewFps) || DEFAULT_FRAME_RATE;
 
 /** How large a template is, and how many of its frames are seen each second. */
 export function SizeSection(props: { edited: EditedTemplate }) {
   const world = useWorld();
   const { edited } = props;
-  const rate = () => Number(edited.params().previewFps) || DEFAULT_FRAME_RATE;
   return (
     <FrameSizeSection
       selection={new Set([edited.host])}
@@ -18,9 +20,10 @@ export function SizeSection(props: { edited: EditedTemplate }) {
     >
       <LabelledRow label="Frame rate" class="items-start" labelClass="leading-7">
         <FrameRateSelect
-          value={rate()}
-          onCommit={(previewFps) =>
+          value={getPreviewFps(edited.params())}
+          onCommit={(rate) =>
             world.history.transaction("Frame rate", () => {
+              const previewFps = clampPreviewFps(rate);
               edited.applyTemplateParams({ previewFps });
               // Its film shows as many.
               if (isScene(world, edited.host)) setSceneFrameRate(world, edited.host, previewFps);

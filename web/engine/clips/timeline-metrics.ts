@@ -51,6 +51,10 @@ export function timelineResolution({ selection, components }: EditorWorld): numb
   return (scene !== null && components.Timeline.resolution[scene]) || TIMELINE_METRICS.defaultResolution;
 }
 
+/** Whole frames that take so many pixels. */
+export const timelinePixelsToFrames = (world: EditorWorld, pixels: number): number =>
+  Math.round(pixels / timelineResolution(world));
+
 /** The frame at the left edge; negative while the margin before frame 0 shows. */
 export function timelineScrollX(world: EditorWorld): number {
   const { scene } = world.selection;

@@ -1,4 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
+import { fileBaseName } from "@engine/basics";
 import { desktopBridge, mainBridgeClient } from "./bridge";
 import { extensionOfMediaType } from "./file-extensions";
 
@@ -25,7 +26,7 @@ export class DesktopFileHandle {
     readonly path: string,
     name?: string,
   ) {
-    this.name = name ?? path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1);
+    this.name = name ?? fileBaseName(path);
   }
 
   /** A handle whose file is already at hand. */

@@ -193,18 +193,18 @@ function restoreView(world: EditorWorld, settings: WorldRow | undefined): void {
   world.restoredCanvasSize = size && Number.isFinite(size.width + size.height) ? size : null;
   const { background } = settings ?? {};
   if (Number.isInteger(background)) world.background = (background as number) & 0xffffff;
-  else world.background = readCanvasColour() ?? world.background;
+  else world.background = readCssColorVariable("--color-canvas") ?? world.background;
 }
 
 /** What a colour from another device is here: an uncoloured canvas has that of this page's theme. */
 export const groundHere = (colour: number): number =>
-  colour === THEME_GROUNDS.dark ? (readCanvasColour() ?? colour) : colour;
+  colour === THEME_GROUNDS.dark ? (readCssColorVariable("--color-canvas") ?? colour) : colour;
 
-/** The colour of the page's canvas, which a new project starts with. */
-function readCanvasColour(): number | null {
+/** A colour of the page's theme. */
+function readCssColorVariable(name: string): number | null {
   if (typeof document === "undefined") return null;
   const probe = document.createElement("canvas").getContext("2d");
-  const colour = getComputedStyle(document.documentElement).getPropertyValue("--color-canvas").trim();
+  const colour = getComputedStyle(document.documentElement).getPropertyValue(name).trim();
   if (!probe || !colour) return null;
   probe.fillStyle = colour;
   return Number.parseInt(probe.fillStyle.slice(1), 16);

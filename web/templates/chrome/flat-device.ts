@@ -112,6 +112,12 @@ export const FLAT_DEVICE_VARIANTS: readonly FlatVariant[] = [
 export const flatVariantOf = (value: unknown): FlatVariant =>
   FLAT_DEVICE_VARIANTS.find((one) => one.value === value) ?? FLAT_DEVICE_VARIANTS[0];
 
+/** How high a device from the front is shown so wide. */
+export function flatDeviceHeight(width: number, value: unknown): number {
+  const { geometry } = flatVariantOf(value);
+  return Math.round((width * geometry.height) / geometry.width);
+}
+
 /** The picture of a model that comes nearest to a finish and an orientation. */
 export function pickFlatVariant(model: string, finish: string, orientation: string): string {
   const own = FLAT_DEVICE_VARIANTS.filter((one) => one.model === model);
@@ -204,20 +210,32 @@ export function paintFlatDevice(
 
 const numberOf = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
 
-/** How far down a long picture is, from 0 to 1: it rests at its ends. */
-export function scrollAt(params: TemplateParams, time: number): number {
-  if (params.phoneScroll !== true) return 0;
-  const total = Math.max(0.1, numberOf(params.duration, 6));
-  const returns = params.phoneScrollLoop !== false;
+/** From 0 to 1 and, where it `returns`, back again within a duration. It rests at either end for up to `wantedHold` seconds. */
+function pingPongProgress(
+  time: number,
+  duration: number,
+  wantedHold: number,
+  returns: boolean,
+  easing: BezierEasing,
+): number {
+  const total = Math.max(0.1, duration);
   const legs = returns ? 2 : 1;
   const longest = Math.max(0, (total - 0.2 * legs) / (legs + 1));
-  const hold = clamp(numberOf(params.phoneScrollHold, 1), 0, longest);
+  const hold = clamp(wantedHold, 0, longest);
   const travel = Math.max(0.1, (total - hold * (legs + 1)) / legs);
   const now = ((time % total) + total) % total;
-  const curve = { ...EASE_IN_OUT, ...(params.easing as Partial<BezierEasing> | undefined) };
-  const eased = (since: number) => evaluateEasing(clamp(since / travel, 0, 1), curve);
+  const eased = (since: number) => evaluateEasing(clamp(since / travel, 0, 1), easing);
   if (!returns || now < 2 * hold + travel) return eased(now - hold);
   return 1 - eased(now - 2 * hold - travel);
+}
+
+/** How far down a long picture is, from 0 to 1. */
+export function scrollAt(params: TemplateParams, time: number): number {
+  if (params.phoneScroll !== true) return 0;
+  const { duration, phoneScrollHold, phoneScrollLoop, easing } = params;
+  const curve = { ...EASE_IN_OUT, ...(easing as Partial<BezierEasing> | undefined) };
+  const [seconds, hold] = [numberOf(duration, 6), numberOf(phoneScrollHold, 1)];
+  return pingPongProgress(time, seconds, hold, phoneScrollLoop !== false, curve);
 }
 
 /**

@@ -63,10 +63,17 @@ export function normalizeHomeOrder({ homeOrder, homeDock }: TemplateParams): Hom
   return { grid: [...grid, ...take(HOME_GRID_IDS)], dock: [...dock, ...take(HOME_DOCK_IDS)] };
 }
 
+/** Tells which icons the person put away. */
+const homeHiddenIcons =
+  (params: TemplateParams) =>
+  (id: string): boolean =>
+    params[`homeShow_${id}`] === false;
+
 /** The icons that show: a dock has room for four, those beyond stand at the end of the grid. */
 export function resolveHomeScreenLayout(params: TemplateParams): HomeLayout {
   const all = normalizeHomeOrder(params);
-  const shown = (ids: readonly string[]) => ids.filter((id) => params[`homeShow_${id}`] !== false);
+  const isHidden = homeHiddenIcons(params);
+  const shown = (ids: readonly string[]) => ids.filter((id) => !isHidden(id));
   const dock = shown(all.dock);
   return {
     grid: [...shown(all.grid), ...dock.slice(HOME_DOCK_CAPACITY)].slice(
@@ -116,7 +123,8 @@ export function moveHomeScreenIcon(params: TemplateParams, id: string, to: IconP
   const list = to.container === "grid" ? grid : dock;
   const before = list.indexOf(shown[to.index]);
   list.splice(before < 0 ? list.length : before, 0, id);
-  const docked = dock.filter((one) => params[`homeShow_${one}`] !== false);
+  const isHidden = homeHiddenIcons(params);
+  const docked = dock.filter((one) => !isHidden(one));
   if (to.container === "dock" && docked.length > HOME_DOCK_CAPACITY) {
     const last = docked.findLast((one) => one !== id)!;
     dock.splice(dock.indexOf(last), 1);

@@ -16,7 +16,7 @@ const same = (a: Tick, b: Tick) =>
   a.time === b.time && a.frame === b.frame && a.delta === b.delta && a.playing === b.playing;
 
 /** The time that a layer shows: its own, or what is left of that of the scene around it. */
-function readTime(world: EditorWorld, eid: number): Pick<Tick, "time" | "playing"> {
+function templateLocalTime(world: EditorWorld, eid: number): Pick<Tick, "time" | "playing"> {
   const { Computed, Playback, PlaybackRate } = world.components;
   let clock = eid;
   while (!hasComponent(world, clock, Playback)) {
@@ -41,7 +41,7 @@ export function createProgramClock(world: EditorWorld, frameRate: number) {
     tick,
     /** `isWaking` has all that follows the time look at it anew, whatever it was before. */
     advance(eid: number, isWaking = false): void {
-      const { time, playing } = readTime(world, eid);
+      const { time, playing } = templateLocalTime(world, eid);
       const frame = Math.floor(time * frameRate + TIME_EPSILON);
       if (isWaking) setTick({ time: time + 1, frame: frame + 1, delta: 0, playing });
       setTick({ time, frame, delta: time - (last ?? time), playing });

@@ -120,7 +120,8 @@ export class DeferredWork {
     while (this.media.length || this.images.length) {
       const tasks = this.media.splice(0);
       const found = tasks.filter(({ source }) => !isAssetRef(source));
-      await allDone([...found.map((task) => this.mountSource(task)), ...this.images.splice(0)]);
+      const loads = [...found.map((task) => this.mountSource(task)), ...this.images.splice(0)];
+      assertPipelineStages(await Promise.allSettled(loads));
       // Nothing is made for a program that lacks a file.
       const made = tasks.filter(({ source }) => isAssetRef(source));
       if (!made.length) continue;
@@ -128,7 +129,7 @@ export class DeferredWork {
         for (const { eid, source } of made)
           if (isAssetRef(source)) markGenerating(this.world, eid, source.spec);
       });
-      await allDone(made.map((task) => this.mountSource(task)));
+      assertPipelineStages(await Promise.allSettled(made.map((task) => this.mountSource(task))));
     }
   }
 
@@ -182,9 +183,8 @@ function failWith(source: unknown, error: unknown): never {
   throw new Error(`${source}: ${(error as Error).message}`);
 }
 
-async function allDone(loads: readonly Promise<void>[]): Promise<void> {
-  const ended = await Promise.allSettled(loads);
-  const failures = ended.flatMap((load) => (load.status === "rejected" ? [load.reason as Error] : []));
+function assertPipelineStages(stages: readonly PromiseSettledResult<void>[]): void {
+  const failures = stages.flatMap((stage) => (stage.status === "rejected" ? [stage.reason as Error] : []));
   if (!failures.length) return;
   const reasons = failures.map(({ message }) => message).join("\n");
   throw new Error(`${failures.length} pipeline stage(s) failed:\n${reasons}`);

@@ -12,7 +12,7 @@ export const isHtmlInCanvasSupported = (): boolean =>
 /** Elements are laid out in this canvas, and drawn through it. One for the page, as long as somebody needs it. */
 let layout: { canvas: HTMLCanvasElement; context: HtmlContext; users: number } | null = null;
 
-function takeLayout(): HTMLCanvasElement {
+function acquireLayoutCanvas(): HTMLCanvasElement {
   if (!layout) {
     const canvas = document.createElement("canvas");
     canvas.width = canvas.height = 1;
@@ -25,7 +25,7 @@ function takeLayout(): HTMLCanvasElement {
   return layout.canvas;
 }
 
-function leaveLayout(): void {
+function releaseLayoutCanvas(): void {
   if (!layout || --layout.users > 0) return;
   layout.canvas.remove();
   layout = null;
@@ -54,7 +54,7 @@ export class HtmlPaintSource implements PaintHost {
 
   constructor() {
     this.element.style.cssText = "position:absolute;left:0;top:0;overflow:hidden;pointer-events:none;";
-    takeLayout().append(this.element);
+    acquireLayoutCanvas().append(this.element);
   }
 
   /** The same for a copy of the layer, which may have another size. */
@@ -139,6 +139,6 @@ export class HtmlPaintSource implements PaintHost {
     this.disposed = true;
     for (const copy of this.copies.values()) copy.dispose();
     this.element.remove();
-    leaveLayout();
+    releaseLayoutCanvas();
   }
 }

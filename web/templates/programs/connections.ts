@@ -1,3 +1,4 @@
+import { reachableSet } from "@engine/basics";
 import {
   ensureEntityKey,
   findEntityByKey,
@@ -41,16 +42,12 @@ export const listSceneConnections = (world: EditorWorld): SceneConnection[] =>
 
 /** Whether a frame shows another one, or a template in it, itself or through frames that it shows. */
 export function reaches(world: EditorWorld, source: number, consumer: number): boolean {
-  const goal = topOf(world, consumer);
   const connections = listSceneConnections(world);
-  const reached = new Set([source]);
-  for (const frame of reached) {
-    if (frame === goal) return true;
-    for (const connection of connections)
-      if (connection.source !== null && topOf(world, connection.consumer) === frame)
-        reached.add(connection.source);
-  }
-  return false;
+  const shownBy = (frame: number) =>
+    connections.flatMap((one) =>
+      one.source !== null && topOf(world, one.consumer) === frame ? one.source : [],
+    );
+  return reachableSet(source, shownBy).has(topOf(world, consumer));
 }
 
 /** Whether a template can show a frame or layer that stands on the canvas itself. None ever shows itself. */

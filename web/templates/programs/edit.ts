@@ -77,7 +77,7 @@ export function setTemplateDuration(world: EditorWorld, host: number, seconds: n
 }
 
 /** Gives a template other parameters, outside the history. */
-export async function saveTemplateParams(
+export async function persistTemplateHost(
   world: EditorWorld,
   host: number,
   params: TemplateParams,

@@ -8,7 +8,7 @@ import { velkVideoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
 import { describeCopied, showCopies, writeDescribed } from "./copies";
-import { saveTemplateParams, setTemplateDuration } from "./edit";
+import { persistTemplateHost, setTemplateDuration } from "./edit";
 import { takeOverLeftSettings } from "./left";
 import { followFile } from "./replaced-files";
 import { countFailedTemplatesUnder, shownTemplate, showTemplates } from "./run";
@@ -89,7 +89,7 @@ provide(templates, {
     FAMILIES.get(shownTemplate(world, layer)?.template ?? "")?.backgroundOf !== undefined,
   split: splitScreenVideo,
   canSplitScreen: canSplitFilm,
-  persist: saveTemplateParams,
+  persistTemplateHost,
   finishSaving,
   slotTrims: (params) => {
     const stored = params[SLOT_TRIMS_KEY];

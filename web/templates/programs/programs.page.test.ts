@@ -76,7 +76,11 @@ test("a placed template shows its photos in stills, and others once its settings
   const { world, frame, params } = await placed();
   expect(await middles(world, frame, [0, 40, 70])).toEqual([RED, BLACK, BLUE]);
   const steps = world.history.undoCount;
-  await templates.persist(world, frame, { ...params, duration: 6, __velkHiddenImageSlots: [true] });
+  await templates.persistTemplateHost(world, frame, {
+    ...params,
+    duration: 6,
+    __velkHiddenImageSlots: [true],
+  });
   expect(await middles(world, frame, [0, 70, 170])).toEqual([BLACK, BLUE, BLACK]);
   const surface = templates.getTemplateDrawingSurface(world, frame)!;
   expect(world.components.Trim.end[surface]).toBe(180);

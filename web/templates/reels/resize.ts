@@ -126,7 +126,7 @@ export function beginContentScale(world: EditorWorld, frame: number): (size: Siz
     return scale;
   };
 
-  return (size) => {
+  return function applyContentScale(size: Size): void {
     if (!before.width || !before.height) return;
     const scale = fittingScale(size) / scaleBefore;
     const writer = createDragWriter(world);

@@ -1,3 +1,4 @@
+import { clamp, toHundredths } from "@engine/basics";
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
 import { boxAround } from "@engine/clips";
 import { isScene, isTemplateMount } from "@engine/edit/kinds";
@@ -171,11 +172,13 @@ export function toggleAspectLock(world: EditorWorld, eid: number): void {
 
 export const DEFAULT_FRAME_RATE = 30;
 
-/** Frames per second of a scene's film, to two places. */
+/** The frame rate that can be chosen nearest to another one: it has two places. */
+export const clampPreviewFps = (rate: number): number => clamp(toHundredths(rate), 1, 60);
+
+/** Frames per second of a scene's film. */
 export function setSceneFrameRate(world: EditorWorld, scene: number, rate: number): void {
-  const rounded = Math.min(60, Math.max(1, Math.round(rate * 100) / 100));
   world.history.transaction("Frame rate", () =>
-    setComponent(world, scene, world.components.SceneFps, rounded),
+    setComponent(world, scene, world.components.SceneFps, clampPreviewFps(rate)),
   );
   // The film follows. A rate chosen for it alone gives way for good: export settings are no part of undo.
   const { videoFps } = world.components.ExportSettings;

@@ -65,7 +65,7 @@ function Shadows(props: { edited: EditedTemplate }) {
   createEffect(() => {
     if (!template() || world.history.restoring) return;
     const patch = adoptTemplateBackground(world, host, params());
-    if (patch) void templates.persist(world, host, { ...params(), ...patch });
+    if (patch) void templates.persistTemplateHost(world, host, { ...params(), ...patch });
   });
   return (
     <>

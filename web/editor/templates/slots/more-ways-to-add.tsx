@@ -87,7 +87,7 @@ function FolderItems(props: { list: SlotList }) {
       .all()
       .map(({ id, name }) => ({ id, name, path: pathOf(id) }))
       .sort((a, b) => a.path.localeCompare(b.path));
-  const fillWith = async (id: string, name: string) => {
+  const applyFolderToTemplate = async (id: string, name: string) => {
     const folders = folderWithDescendants(world, id);
     const media = inLibraryOrder(world.assets.values()).filter(
       (asset) => isPictureOrFilm(asset) && asset.folderId && folders.has(asset.folderId),
@@ -101,7 +101,7 @@ function FolderItems(props: { list: SlotList }) {
   return (
     <For each={folders()} fallback={<DropdownMenuItem disabled>No folders in this project</DropdownMenuItem>}>
       {({ id, name, path }) => (
-        <DropdownMenuItem onSelect={() => void fillWith(id, name)}>{path}</DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => void applyFolderToTemplate(id, name)}>{path}</DropdownMenuItem>
       )}
     </For>
   );

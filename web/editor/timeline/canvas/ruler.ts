@@ -1,5 +1,11 @@
 import { beginGestureStep } from "@engine/canvas/gestures";
-import { setTimelinePlayhead, TIMELINE_METRICS, timelineSceneEnd, timelineTrimStart } from "@engine/clips";
+import {
+  setTimelinePlayhead,
+  TIMELINE_METRICS,
+  timelinePixelsToFrames,
+  timelineSceneEnd,
+  timelineTrimStart,
+} from "@engine/clips";
 import { workAreaOf } from "@engine/world/animation";
 import {
   detachComponent,
@@ -78,10 +84,10 @@ function workAreaStep(
   return { move, end: () => world.history.commitTransaction() };
 }
 
-function drawWorkArea({ world, pointer, from, resolution }: TimelineSurface): TimelineGesture | null {
+function drawWorkArea({ world, pointer, from }: TimelineSurface): TimelineGesture | null {
   const { scene } = world.selection;
   if (scene === null) return null;
-  const pressed = Math.max(0, Math.round((pointer.start.x + from) / resolution));
+  const pressed = Math.max(0, timelinePixelsToFrames(world, pointer.start.x + from));
   return workAreaStep(world, "Set work area", (surface) => {
     const current = Math.max(0, surface.pointerFrame());
     setArea(world, scene, pressed, current);

@@ -1,4 +1,10 @@
-import { TIMELINE_METRICS, timelineResolution, timelineScrollX, timelineScrollY } from "@engine/clips";
+import {
+  TIMELINE_METRICS,
+  timelinePixelsToFrames,
+  timelineResolution,
+  timelineScrollX,
+  timelineScrollY,
+} from "@engine/clips";
 import type { TimelineRows } from "@engine/edit/rows";
 import type { EditorWorld } from "@engine/world/core";
 import type { TimelineColors } from "./colors";
@@ -83,9 +89,9 @@ export function createSurface(
 
     x: (frames: number): number => Math.floor(frames * resolution),
     /** The frame under the pointer. */
-    pointerFrame: (): number => Math.round(((pointer.position?.x ?? 0) + from) / resolution),
+    pointerFrame: (): number => timelinePixelsToFrames(world, (pointer.position?.x ?? 0) + from),
     /** Whole frames that the pointer went since the press. */
-    draggedFrames: (): number => Math.round(pointer.deltaX / resolution),
+    draggedFrames: (): number => timelinePixelsToFrames(world, pointer.deltaX),
 
     /** Moves on to a place that scrolls sideways only. */
     enterHeader(): void {

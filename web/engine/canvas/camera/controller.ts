@@ -18,6 +18,11 @@ const LARGEST_WHEEL_ZOOM = 50;
 /** What stays free around a framed scene, in CSS pixels: its name stands above, the tools float below. */
 const EDITOR_MARGINS = { above: 48, below: 112, beside: 80 };
 
+/** How far a wheel moves the view; with Shift it does so sideways. */
+function wheelPanDelta({ shiftKey, deltaX, deltaY }: WheelEvent, unit: number): [dx: number, dy: number] {
+  return shiftKey && deltaX === 0 ? [deltaY * unit, 0] : [deltaX * unit, deltaY * unit];
+}
+
 /** Moves the view over the canvas: by wheel, pinch, drag and the framing commands. */
 export function createCameraController(world: EditorWorld) {
   let canvas: HTMLCanvasElement | null = null;
@@ -78,11 +83,7 @@ export function createCameraController(world: EditorWorld) {
     if (event.ctrlKey || event.metaKey) {
       const pinch = clamp(event.deltaY * unit, -LARGEST_WHEEL_ZOOM, LARGEST_WHEEL_ZOOM);
       zoom(point.x, point.y, Math.exp(-pinch * 0.01));
-    } else if (event.shiftKey && event.deltaX === 0) {
-      pan(event.deltaY * unit, 0);
-    } else {
-      pan(event.deltaX * unit, event.deltaY * unit);
-    }
+    } else pan(...wheelPanDelta(event, unit));
     saveView();
   }
 

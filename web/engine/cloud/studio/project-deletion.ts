@@ -1,3 +1,4 @@
+import { fileBaseName } from "@engine/basics";
 import {
   clearPendingDeletion,
   clearProjectSyncState,
@@ -41,7 +42,7 @@ export async function deleteProjectEverywhere(
     return null;
   }
   return steps.recycle(
-    [...new Set(keys)].map((path) => ({ path, name: path.slice(path.lastIndexOf("/") + 1) })),
+    [...new Set(keys)].map((path) => ({ path, name: fileBaseName(path) })),
     id,
   );
 }

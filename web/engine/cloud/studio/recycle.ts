@@ -1,4 +1,5 @@
 import { recycleUnusedFiles } from "@contracts/library";
+import { fileBaseName } from "@engine/basics";
 import { getProjectEntry, getSyncState, openSyncDatabase } from "@engine/store/projects";
 import { ask } from "./ask";
 import { StudioApiError } from "./studio-api";
@@ -36,7 +37,7 @@ async function mediaOfUnsavedCopies(exceptId: string): Promise<Map<string, strin
   return users;
 }
 
-const fileAt = (path: string): RecycledFile => ({ path, name: path.slice(path.lastIndexOf("/") + 1) });
+const fileAt = (path: string): RecycledFile => ({ path, name: fileBaseName(path) });
 
 /**
  * Moves files to "Recently deleted", but for those that something still needs: another project, an older version, a copy

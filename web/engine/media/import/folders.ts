@@ -1,3 +1,4 @@
+import { reachableSet } from "@engine/basics";
 import { type AssetRecord, markAssetsChanged, recordingCompanions } from "@engine/media/source";
 import { compareMediaFolders } from "@engine/store";
 import { type EditorWorld, type MediaFolder, perWorld } from "@engine/world/core";
@@ -108,14 +109,10 @@ export function nextMediaFolderName(world: EditorWorld, parent: FolderId): strin
 }
 
 /** The folder and all that lie in it, at any depth. */
-export function folderWithDescendants(world: EditorWorld, id: string): Set<string> {
-  const found = new Set([id]);
-  // A set is walked with what is added on the way.
-  for (const parent of found) {
-    for (const folder of world.folders.values()) if (folder.parentId === parent) found.add(folder.id);
-  }
-  return found;
-}
+export const folderWithDescendants = (world: EditorWorld, id: string): Set<string> =>
+  reachableSet(id, (parent) =>
+    [...world.folders.values()].flatMap((folder) => (folder.parentId === parent ? folder.id : [])),
+  );
 
 /** False when the folder would lie in itself. */
 export async function moveMediaFolder(world: EditorWorld, id: string, parentId: FolderId): Promise<boolean> {

@@ -58,15 +58,27 @@ const stateOf = (context: TextContext): DrawState =>
 let atlas: TextCanvas | null = null;
 let batching = false;
 
-const emptyBatch = () => ({
-  quads: [] as WarpQuad[],
-  fallbacks: [] as (() => void)[],
-  state: null as DrawState | null,
+/** The runs that are gathered. */
+interface TextWarpBatch extends Record<"left" | "top" | "right" | "bottom", number> {
+  quads: WarpQuad[];
+  /** Draw them flat, one by one. */
+  fallbacks: (() => void)[];
+  /** How all of them are drawn. */
+  state: DrawState | null;
+  /** Cells of the atlas stand in rows, one beside the other. */
+  row: { x: number; y: number; height: number };
+  usedWidth: number;
+  usedHeight: number;
+}
+
+const emptyBatch = (): TextWarpBatch => ({
+  quads: [],
+  fallbacks: [],
+  state: null,
   left: Number.POSITIVE_INFINITY,
   top: Number.POSITIVE_INFINITY,
   right: Number.NEGATIVE_INFINITY,
   bottom: Number.NEGATIVE_INFINITY,
-  /** Cells stand in rows, one beside the other. */
   row: { x: 0, y: 0, height: 0 },
   usedWidth: 0,
   usedHeight: 0,
@@ -112,7 +124,7 @@ function transformProjection(transform: GlyphTransform): Projection {
   return tilted ? multiply(flat, tilted) : flat;
 }
 
-function allocateCell(width: number, height: number): { x: number; y: number } | null {
+function allocateBatchAtlasSlot(width: number, height: number): { x: number; y: number } | null {
   const { row } = batch;
   if (row.x + width > ATLAS_LIMIT) {
     row.y += row.height + GAP;
@@ -151,16 +163,16 @@ export function queueWarpedTextRun(
   const state = stateOf(context);
   const { state: gathered } = batch;
   if (gathered && STATE.some((key) => gathered[key] !== state[key])) flushTextWarpBatch(context);
-  let cell = allocateCell(width, height);
+  let cell = allocateBatchAtlasSlot(width, height);
   if (!cell) {
     flushTextWarpBatch(context);
-    cell = allocateCell(width, height);
+    cell = allocateBatchAtlasSlot(width, height);
   }
   if (!cell) return false;
   if (atlas && (atlas.width < batch.usedWidth || atlas.height < batch.usedHeight) && batch.quads.length > 0) {
     // A canvas loses its picture when it grows.
     flushTextWarpBatch(context);
-    cell = allocateCell(width, height);
+    cell = allocateBatchAtlasSlot(width, height);
     if (!cell) return false;
   }
   const target = atlasFor(width, height);

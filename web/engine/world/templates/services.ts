@@ -50,7 +50,7 @@ export interface TemplateServices {
   /** Makes a template last as long as its clip; one that lasts as long as its content sets the clip back. */
   setDuration(world: EditorWorld, host: number, seconds: number): void;
   /** Shows the parameters at once and saves them with the template. */
-  persist(world: EditorWorld, host: number, params: TemplateParams): Promise<void>;
+  persistTemplateHost(world: EditorWorld, host: number, params: TemplateParams): Promise<void>;
   /** Settles when what was changed of the templates is stored with them. */
   finishSaving(world: EditorWorld): Promise<void>;
   /** What the parameters say of the template's background; null for none. */
@@ -95,7 +95,7 @@ export const templates = createSlots<TemplateServices>("templates", {
   isOwnClip: () => false,
   missingIn: () => 0,
   setDuration: nothing,
-  persist: async () => {},
+  persistTemplateHost: async () => {},
   finishSaving: async () => {},
   backgroundOf: () => null,
   followFile: () => nothing,

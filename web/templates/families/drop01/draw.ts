@@ -14,7 +14,11 @@ const MAX_HOLD = 60;
 const MAX_SIMULATED = 120;
 const RADIANS = Math.PI / 180;
 
-/** What the motion follows from, and a key that is the same for the same motion. */
+/** The same for the same motion. Outlines are told by their hashes. */
+const gravitySimulationKey = (fall: GravityInput, outlines: readonly string[]): string =>
+  JSON.stringify({ ...fall, outlines });
+
+/** What the motion follows from, and its key. */
 export function normalizeGravityParams(
   { params, slots, width, height }: TemplateFrame,
   pictures: readonly (SlotPicture | null)[],
@@ -49,7 +53,7 @@ export function normalizeGravityParams(
     duration: isSpace ? toHundredths(Math.min(seconds, MAX_SIMULATED)) : 0,
   };
   const hashes = ofCards(outlines.map((outline) => outline?.hash ?? ""));
-  return { fall, key: JSON.stringify({ ...fall, outlines: hashes }) };
+  return { fall, key: gravitySimulationKey(fall, hashes) };
 }
 
 /** The cards at a share of the loop, over which the whole motion is spread. */
@@ -87,7 +91,9 @@ export const openDrop: OpenPainter = ({ mode, repaint }) => {
   const drawDrop01: TemplatePainter["draw"] = (context, frame, pictures) => {
     if (!frame.slots.length) return [];
     const { key, fall } = normalizeGravityParams(frame, pictures);
-    const recording = simulate ? motion.of(key, fall, simulate) : motion.ofSoon(key, fall, repaint);
+    const recording = simulate
+      ? motion.getGravitySimulation(key, fall, simulate)
+      : motion.getSimulationSoon(key, fall, repaint);
     if (!recording) return [];
     const { seconds } = readDrop(frame.params);
     const cards = cardsAt(frame, recording, (frame.time % seconds) / seconds);

@@ -56,9 +56,13 @@ function simulateAside(fall: GravityInput): Promise<GravityRecording | null> {
 /** The motion that one template shows. */
 export interface ShownMotion {
   /** The motion of a fall; the last one, or none, until it is there and `onReady` is called. */
-  ofSoon(key: string, fall: GravityInput, onReady: () => void): GravityRecording | null;
+  getSimulationSoon(key: string, fall: GravityInput, onReady: () => void): GravityRecording | null;
   /** The same at once. */
-  of(key: string, fall: GravityInput, simulate: (fall: GravityInput) => GravityRecording): GravityRecording;
+  getGravitySimulation(
+    key: string,
+    fall: GravityInput,
+    simulate: (fall: GravityInput) => GravityRecording,
+  ): GravityRecording;
   release(): void;
 }
 
@@ -82,7 +86,7 @@ export function showMotion(): ShownMotion {
     return known;
   };
   return {
-    ofSoon(key, fall, onReady) {
+    getSimulationSoon(key, fall, onReady) {
       const known = kept.get(key);
       if (known) return show(key, known);
       // While a setting is dragged, only its newest value is simulated once the one before is done.
@@ -105,7 +109,7 @@ export function showMotion(): ShownMotion {
       }
       return shown?.recording ?? null;
     },
-    of: (key, fall, simulate) => show(key, kept.get(key) ?? keep(key, simulate(fall))),
+    getGravitySimulation: (key, fall, simulate) => show(key, kept.get(key) ?? keep(key, simulate(fall))),
     release() {
       if (shown) shown.users--;
       shown = null;

@@ -73,7 +73,7 @@ test("a motion is simulated once for all that follows from the same values, howe
   const drawAll = (params: object) => {
     for (const { seed, motion } of templates) {
       const { key, fall } = fallWith({ seed, ...params });
-      motion.of(key, fall, simulate);
+      motion.getGravitySimulation(key, fall, simulate);
     }
   };
   for (const cornerRadius of [0, 20, 40]) drawAll({ cornerRadius, shadow: cornerRadius });

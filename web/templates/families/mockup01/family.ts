@@ -27,9 +27,8 @@ import { splitPlay } from "../../slots/screen-times";
 
 const UNIVERSAL = DEVICE_RIGS.find(({ key }) => key === "universal")!;
 
-const MOCKUP_DEFAULTS = {
-  ...DEVICE_POSE_DEFAULTS,
-  device: "universal",
+/** How a device looks until somebody changes it. */
+const DEVICE_RENDER_DEFAULTS = {
   bodyColor: UNIVERSAL.finishes[0].hex,
   exposure: 0.75,
   easing: { h1x: 0.86, h1y: 0.14, h2x: 0.14, h2y: 0.86 },
@@ -41,6 +40,12 @@ const MOCKUP_DEFAULTS = {
   aoIntensity: 1.3,
   statusBarBgColor: "#000000",
   duration: 6,
+};
+
+const MOCKUP_DEFAULTS = {
+  ...DEVICE_POSE_DEFAULTS,
+  device: "universal",
+  ...DEVICE_RENDER_DEFAULTS,
   cardCorner: UNIVERSAL.screenCornerFrac * 100,
   cardThickness: 3.5,
   cardMaterial: "aluminium",

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { dockAspect } from "../../chrome/dock";
 import { DOCK_ICON_IDS } from "../../chrome/dock-order";
-import { flatVariantOf } from "../../chrome/flat-device";
+import { flatDeviceHeight } from "../../chrome/flat-device";
 import { HOME_DOCK_IDS, HOME_GRID_IDS } from "../../chrome/home-layout";
 import { POST_TEXT } from "../../chrome/post";
 import { withProgressKeys } from "../../chrome/progress-keys";
@@ -356,8 +356,7 @@ export const APP_ICON_PRESETS: readonly TemplatePreset[] = [
 /** Devices seen from the front fill their frame; the second of a kind may scroll through a long picture. */
 const flatDevicePreset = (slug: string, name: string, scrolls: boolean, width = 1080) => {
   const flatPhone = FLAT_PRESETS[slug];
-  const { geometry } = flatVariantOf(flatPhone);
-  const height = Math.round((width * geometry.height) / geometry.width);
+  const height = flatDeviceHeight(width, flatPhone);
   const motion = scrolls ? { phoneScroll: true, phoneScrollHold: 1, phoneScrollLoop: true } : {};
   const params = { ...CARD, device: "phoneflat", duration: scrolls ? 8 : 6, flatPhone, ...motion };
   return preset(slug, name, params, { width, height });

@@ -4,38 +4,48 @@ import type { TemplateFrame } from "../../draw/cards";
 import { coverCropRect } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
 
+/** How the cover looks, and how long it takes. */
+const MOCKUP_COVER = {
+  /** Of the still behind it, in pixels. */
+  side: 600,
+  ground: "#111111",
+  blur: "blur(18px) saturate(1.05)",
+  veil: "rgba(0, 0, 0, 0.28)",
+  /** Of the frame's shorter side, and of the bar's width. */
+  barWidth: 148 / 600,
+  barHeight: 3 / 148,
+  barGround: "rgba(255, 255, 255, 0.25)",
+  /** Whoever waits longer without any progress sees the frame as it is. */
+  giveUpMs: 15_000,
+  fillMs: 160,
+  fadeMs: 260,
+};
 /** Nothing shows for what is there at once. */
 const PATIENCE_MS = 40;
-/** Whoever waits longer without any progress sees the frame as it is. */
-const GIVE_UP_MS = 15_000;
-const FILL_MS = 160;
-const FADE_MS = 260;
 const STEP_MS = 50;
 const FIRST_SHARE = 0.04;
 
 type State = "loading" | "ready" | "failed";
 
-const BACKDROP_SIDE = 600;
-
 /** A still from which one sees what is coming, but not more. */
 async function blurredCoverBackdrop(address: string): Promise<OffscreenCanvas> {
   const still = await createImageBitmap(await (await fetch(address)).blob());
-  const scale = BACKDROP_SIDE / Math.min(still.width, still.height);
+  const scale = MOCKUP_COVER.side / Math.min(still.width, still.height);
   const canvas = new OffscreenCanvas(Math.round(still.width * scale), Math.round(still.height * scale));
   const context = canvas.getContext("2d")!;
-  context.fillStyle = "#111111";
+  context.fillStyle = MOCKUP_COVER.ground;
   context.fillRect(0, 0, canvas.width, canvas.height);
-  context.filter = "blur(18px) saturate(1.05)";
+  context.filter = MOCKUP_COVER.blur;
   context.drawImage(still, 0, 0, canvas.width, canvas.height);
   still.close();
   context.filter = "none";
-  context.fillStyle = "rgba(0, 0, 0, 0.28)";
+  context.fillStyle = MOCKUP_COVER.veil;
   context.fillRect(0, 0, canvas.width, canvas.height);
   return canvas;
 }
 
 function paintPlain(context: Context2D, width: number, height: number): void {
-  context.fillStyle = "#111111";
+  context.fillStyle = MOCKUP_COVER.ground;
   context.fillRect(0, 0, width, height);
   const [x, y] = [width / 2, height / 2];
   const glow = context.createRadialGradient(x, y, 0, x, y, Math.min(width, height) * 0.6);
@@ -72,7 +82,7 @@ export function createLoadingCover(repaint: () => void, stillOf: (params: Templa
       const { width, height } = frame;
       const now = performance.now();
       if (progress !== null && progress > best.progress) best = { progress, at: now };
-      if (!leaving && (state !== "loading" || now - best.at > GIVE_UP_MS)) {
+      if (!leaving && (state !== "loading" || now - best.at > MOCKUP_COVER.giveUpMs)) {
         // What was never covered needs no fading.
         if (!shown) {
           isDone = true;
@@ -81,14 +91,18 @@ export function createLoadingCover(repaint: () => void, stillOf: (params: Templa
         leaving = { at: now, from: share };
       }
       const waited = now - since;
-      if (leaving) share = leaving.from + (1 - leaving.from) * clamp((now - leaving.at) / FILL_MS, 0, 1);
+      if (leaving)
+        share = leaving.from + (1 - leaving.from) * clamp((now - leaving.at) / MOCKUP_COVER.fillMs, 0, 1);
       else {
         // Without knowing how much is left it creeps.
         const wanted =
           progress === null ? Math.min(0.9, 1 - Math.exp(-waited / 1400)) : 0.04 + 0.86 * progress;
-        share = Math.max(share, share + (wanted - share) * Math.min(1, (now - (shown || now)) / FILL_MS));
+        share = Math.max(
+          share,
+          share + (wanted - share) * Math.min(1, (now - (shown || now)) / MOCKUP_COVER.fillMs),
+        );
       }
-      const opacity = leaving ? 1 - (now - leaving.at) / FADE_MS : 1;
+      const opacity = leaving ? 1 - (now - leaving.at) / MOCKUP_COVER.fadeMs : 1;
       if (opacity <= 0) {
         isDone = true;
         return;
@@ -103,11 +117,11 @@ export function createLoadingCover(repaint: () => void, stillOf: (params: Templa
         const { x, y, width: across, height: down } = coverCropRect(backdrop, width / height);
         context.drawImage(backdrop, x, y, across, down, 0, 0, width, height);
       } else paintPlain(context, width, height);
-      const bar = { width: (Math.min(width, height) * 148) / 600, height: 0 };
-      bar.height = Math.max(2, (bar.width * 3) / 148);
+      const bar = { width: Math.min(width, height) * MOCKUP_COVER.barWidth, height: 0 };
+      bar.height = Math.max(2, bar.width * MOCKUP_COVER.barHeight);
       const [x, y] = [(width - bar.width) / 2, (height - bar.height) / 2];
       for (const [colour, filled] of [
-        ["rgba(255, 255, 255, 0.25)", 1],
+        [MOCKUP_COVER.barGround, 1],
         ["#ffffff", Math.max(bar.height / bar.width, share)],
       ] as const) {
         context.fillStyle = colour;
