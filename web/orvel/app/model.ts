@@ -126,7 +126,7 @@ export function createOrvelModel(props: OrvelAppProps) {
       const { feed, page } = places();
       place.remember({ feed, page });
       const uploadReturn = foundBy && { id: foundBy, originId: place.mediaId(), page };
-      place.navigate(
+      place.navigateOrvel(
         place.mediaHref(id),
         { feed, view: isFirst ? page : place.kept("view") },
         { own: { uploadReturn } },
@@ -139,7 +139,7 @@ export function createOrvelModel(props: OrvelAppProps) {
       const found = place.state().uploadReturn as UploadReturn | undefined;
       const below = found?.page ?? view;
       const own = { uploadPanel: found?.id };
-      place.navigate(place.mediaHref(found?.originId ?? null), { feed, page: below, view }, { own });
+      place.navigateOrvel(place.mediaHref(found?.originId ?? null), { feed, page: below, view }, { own });
       list.restore(feed);
       page().restore(below);
     },
@@ -150,7 +150,7 @@ export function createOrvelModel(props: OrvelAppProps) {
       // At the wall's own address also stands what was searched for in it.
       if (pathname !== path || (!view && search)) {
         place.remember(places());
-        place.navigate(path, {}, { carry: false });
+        place.navigateOrvel(path, {}, { carry: false });
       }
       focusId = null;
       list.restore(START);
@@ -201,3 +201,4 @@ export function createOrvelModel(props: OrvelAppProps) {
     warmAhead: ahead.warmAll,
   };
 }
+export type OrvelModel = ReturnType<typeof createOrvelModel>;

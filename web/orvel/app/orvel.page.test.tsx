@@ -274,9 +274,9 @@ it("notes in a picture's address what it was opened from", () => {
     place = createOrvelPlace(routes, [feed], { viewerId: () => "ada", onReturn() {} });
     return null;
   });
-  place.navigate(place.mediaHref(idOf(1)));
+  place.navigateOrvel(place.mediaHref(idOf(1)));
   expect(location.pathname + location.search).toBe(`/orvel/media/${idOf(1)}?feed=1`);
-  place.navigate(place.mediaHref(null));
+  place.navigateOrvel(place.mediaHref(null));
   expect(location.pathname + location.search).toBe("/orvel/feed");
 });
 

@@ -9,9 +9,9 @@ const itemClass =
   "grid h-11 w-12 place-items-center rounded-xl max-[360px]:w-11 text-muted-foreground aria-[current=page]:bg-input-fill aria-[current=page]:text-foreground";
 
 /** Where a thumb reaches it: the views, and what can be done anywhere in Orvel. */
-export function OrvelPhoneBar() {
+export function MobileCommandBar() {
   const { place, viewport } = useOrvel();
-  const Item = (item: { view: ViewAddress | null; label: string; icon: IconName }) => (
+  const MobileCommandLink = (item: { view: ViewAddress | null; label: string; icon: IconName }) => (
     <ViewLink view={item.view} label={item.label} class={itemClass}>
       <Icon name={item.icon} class="size-6 p-0" />
     </ViewLink>
@@ -24,8 +24,8 @@ export function OrvelPhoneBar() {
       style={{ right: `${viewport().width / 2}px` }}
       class="fixed bottom-[calc(16px+env(safe-area-inset-bottom))] z-20 flex translate-x-1/2 items-center rounded-[16px] border border-border bg-background p-1 shadow-panel min-[821px]:hidden [&[hidden]]:hidden"
     >
-      <Item view={null} label="Grid" icon="view.grid" />
-      <For each={VIEWS_IN_BARS}>{(item) => <Item {...item} />}</For>
+      <MobileCommandLink view={null} label="Grid" icon="view.grid" />
+      <For each={VIEWS_IN_BARS}>{(item) => <MobileCommandLink {...item} />}</For>
       <For each={PHONE_BAR_ACTIONS}>{(Action) => <Action class={itemClass} />}</For>
     </nav>
   );

@@ -36,7 +36,7 @@ export interface OrvelPlace {
   /** The address of a picture above the present view, or of the view itself. */
   mediaHref(id: string | null): string;
   /** Goes somewhere else in Orvel, from its start on unless places are told; each call writes one entry. */
-  navigate(
+  navigateOrvel(
     url: string,
     places?: Places,
     /** `own` belongs to the new entry alone. */
@@ -156,7 +156,7 @@ export function createOrvelPlace(
       carryOn(target, true);
       return hrefOf(target);
     },
-    navigate(address, places = {}, { replace = false, carry = true, own = {} } = {}) {
+    navigateOrvel(address, places = {}, { replace = false, carry = true, own = {} } = {}) {
       const target = new URL(address, url());
       carryOn(target, carry);
       clearTimeout(rest);

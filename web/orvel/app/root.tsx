@@ -9,15 +9,15 @@ import { useFilms } from "../media/video/films";
 import { useUploads } from "../uploads/state";
 import { OrvelBar } from "./bar";
 import { OrvelContext } from "./context";
-import { createOrvelModel, type OrvelAppProps } from "./model";
+import { createOrvelModel, type OrvelAppProps, type OrvelModel } from "./model";
 import { MEDIA_ACTIONS, ORVEL_OVERLAYS } from "./parts";
-import { OrvelPhoneBar } from "./phone-bar";
-import { OrvelTile } from "./tile";
+import { MobileCommandBar } from "./phone-bar";
+import { OrvelMediaTile } from "./tile";
 import { OrvelWall } from "./wall";
 
 const GONE = "This media is no longer available or you do not have access.";
 
-/** Orvel itself: what the address names, over the wall that stays as the person left it. */
+/** Orvel itself. */
 export function OrvelApp(
   props: OrvelAppProps & {
     headerMenu?: JSX.Element;
@@ -25,14 +25,22 @@ export function OrvelApp(
     children?: JSX.Element;
   },
 ) {
-  const { client, geometry } = props;
-  const { root, loader, list, view, isCovered, detail, shown, previewOf, warmAhead } =
-    createOrvelModel(props);
-  const { place, collection } = root;
-  const expansions = createRelatedCache();
-
+  const model = createOrvelModel(props);
   return (
-    <OrvelContext.Provider value={root}>
+    <OrvelContext.Provider value={model.root}>
+      <OrvelAppShellView model={model} headerMenu={props.headerMenu} />
+      {props.children}
+    </OrvelContext.Provider>
+  );
+}
+
+/** What the address names, over the wall that stays as the person left it. */
+function OrvelAppShellView(props: { model: OrvelModel; headerMenu: JSX.Element }) {
+  const { root, loader, list, view, isCovered, detail, shown, previewOf, warmAhead } = props.model;
+  const { client, geometry, viewport, viewer, place, collection } = root;
+  const expansions = createRelatedCache();
+  return (
+    <>
       <OrvelBar menu={props.headerMenu} />
       <Suspense>
         <Show when={!place.mediaId() && view()}>{(view) => <Dynamic component={view().component} />}</Show>
@@ -60,7 +68,7 @@ export function OrvelApp(
             <Show
               when={detail.error() || collection.isDeleted(place.mediaId()!)}
               fallback={
-                <MediaDetailSkeleton geometry={geometry} viewport={props.viewport} onBack={root.closeMedia} />
+                <MediaDetailSkeleton geometry={geometry} viewport={viewport()} onBack={root.closeMedia} />
               }
             >
               <MediaUnavailable
@@ -76,18 +84,18 @@ export function OrvelApp(
               item={shown()!}
               preview={previewOf(id)}
               client={client}
-              viewerId={props.viewer.id}
+              viewerId={viewer().id}
               expansions={expansions}
               films={useFilms(root)}
               geometry={geometry}
-              viewport={props.viewport}
+              viewport={viewport()}
               reconcile={collection.reconcile}
               renderInfo={(viewCount, isFullSize) => (
                 <MediaInfoPanel item={shown()!} viewCount={viewCount()} isFullSize={isFullSize()}>
                   <For each={MEDIA_ACTIONS}>{(Action) => <Action item={shown()!} />}</For>
                 </MediaInfoPanel>
               )}
-              renderTile={(item, position) => <OrvelTile item={item} position={position()} />}
+              renderTile={(item, position) => <OrvelMediaTile item={item} position={position()} />}
               onWarmAhead={warmAhead}
               onBack={root.closeMedia}
               onPickerClose={useBoards(root).closePicker}
@@ -95,10 +103,9 @@ export function OrvelApp(
           )}
         </Show>
       </Show>
-      <OrvelPhoneBar />
+      <MobileCommandBar />
       <For each={ORVEL_OVERLAYS}>{(Overlay) => <Overlay />}</For>
-      {props.children}
-    </OrvelContext.Provider>
+    </>
   );
 }
 

@@ -7,7 +7,7 @@ import type { WallTile } from "../wall/wall";
 import { useOrvel } from "./context";
 
 /** A picture in any of Orvel's lists, with all that can be done there. */
-export function OrvelTile(props: { item: MediaItem; position: TilePosition; state?: WallTile }) {
+export function OrvelMediaTile(props: { item: MediaItem; position: TilePosition; state?: WallTile }) {
   const { geometry, place, viewport, tileActions, warm, warmSoon, openMedia } = useOrvel();
   const films = useFilms();
   return (

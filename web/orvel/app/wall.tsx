@@ -2,7 +2,7 @@ import type { JSX } from "solid-js";
 import { type PictureList, PictureWall } from "../wall/wall";
 import { useOrvel } from "./context";
 import type { ListScroll } from "./list-scroll";
-import { OrvelTile } from "./tile";
+import { OrvelMediaTile } from "./tile";
 
 /** The pictures of any of Orvel's lists, as the person has changed them, with all that can be done there. */
 export function OrvelWall(props: {
@@ -26,7 +26,9 @@ export function OrvelWall(props: {
       retryLabel={props.retryLabel}
       empty={props.empty}
       onArrive={() => props.scroll.focusTile(takeOpened())}
-      renderTile={(item, position, state) => <OrvelTile item={item()} position={position} state={state} />}
+      renderTile={(item, position, state) => (
+        <OrvelMediaTile item={item()} position={position} state={state} />
+      )}
     />
   );
 }

@@ -2,7 +2,7 @@ import { normalizeSearchQuery } from "@contracts/orvel";
 import { EmptyState } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
 import { useOrvel } from "../app/context";
-import { OrvelTile } from "../app/tile";
+import { OrvelMediaTile } from "../app/tile";
 import type { MediaItem } from "../client";
 import { NO_FILTERS } from "../search/filters";
 import { followTiles } from "../wall/tiles";
@@ -49,7 +49,7 @@ export function EmptyBoard(props: { board: BoardRecord | undefined; width: numbe
             <For each={tiles()}>
               {(position) => (
                 <Show when={byId().get(position.key)}>
-                  {(item) => <OrvelTile item={item()} position={position} />}
+                  {(item) => <OrvelMediaTile item={item()} position={position} />}
                 </Show>
               )}
             </For>

@@ -123,6 +123,7 @@ export const useBoards = sharedInOrvel((root) => {
     tellTabs: tabs.tell,
     /** The picture that the person is choosing boards for. */
     picked,
+    pickerOpen: (id: string) => picked()?.item.id === id,
     pick(item: MediaItem, trigger: HTMLElement, outcome?: () => unknown): void {
       lastItem = item;
       setPicked((now) => (now?.trigger === trigger ? null : { item, trigger, outcome }));

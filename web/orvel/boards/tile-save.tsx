@@ -6,10 +6,10 @@ import { useBoards } from "./state";
 
 /** On a picture of the wall: opens the list of boards to save it to. */
 export function TileSaveButton(props: { item: MediaItem }) {
-  const { savedStates, picked, pick } = useBoards();
+  const { savedStates, pickerOpen, pick } = useBoards();
   onCleanup(savedStates.watch(props.item.id));
   const isSaved = () => !!savedStates.value(props.item.id, props.item.viewerSaved);
-  const isOpen = () => picked()?.item.id === props.item.id;
+  const isOpen = () => pickerOpen(props.item.id);
   return (
     <button
       type="button"

@@ -28,14 +28,14 @@ interface BatchReceipt {
 }
 
 /** Boards, the people on them, and what is saved there. */
-export function createBoardClient({ ask, send }: Requests) {
+export function createBoardClient({ requestTyped, send }: Requests) {
   /** With a warning where not everybody could be invited. */
   const composeBoard = (body: NewBoard, signal?: AbortSignal) =>
-    ask(contract.createBoard, { body, signal }, BoardCreateError);
+    requestTyped(contract.createBoard, { body, signal }, BoardCreateError);
 
   return {
     boards: async (signal?: AbortSignal) =>
-      (await ask(contract.listBoards, { signal }, BoardRequestError, NO_STORE)).boards,
+      (await requestTyped(contract.listBoards, { signal }, BoardRequestError, NO_STORE)).boards,
     board(
       { id, publicOnly }: Pick<BoardTarget, "id" | "publicOnly">,
       signal?: AbortSignal,
@@ -47,33 +47,33 @@ export function createBoardClient({ ask, send }: Requests) {
         cursor: cursor || undefined,
         publicOnly: publicOnly ? "1" : undefined,
       };
-      return ask(contract.readBoard, { path: { id }, query, signal }, BoardRequestError, NO_STORE);
+      return requestTyped(contract.readBoard, { path: { id }, query, signal }, BoardRequestError, NO_STORE);
     },
     async boardSettings(id: string, signal?: AbortSignal) {
       const asked = { path: { id }, query: { limit: 1, includeTotal: "1" }, signal };
-      return (await ask(contract.readBoard, asked, BoardRequestError)).board;
+      return (await requestTyped(contract.readBoard, asked, BoardRequestError)).board;
     },
     composeBoard,
     createBoard: async (body: NewBoard, signal?: AbortSignal) => (await composeBoard(body, signal)).board,
     editBoard: async (id: string, body: BoardChange, signal?: AbortSignal) =>
-      (await ask(contract.editBoard, { path: { id }, body, signal }, BoardUpdateError)).board,
+      (await requestTyped(contract.editBoard, { path: { id }, body, signal }, BoardUpdateError)).board,
     deleteBoard: (id: string, signal?: AbortSignal): Promise<unknown> =>
-      ask(contract.deleteBoard, { path: { id }, signal }, BoardDeletionError),
+      requestTyped(contract.deleteBoard, { path: { id }, signal }, BoardDeletionError),
     orderBoards: (body: { boardIds: string[]; previousBoardIds: string[] }, signal?: AbortSignal) =>
-      ask(contract.orderBoards, { body, signal }, BoardOrderError),
+      requestTyped(contract.orderBoards, { body, signal }, BoardOrderError),
     boardMembers: (id: string, signal?: AbortSignal) =>
-      ask(contract.readBoardMembers, { path: { id }, signal }, BoardRequestError, NO_STORE),
+      requestTyped(contract.readBoardMembers, { path: { id }, signal }, BoardRequestError, NO_STORE),
     addBoardMember: (id: string, userId: string, signal?: AbortSignal) =>
-      ask(contract.addBoardMember, { path: { id }, body: { userId }, signal }, BoardRequestError),
+      requestTyped(contract.addBoardMember, { path: { id }, body: { userId }, signal }, BoardRequestError),
     removeBoardMember: (id: string, user: string, signal?: AbortSignal) =>
-      ask(contract.removeBoardMember, { path: { id, user }, signal }, BoardRequestError),
+      requestTyped(contract.removeBoardMember, { path: { id, user }, signal }, BoardRequestError),
     searchProfiles: (q: string, signal?: AbortSignal) =>
-      ask(contract.searchPeople, { query: { q }, signal }, BoardRequestError, NO_STORE),
+      requestTyped(contract.searchPeople, { query: { q }, signal }, BoardRequestError, NO_STORE),
     /** The ids of the person's boards that hold an item. */
     membership: async (mediaId: string, signal?: AbortSignal) =>
-      (await ask(contract.readSaves, { query: { mediaId }, signal })).boardIds,
+      (await requestTyped(contract.readSaves, { query: { mediaId }, signal })).boardIds,
     save: (mediaId: string, boardId: string, save: boolean, feedEvent?: unknown): Promise<unknown> =>
-      ask(contract.changeSaves, {
+      requestTyped(contract.changeSaves, {
         body: { mediaId, boardId, targetType: "media", action: save ? "save" : "unsave", feedEvent },
       }),
     /** An error carries the receipt of what went through. */

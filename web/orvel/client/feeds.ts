@@ -25,7 +25,7 @@ export interface FeedRequest {
 }
 
 /** The wall and what others do. */
-export function createFeedClient({ ask, send }: Requests, { identity }: OrvelClientOptions) {
+export function createFeedClient({ requestTyped, send }: Requests, { identity }: OrvelClientOptions) {
   /** What was asked for while the page was still loading has its answer already. */
   async function read<E extends Endpoint>(
     key: PrefetchKey,
@@ -39,7 +39,7 @@ export function createFeedClient({ ask, send }: Requests, { identity }: OrvelCli
       identity?.() ?? "",
       asked.signal,
     );
-    return early ? early.json() : ask(endpoint, asked, Failed, NO_STORE_JSON);
+    return early ? early.json() : requestTyped(endpoint, asked, Failed, NO_STORE_JSON);
   }
 
   return {
@@ -55,7 +55,7 @@ export function createFeedClient({ ask, send }: Requests, { identity }: OrvelCli
       return read("social", readFeed, { query, signal }, SocialFeedUnavailableError);
     },
     feedPreference: (body: Question<typeof changeFeedPreference>["body"], signal?: AbortSignal) =>
-      ask(changeFeedPreference, { body, signal }),
+      requestTyped(changeFeedPreference, { body, signal }),
     /** Goes out even while the page closes. */
     async feedEvents(events: Question<typeof takeFeedEvents>["body"]["events"]): Promise<void> {
       await send(takeFeedEvents, { body: { events } }, { ...NO_STORE, keepalive: true });

@@ -33,25 +33,25 @@ export type { SimilarMode };
 
 /** One picture or film, and finding them. */
 export function createMediaClient(requests: Requests, options: OrvelClientOptions) {
-  const { ask, send } = requests;
+  const { requestTyped, send } = requests;
   const image = async (id: string, signal?: AbortSignal): Promise<MediaItem> => {
     const asked = { path: { id }, signal };
-    return (await ask(contract.readMedia, asked, MediaRequestError, NO_STORE_JSON)).media;
+    return (await requestTyped(contract.readMedia, asked, MediaRequestError, NO_STORE_JSON)).media;
   };
 
   return {
     image,
     update: (id: string, body: Question<typeof contract.editMedia>["body"], signal?: AbortSignal) =>
-      ask(contract.editMedia, { path: { id }, body, signal }, OwnerRequestError),
+      requestTyped(contract.editMedia, { path: { id }, body, signal }, OwnerRequestError),
     remove: (id: string, signal?: AbortSignal): Promise<unknown> =>
-      ask(contract.removeMedia, { path: { id }, signal }, OwnerRequestError),
+      requestTyped(contract.removeMedia, { path: { id }, signal }, OwnerRequestError),
     viewed: async (id: string, signal?: AbortSignal) =>
-      (await ask(contract.countView, { path: { id }, signal })).viewCount,
+      (await requestTyped(contract.countView, { path: { id }, signal })).viewCount,
     savedCount: async (id: string, signal?: AbortSignal) => (await image(id, signal)).savedCount ?? 0,
     savers: (id: string, signal?: AbortSignal, cursor?: string) =>
-      ask(contract.listSavers, { path: { id }, query: { cursor }, signal }),
+      requestTyped(contract.listSavers, { path: { id }, query: { cursor }, signal }),
     share: async (id: string, signal?: AbortSignal) =>
-      (await ask(contract.shareMedia, { path: { id }, signal })).url,
+      (await requestTyped(contract.shareMedia, { path: { id }, signal })).url,
     async reaction(id: string, signal?: AbortSignal) {
       const { likeCount = 0, viewerReacted = false } = await image(id, signal);
       return { count: likeCount, liked: viewerReacted };
@@ -59,19 +59,27 @@ export function createMediaClient(requests: Requests, options: OrvelClientOption
     async react(id: string, like: boolean, signal?: AbortSignal, feedEvent?: unknown) {
       const action = like ? "like" : "remove";
       const body = { targetId: id, targetType: "media", action, feedEvent } as const;
-      const { reactionCount, viewerReacted, didMutate } = await ask(contract.reactToMedia, { body, signal });
+      const { reactionCount, viewerReacted, didMutate } = await requestTyped(contract.reactToMedia, {
+        body,
+        signal,
+      });
       return { count: reactionCount, liked: viewerReacted, didMutate };
     },
     likers: (id: string, signal?: AbortSignal) =>
-      ask(contract.listLikers, {
+      requestTyped(contract.listLikers, {
         query: { targetType: "media", targetId: id, limit: ORVEL_PAGE_SIZES.likers },
         signal,
       }),
     report: (id: string, body: Question<typeof contract.reportMedia>["body"], signal?: AbortSignal) =>
-      ask(contract.reportMedia, { path: { id }, body, signal }, ReportRequestError),
+      requestTyped(contract.reportMedia, { path: { id }, body, signal }, ReportRequestError),
     related: createRelated(requests, options),
     similar: (id: string, signal?: AbortSignal, mode?: SimilarMode): Promise<Listed<typeof listSimilar>> =>
-      ask(listSimilar, { path: { id }, query: { similar: mode }, signal }, SearchRequestError, NO_STORE_JSON),
+      requestTyped(
+        listSimilar,
+        { path: { id }, query: { similar: mode }, signal },
+        SearchRequestError,
+        NO_STORE_JSON,
+      ),
     search(
       { query, color, filters }: SearchRequest,
       signal?: AbortSignal,
@@ -89,10 +97,10 @@ export function createMediaClient(requests: Requests, options: OrvelClientOption
         owner: filters.owner?.id || undefined,
         purpose,
       };
-      return ask(searchOrvel, { query: asked, signal }, SearchRequestError, NO_STORE_JSON);
+      return requestTyped(searchOrvel, { query: asked, signal }, SearchRequestError, NO_STORE_JSON);
     },
     suggest: (q: string, signal?: AbortSignal) =>
-      ask(
+      requestTyped(
         suggestSearches,
         { query: { q, limit: ORVEL_PAGE_SIZES.suggestions }, signal },
         SearchRequestError,

@@ -12,7 +12,7 @@ type LibraryPage = Omit<Listed<typeof contract.readLibrary>, "items"> & {
 };
 
 /** People, what they show of themselves, and their libraries. */
-export function createProfileClient({ ask }: Requests) {
+export function createProfileClient({ requestTyped }: Requests) {
   /** Without a person, one's own. */
   const profileLibraryPage = (
     tab: LibraryTab,
@@ -25,14 +25,14 @@ export function createProfileClient({ ask }: Requests) {
       readyOnly: tab === "uploads" && !includeAll ? ("1" as const) : undefined,
       labels: labels ? ("1" as const) : undefined,
     };
-    return ask(contract.readLibrary, { query, signal }, ProfileRequestError, NO_STORE);
+    return requestTyped(contract.readLibrary, { query, signal }, ProfileRequestError, NO_STORE);
   };
 
   return {
     profile: (id: string, signal?: AbortSignal) =>
-      ask(contract.readPerson, { path: { id }, signal }, ProfileRequestError, NO_STORE_JSON),
+      requestTyped(contract.readPerson, { path: { id }, signal }, ProfileRequestError, NO_STORE_JSON),
     followProfile: (id: string, follow: boolean, signal?: AbortSignal) =>
-      ask(
+      requestTyped(
         follow ? contract.followPerson : contract.unfollowPerson,
         { path: { id }, signal },
         FollowRequestError,

@@ -12,7 +12,7 @@ interface Shared {
 }
 
 /** Lists of what is like a picture. The first page is kept, and asked for once however many want it. */
-export function createRelated({ ask: send }: Requests, { identity }: OrvelClientOptions) {
+export function createRelated({ requestTyped: send }: Requests, { identity }: OrvelClientOptions) {
   const kept = new Map<string, MediaItem[]>();
   const running = new Map<string, Shared>();
   let viewer = identity?.();

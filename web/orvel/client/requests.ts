@@ -47,7 +47,7 @@ export function createRequests({ fetch }: Pick<OrvelClientOptions, "fetch">) {
   return {
     send,
     /** The same, for the answer; one that says no is a `Failed`. */
-    async ask<E extends Endpoint>(
+    async requestTyped<E extends Endpoint>(
       endpoint: E,
       question: Asked<E>,
       Failed: AnswerErrorClass = OrvelResponseError,

@@ -20,7 +20,7 @@ import {
   feedTargetKey,
 } from "./format";
 import type { CardShape } from "./page-block";
-import { FeedPicture } from "./picture";
+import { FeedTileImage } from "./picture";
 import { useFeed } from "./state";
 import { createVideoRatioTracker } from "./video-ratio";
 import type { FeedViewTracker } from "./view-tracker";
@@ -158,13 +158,13 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
           openMedia(item(), event.currentTarget);
         }}
       >
-        <FeedPicture
+        <FeedTileImage
           item={item()}
           geometry={geometry}
           stage={props.stage}
           width={props.width}
           fit={isFilm() ? "contain" : "cover"}
-          onShown={props.onShown}
+          onDisplayReady={props.onShown}
           onShape={(width, height) => shape.report(width, height, "poster")}
         />
         <Show when={isFilm()}>
@@ -232,7 +232,7 @@ function FeedCount(props: { count: number }) {
 
 function SaveButton(props: { entry: FeedMediaEntry }) {
   const { store, outcome } = useFeed();
-  const { savedStates, picked, pick } = useBoards();
+  const { savedStates, pickerOpen, pick } = useBoards();
   const { id } = props.entry.item;
   onCleanup(savedStates.watch(id));
   const isSaved = () => !!savedStates.value(id, props.entry.viewerSaved);
@@ -246,7 +246,7 @@ function SaveButton(props: { entry: FeedMediaEntry }) {
       type="button"
       aria-label={label()}
       aria-haspopup="dialog"
-      aria-expanded={picked()?.item.id === id}
+      aria-expanded={pickerOpen(id)}
       aria-pressed={isSaved()}
       class={cn(actionClass, "-mr-1 ml-auto", isGuided() && "pr-2 text-foreground")}
       onClick={(event) =>
@@ -289,12 +289,12 @@ function BoardBody(props: BodyProps & { entry: FeedBoardEntry }) {
           <For each={covers()}>
             {(item, at) => (
               <span class={covers().length > 1 ? coverClass(at(), covers().length) : "relative row-span-2"}>
-                <FeedPicture
+                <FeedTileImage
                   item={item}
                   geometry={geometry}
                   stage={props.stage}
                   width={covers().length > 1 ? props.width / 2 : props.width}
-                  onShown={props.onShown}
+                  onDisplayReady={props.onShown}
                 />
               </span>
             )}

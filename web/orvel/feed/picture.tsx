@@ -7,13 +7,13 @@ import { createTilePicture } from "../media/tile-picture";
 import type { MediaGeometry } from "../wall/geometry";
 
 /** A picture that fills its place in a card. */
-export function FeedPicture(props: {
+export function FeedTileImage(props: {
   item: MediaItem;
   geometry: MediaGeometry;
   stage: ImageLoadStage;
   width: number;
   fit?: "cover" | "contain";
-  onShown(): void;
+  onDisplayReady(): void;
   onShape?(width: number, height: number): void;
 }) {
   const isFirst = () => props.stage === "high";
@@ -22,12 +22,12 @@ export function FeedPicture(props: {
     geometry: props.geometry,
     stage: () => props.stage,
     priority: isFirst,
-    preload: isFirst,
+    preloadHint: isFirst,
     width: () => props.width,
   });
   const isWaiting = () => !picture.loaded() && !picture.failed();
   const preview = blurPreviews().preview(props.item, isWaiting);
-  createEffect(() => picture.loaded() && props.onShown());
+  createEffect(() => picture.loaded() && props.onDisplayReady());
   return (
     <span
       class="absolute inset-0 bg-cover"

@@ -19,7 +19,7 @@ export function createTilePicture({
   stage,
   priority,
   width,
-  preload,
+  preloadHint,
   isFollowed = true,
 }: {
   item: () => MediaItem;
@@ -29,7 +29,7 @@ export function createTilePicture({
   priority: () => boolean;
   width: () => number;
   /** Also told to the browser before it meets the tile. */
-  preload: () => boolean;
+  preloadHint: () => boolean;
   /** Whether the stage changes while the page scrolls. Otherwise the browser finds out when a picture is near. */
   isFollowed?: boolean;
 }) {
@@ -73,7 +73,7 @@ export function createTilePicture({
   });
 
   createEffect(() => {
-    if (!preload() || !priority() || !src() || decoding.failed()) return;
+    if (!preloadHint() || !priority() || !src() || decoding.failed()) return;
     const hint = document.createElement("link");
     hint.rel = "preload";
     hint.as = "image";

@@ -45,7 +45,7 @@ export function MediaGridTile(props: {
     geometry: props.geometry,
     stage,
     priority: isFirst,
-    preload: () => !!props.preload,
+    preloadHint: () => !!props.preload,
     width: () => props.position.width,
     isFollowed: props.motion !== undefined,
   });

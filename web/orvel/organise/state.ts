@@ -13,7 +13,7 @@ export const useOrganiser = sharedInOrvel((root) => {
   const boards = useBoards(root);
   const profile = useProfile(root);
   const organiser = createOrganiser(root.client, viewerId, (gone) => {
-    if (gone.includes(profile.chosen())) profile.choose("all");
+    if (gone.includes(profile.chosen())) profile.selectProfileBoard("all");
     boards.changed();
     // Whoever shows them reads them again by itself if this fails.
     boards.read().then(boards.installList, () => {});

@@ -28,7 +28,7 @@ export function openProfile(
   for (const name of [...OTHERS, "tab", "board"]) url.searchParams.delete(name);
   const target = new URL(profileHref(routes, address), url);
   for (const [name, value] of url.searchParams) target.searchParams.set(name, value);
-  place.navigate(target.pathname + target.search, {}, { replace });
+  place.navigateOrvel(target.pathname + target.search, {}, { replace });
 }
 
 /** How profiles stand in the address, also below a picture that was opened from one. */

@@ -110,7 +110,7 @@ export const useProfile = sharedInOrvel((root) => {
       const total = data?.savedCount === undefined ? undefined : data.savedCount + data.uploadCount;
       return { preview: root.collection.reconcile(library.preview()), ...(total !== undefined && { total }) };
     }),
-    choose(id: string): void {
+    selectProfileBoard(id: string): void {
       const identifier = loader.route()?.identifier ?? null;
       openProfile(root, { identifier, tab: "boards", ...(id !== "all" && { board: id }) }, { replace: true });
     },

@@ -2,7 +2,7 @@ import { Button, EmptyState, Notice } from "@ui/kit";
 import { createMemo, type JSX, Match, on, Show, Switch } from "solid-js";
 import { useOrvel } from "../app/context";
 import { createViewScroll, type ListScroll, START } from "../app/list-scroll";
-import { OrvelTile } from "../app/tile";
+import { OrvelMediaTile } from "../app/tile";
 import { OrvelWall } from "../app/wall";
 import { EmptyBoard } from "../boards/empty-board";
 import { BoardLibraryHeader, LibraryScopeToggle } from "../boards/phone-library";
@@ -54,7 +54,7 @@ export function ProfileView() {
 /** What there is to choose from, beside the pictures and above them on a phone. */
 function createBoardChoice(isOwn: () => boolean) {
   const { viewer } = useOrvel();
-  const { loader, chosen, choose, summary } = useProfile();
+  const { loader, chosen, selectProfileBoard, summary } = useProfile();
   const boards = useBoards();
   const { options } = useBoardSettings();
   return {
@@ -76,7 +76,7 @@ function createBoardChoice(isOwn: () => boolean) {
     get allSaves() {
       return summary();
     },
-    onSelect: choose,
+    onSelect: selectProfileBoard,
     onOptions: options.show,
     get activeOptions() {
       return options.state()?.board.id;
@@ -143,7 +143,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
           uploads={isUploads()}
           savesCount={profile.summary().total}
           uploadsCount={loader.state().data?.uploadCount}
-          onAll={() => profile.choose("all")}
+          onAll={() => profile.selectProfileBoard("all")}
           onUploads={profile.openUploads}
         />
       </div>
@@ -247,7 +247,7 @@ function Uploads(props: { list: ListScroll; isPhone: boolean }) {
           onArrive={() => props.list.focusTile(takeOpened())}
           tile={(key, position) => (
             <Show when={collection.current(uploads.item(key))}>
-              {(item) => <OrvelTile item={item()} position={position} />}
+              {(item) => <OrvelMediaTile item={item()} position={position} />}
             </Show>
           )}
         />

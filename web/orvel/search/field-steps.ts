@@ -10,7 +10,7 @@ export type FieldMode = "ideas" | "colors" | "filters" | "image";
 /** What somebody does in the search field, and what opens below it. `isInside` tells where a press leaves that open. */
 export function createFieldSteps(input: () => HTMLInputElement, isInside: (target: Node) => boolean) {
   const { place } = useOrvel();
-  const { asked, isActive, suggestions, run, clear, dropColor, setFilters } = useSearch();
+  const { asked, searchActive, suggestions, runSearch, clear, dropColor, setFilters } = useSearch();
   const images = useImageSearch();
   /** Colours and filters take the place of the ideas. */
   const [other, setOther] = createSignal<"colors" | "filters" | null>(null);
@@ -36,7 +36,7 @@ export function createFieldSteps(input: () => HTMLInputElement, isInside: (targe
     if (suggestions.composing() || (!text && suggestions.draft().trim())) return;
     close();
     input().blur();
-    run(text, asked().color);
+    runSearch(text, asked().color);
   }
   /** What Backspace takes away where no letter is left: the last thing that was added. */
   function dropRefinement(): void {
@@ -48,7 +48,7 @@ export function createFieldSteps(input: () => HTMLInputElement, isInside: (targe
   }
   let isNarrowing = false;
 
-  createEffect(on(isActive, (active) => !active && other() === "filters" && setOther(null)));
+  createEffect(on(searchActive, (active) => !active && other() === "filters" && setOther(null)));
   createEffect(on(images.searched, () => input().blur(), { defer: true }));
   // Whatever else leads somewhere ends the search for words, too.
   createEffect(on(place.url, () => isNarrowing || close(), { defer: true }));

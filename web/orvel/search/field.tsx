@@ -46,7 +46,7 @@ function SearchForm(props: { steps: FieldSteps; listId: string; inputRef(input: 
   const { steps } = props;
   const { mode, toggle } = steps;
   const { routes } = useOrvel();
-  const { asked, isActive, suggestions, dropColor, setFilters, pager } = useSearch();
+  const { asked, searchActive, suggestions, dropColor, setFilters, pager } = useSearch();
   const option = () =>
     mode() === "ideas" && suggestions.index() >= 0 ? `${props.listId}-${suggestions.index()}` : undefined;
   createEffect(() => document.getElementById(option() ?? "")?.scrollIntoView({ block: "nearest" }));
@@ -105,10 +105,10 @@ function SearchForm(props: { steps: FieldSteps; listId: string; inputRef(input: 
             suggestions.compose(false);
           }}
         />
-        <Show when={asked().color || suggestions.draft() || isActive()}>
+        <Show when={asked().color || suggestions.draft() || searchActive()}>
           <FieldButton label="Clear search" icon="close-remove-small" onClick={steps.clearAll} />
         </Show>
-        <Show when={isActive()}>
+        <Show when={searchActive()}>
           <FieldButton
             label="Filters"
             icon="filter"
@@ -140,7 +140,7 @@ function SearchForm(props: { steps: FieldSteps; listId: string; inputRef(input: 
 function SearchPanel(props: { mode: FieldMode; steps: FieldSteps; listId: string }) {
   const { close, commit, narrow } = props.steps;
   const { viewport } = useOrvel();
-  const { asked, run, options } = useSearch();
+  const { asked, runSearch, options } = useSearch();
   const images = useImageSearch();
   return (
     <div
@@ -153,7 +153,7 @@ function SearchPanel(props: { mode: FieldMode; steps: FieldSteps; listId: string
         <SearchSuggestionsPanel
           listId={props.listId}
           onCommit={commit}
-          onColor={(color) => run("", color)}
+          onColor={(color) => runSearch("", color)}
           onClose={close}
         />
       </Show>
@@ -169,7 +169,7 @@ function SearchPanel(props: { mode: FieldMode; steps: FieldSteps; listId: string
           onChoose={(color) => {
             // Also where it is searched for already.
             close();
-            run(asked().text, color);
+            runSearch(asked().text, color);
           }}
         />
       </Show>

@@ -22,7 +22,7 @@ const useSearchPage = sharedInOrvel(({ client, viewer }) =>
   createSearchPageController(client, () => viewer().id),
 );
 
-const Pictures = (props: { of: PictureList; scroll: ListScroll }) => (
+const SearchResultsGrid = (props: { of: PictureList; scroll: ListScroll }) => (
   <OrvelWall
     list={props.of}
     scroll={props.scroll}
@@ -57,7 +57,7 @@ export function SearchPage() {
         if (!isHere() || isAsTold(url)) return;
         list.restore(START);
         writeSearch(url, { text: search.query(), color: search.color(), filters: NO_FILTERS });
-        place.navigate(url.pathname + url.search, {}, { replace: true });
+        place.navigateOrvel(url.pathname + url.search, {}, { replace: true });
       },
       { defer: true },
     ),
@@ -216,7 +216,7 @@ function Recommendations(props: { scroll: ListScroll }) {
           <p class="text-muted-foreground text-sm">Recommendations will appear here.</p>
         </Show>
       </div>
-      <Pictures of={offered} scroll={props.scroll} />
+      <SearchResultsGrid of={offered} scroll={props.scroll} />
     </section>
   );
 }
@@ -240,7 +240,7 @@ function Results(props: { scroll: ListScroll }) {
         {search.status()}
       </p>
       <Show when={search.canSearch()}>
-        <Pictures of={pager} scroll={props.scroll} />
+        <SearchResultsGrid of={pager} scroll={props.scroll} />
       </Show>
     </section>
   );

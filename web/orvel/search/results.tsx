@@ -63,7 +63,7 @@ export function SearchEmptyState(props: {
 
 function SearchResultsView() {
   const { place } = useOrvel();
-  const { asked, isActive, pager, run, clear, dropColor, setFilters } = useSearch();
+  const { asked, searchActive, pager, runSearch, clear, dropColor, setFilters } = useSearch();
   const list = createViewScroll();
   // Another search begins at its start, unless somebody comes back to it.
   createEffect(
@@ -81,7 +81,7 @@ function SearchResultsView() {
       class="flex h-[calc(100%-var(--app-header-height))] flex-col"
     >
       <Show
-        when={isActive()}
+        when={searchActive()}
         fallback={
           <EmptyState
             page
@@ -102,7 +102,7 @@ function SearchResultsView() {
             <button
               type="button"
               class="mx-auto w-full max-w-130 shrink-0 px-2 pt-3 text-left text-muted-foreground text-sm hover:text-foreground"
-              onClick={() => run(corrected(), null)}
+              onClick={() => runSearch(corrected(), null)}
             >
               Showing results for <b class="font-medium text-foreground">{corrected()}</b>
             </button>

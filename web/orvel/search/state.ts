@@ -40,9 +40,9 @@ export const useSearch = sharedInOrvel((root) => {
   );
   const pager = createSearchPager(client, viewerId);
   createComputed(() => pager.setSearch(asked()));
-  const isActive = () => isActiveSearch(asked());
+  const searchActive = () => isActiveSearch(asked());
 
-  const items = createMemo(() => (isActive() ? pager.results().items : collection.items()));
+  const items = createMemo(() => (searchActive() ? pager.results().items : collection.items()));
   const suggestions = createSearchSuggestions(client, items);
   // Words that were typed and not searched for don't outlive the place they were typed at.
   createComputed(on(place.url, () => suggestions.commit(untrack(asked).text)));
@@ -84,7 +84,7 @@ export const useSearch = sharedInOrvel((root) => {
     return recentMedia.list(viewerId());
   });
 
-  function run(text: string, color: string | null, filters: SearchFilters = asked().filters): void {
+  function runSearch(text: string, color: string | null, filters: SearchFilters = asked().filters): void {
     untrack(() => {
       const query = normalizeSearchQuery(text);
       if (color) recentColors.remember(viewerId(), color);
@@ -99,20 +99,20 @@ export const useSearch = sharedInOrvel((root) => {
       if (!url.search) return root.openView(null);
       suggestions.commit(url.searchParams.get("q") ?? "");
       if (url.href === place.url().href) void pager.load();
-      else place.navigate(url.pathname + url.search, {}, { carry: false });
+      else place.navigateOrvel(url.pathname + url.search, {}, { carry: false });
     });
   }
 
   return {
     asked,
-    isActive,
+    searchActive,
     pager,
     suggestions,
     options: createMemo(() => searchFilterOptions(pager.results().items, asked().filters)),
-    run,
-    clear: () => run("", null, NO_FILTERS),
-    dropColor: () => run(asked().text, null),
-    setFilters: (filters: SearchFilters) => run(asked().text, asked().color, filters),
+    runSearch,
+    clear: () => runSearch("", null, NO_FILTERS),
+    dropColor: () => runSearch(asked().text, null),
+    setFilters: (filters: SearchFilters) => runSearch(asked().text, asked().color, filters),
     recents: {
       searches: createMemo(() => {
         version();

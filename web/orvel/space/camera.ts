@@ -47,6 +47,10 @@ function zoomAboutAnchor(view: SpaceView, scale: number, size: Size, anchor: Poi
 export const cameraTransform = ({ scale, x, y }: SpaceView, { width, height }: Size): string =>
   `translate3d(${width / 2}px, ${height / 2}px, 0) scale(${scale}) translate3d(${-x}px, ${-y}px, 0)`;
 
+/** For one that lies on a tile, which is known by its middle. */
+export const overlayTransform = ({ tile, x, y }: Point & { tile: { w: number; h: number } }): string =>
+  `translate3d(${x - tile.w / 2}px, ${y - tile.h / 2}px, 0)`;
+
 /** The pixels of one unit of a wheel's way, which may be lines or pages. */
 export const wheelDeltaScale = (deltaMode: number, viewportHeight: number): number =>
   deltaMode === WheelEvent.DOM_DELTA_LINE ? 16 : deltaMode === WheelEvent.DOM_DELTA_PAGE ? viewportHeight : 1;
@@ -78,7 +82,7 @@ export function createSpaceCamera({
     view = { ...next, scale: clampScale(next.scale) };
     onChange();
   }
-  function stop(): void {
+  function stopCameraAnimation(): void {
     motion = null;
     target = null;
     glide = null;
@@ -89,7 +93,7 @@ export function createSpaceCamera({
   }
 
   function animateViewTo(to: SpaceView, durationMs = ZOOM_ANIMATION_MS): void {
-    stop();
+    stopCameraAnimation();
     if (isStill()) {
       applyView(to);
       return;
@@ -109,15 +113,15 @@ export function createSpaceCamera({
     view: () => view,
     applyView,
     animateViewTo,
-    stop,
+    stopCameraAnimation,
     isMoving: () => motion !== null,
     /** Goes on with what moves by itself. */
     advance(time: number): void {
       const current = motion;
-      if (current && !current(time) && motion === current) stop();
+      if (current && !current(time) && motion === current) stopCameraAnimation();
     },
     zoomAt(factor: number, size: Size, anchor: Point): void {
-      stop();
+      stopCameraAnimation();
       applyView(zoomAboutAnchor(view, clampScale(view.scale * factor), size, anchor));
     },
     /** A step of the keyboard, about the middle of the window. */
@@ -129,12 +133,12 @@ export function createSpaceCamera({
     glideZoomAt(factor: number, size: Size, anchor: Point): void {
       const scale = clampScale((glide?.scale ?? view.scale) * factor);
       if (isStill()) {
-        stop();
+        stopCameraAnimation();
         applyView(zoomAboutAnchor(view, scale, size, anchor));
         return;
       }
       if (glide) return void Object.assign(glide, { scale, size, anchor });
-      stop();
+      stopCameraAnimation();
       if (scale === view.scale) return;
       const run = { scale, size, anchor };
       glide = run;
@@ -151,7 +155,7 @@ export function createSpaceCamera({
     },
     /** Lets the plane go on by itself after a throw. The velocity is in units of the plane a millisecond. */
     startMomentum(velocityX: number, velocityY: number): void {
-      stop();
+      stopCameraAnimation();
       const speed = Math.hypot(velocityX, velocityY) * view.scale;
       if (isStill() || speed < SLOWEST_THROW) return;
       const cap = Math.min(1, FASTEST_THROW / speed);

@@ -81,7 +81,7 @@ export function createSpaceController(
     const seed = textHash(`${feed.seed()}:${item.id}:related`);
     const layout = createWrappedGridLayout([item, ...list], "related", seed);
     const at = findFirstTile(layout);
-    camera.stop();
+    camera.stopCameraAnimation();
     const view = camera.view();
     feedView ??= view;
     comeIn(at);
@@ -97,7 +97,7 @@ export function createSpaceController(
     transition = null;
     setSearch(null);
     if (related() && feedView) {
-      camera.stop();
+      camera.stopCameraAnimation();
       camera.applyView(feedView);
       comeIn(feedView);
       setRelated(null);
@@ -110,7 +110,7 @@ export function createSpaceController(
     feed.reset();
     similar.clear();
     closeSimilar();
-    camera.stop();
+    camera.stopCameraAnimation();
     transition = null;
     isFitted = false;
   }
@@ -139,7 +139,7 @@ export function createSpaceController(
       paint();
       return () => {
         repaint = null;
-        camera.stop();
+        camera.stopCameraAnimation();
         similar.cancelHoverPrewarm();
         feed.rest();
       };

@@ -54,20 +54,21 @@ export function drawCoverImage(context: Context, image: SpaceImage | OffscreenCa
 export const [SHADOW_EDGE, SHADOW_CORE] = [28, 64];
 const sprites = new Map<SpaceTheme, OffscreenCanvas>();
 /** The shadow of a square, whose corners and edges fit around every tile. */
+function createTileShadowSprite(theme: SpaceTheme): OffscreenCanvas {
+  const side = SHADOW_CORE + 2 * SHADOW_EDGE;
+  const sprite = new OffscreenCanvas(side, side);
+  const context = sprite.getContext("2d")!;
+  context.shadowColor = SPACE_THEMES[theme].tileShadow;
+  context.shadowBlur = 16;
+  context.shadowOffsetY = 8;
+  // Only the shadow: a line of the square itself would show at the tiles' edges.
+  context.shadowOffsetX = side;
+  context.fillRect(SHADOW_EDGE - side, SHADOW_EDGE, SHADOW_CORE, SHADOW_CORE);
+  return sprite;
+}
 function shadowSprite(theme: SpaceTheme): OffscreenCanvas {
   let sprite = sprites.get(theme);
-  if (!sprite) {
-    const side = SHADOW_CORE + 2 * SHADOW_EDGE;
-    sprite = new OffscreenCanvas(side, side);
-    const context = sprite.getContext("2d")!;
-    context.shadowColor = SPACE_THEMES[theme].tileShadow;
-    context.shadowBlur = 16;
-    context.shadowOffsetY = 8;
-    // Only the shadow: a line of the square itself would show at the tiles' edges.
-    context.shadowOffsetX = side;
-    context.fillRect(SHADOW_EDGE - side, SHADOW_EDGE, SHADOW_CORE, SHADOW_CORE);
-    sprites.set(theme, sprite);
-  }
+  if (!sprite) sprites.set(theme, (sprite = createTileShadowSprite(theme)));
   return sprite;
 }
 

@@ -1,8 +1,9 @@
 import { createMemo, For, Show } from "solid-js";
+import type { MediaItem } from "../client";
 import { resizeMediaObjectUrl } from "../media/sources";
-import { useFilms } from "../media/video/films";
+import { type Films, useFilms } from "../media/video/films";
 import { WarmPreviewVideo } from "../media/video/surfaces";
-import type { Size, SpaceView } from "./camera";
+import { overlayTransform, type Size, type SpaceView } from "./camera";
 import { TILE_RADIUS } from "./drawing";
 import type { WrappedHit } from "./wrapped-grid";
 
@@ -54,42 +55,44 @@ export function collectSpaceMediaOverlays(
   return [...films, ...(areShown ? pictures : [])].slice(0, MOST_LIVE);
 }
 
+/** Whatever goes on playing keeps its element. */
+const reuseOverlays = (previous: readonly LiveTile[], next: readonly LiveTile[]): LiveTile[] =>
+  next.map((live) => previous.find((one) => isSame(one, live)) ?? live);
+
+const SpaceAnimatedImageOverlay = (props: { item: MediaItem }) => (
+  <img
+    src={resizeMediaObjectUrl(props.item.src, { variant: "original" })}
+    alt=""
+    decoding="async"
+    class="size-full object-cover"
+  />
+);
+
+function SpaceMediaOverlay(props: { overlay: LiveTile; films: Films }) {
+  const { tile } = props.overlay;
+  return (
+    <div
+      class="absolute top-0 left-0 overflow-hidden"
+      style={{
+        width: `${tile.w}px`,
+        height: `${tile.h}px`,
+        transform: overlayTransform(props.overlay),
+        "border-radius": `${TILE_RADIUS}px`,
+      }}
+    >
+      <Show when={tile.item.mediaType === "video"} fallback={<SpaceAnimatedImageOverlay item={tile.item} />}>
+        <WarmPreviewVideo item={tile.item} films={props.films} />
+      </Show>
+    </div>
+  );
+}
+
 /** Real films over their still pictures. */
 export function SpaceMediaOverlays(props: { plane: RestingPlane | null; marked: LiveTile | null }) {
   const films = useFilms();
   const chosen = createMemo<LiveTile[]>((before) => {
     if (!props.plane) return [];
-    const next = collectSpaceMediaOverlays(props.plane, props.marked, films.isWelcome());
-    // Whatever goes on playing keeps its element.
-    return next.map((live) => before.find((one) => isSame(one, live)) ?? live);
+    return reuseOverlays(before, collectSpaceMediaOverlays(props.plane, props.marked, films.isWelcome()));
   }, []);
-  return (
-    <For each={chosen()}>
-      {({ tile, x, y }) => (
-        <div
-          class="absolute top-0 left-0 overflow-hidden"
-          style={{
-            width: `${tile.w}px`,
-            height: `${tile.h}px`,
-            transform: `translate3d(${x - tile.w / 2}px, ${y - tile.h / 2}px, 0)`,
-            "border-radius": `${TILE_RADIUS}px`,
-          }}
-        >
-          <Show
-            when={tile.item.mediaType === "video"}
-            fallback={
-              <img
-                src={resizeMediaObjectUrl(tile.item.src, { variant: "original" })}
-                alt=""
-                decoding="async"
-                class="size-full object-cover"
-              />
-            }
-          >
-            <WarmPreviewVideo item={tile.item} films={films} />
-          </Show>
-        </div>
-      )}
-    </For>
-  );
+  return <For each={chosen()}>{(live) => <SpaceMediaOverlay overlay={live} films={films} />}</For>;
 }

@@ -1,3 +1,4 @@
+import { overlayTransform } from "./camera";
 import { SPACE_THEMES, type SpaceTheme, TILE_RADIUS } from "./drawing";
 import type { WrappedHit, WrappedTile } from "./wrapped-grid";
 
@@ -39,7 +40,7 @@ export function TileMark(props: { marked: MarkedTile; theme: SpaceTheme }) {
       style={{
         width: `${props.marked.tile.w}px`,
         height: `${props.marked.tile.h}px`,
-        transform: `translate3d(${props.marked.x - props.marked.tile.w / 2}px, ${props.marked.y - props.marked.tile.h / 2}px, 0)`,
+        transform: overlayTransform(props.marked),
         "border-radius": `${TILE_RADIUS}px`,
         outline: `${px(1.25)} solid ${colors().hoverOutline}`,
       }}

@@ -51,6 +51,10 @@ const rectAround = ({ scale, x, y }: SpaceView, width: number, height: number): 
   bottom: y + height / 2 / scale,
 });
 
+/** What is loaded around the window while the plane rests: half of it more to both sides, and all of it up and down. */
+const prefetchWorldRect = (view: SpaceView, { width, height }: Size): WorldRect =>
+  rectAround(view, 2 * width, 3 * height);
+
 /** Draws the plane on a canvas, and loads what it needs for that, until it is closed. */
 export function createSpacePainter({
   context,
@@ -194,7 +198,7 @@ export function createSpacePainter({
           top: rect.top + Math.min(0, lead.y),
           bottom: rect.bottom + Math.max(0, lead.y),
         }
-      : rectAround(view, 2 * size.width, 3 * size.height);
+      : prefetchWorldRect(view, size);
     const tiles: { tile: WrappedTile; distance: number }[] = [];
     visitWrappedTiles(space.layout(), ahead, (tile, x, y) => {
       if (drawn.has(tile.item.id) || !tile.imageSource) return;

@@ -41,14 +41,14 @@ export function listenToSpace(
   canvas: HTMLCanvasElement,
   space: SpaceController,
   {
-    marked,
-    mark,
+    hover,
+    setHover,
     onOpen,
     onPrewarm,
     signal,
   }: {
-    marked: () => MarkedTile | null;
-    mark: (place: MarkedTile | null) => void;
+    hover: () => MarkedTile | null;
+    setHover: (place: MarkedTile | null) => void;
     onOpen: (item: MediaItem) => void;
     onPrewarm: (item: MediaItem) => void;
     signal: AbortSignal;
@@ -80,7 +80,7 @@ export function listenToSpace(
     if (found?.isOpening) onPrewarm(found.hit.tile.item);
     if (found && !found.isOpening) space.hoverPrewarm(found.hit.tile.item.id);
     else space.cancelHoverPrewarm();
-    mark(found?.hit ?? null);
+    setHover(found?.hit ?? null);
   }
 
   function measure(): Pick<Gesture, "middle" | "spread"> {
@@ -95,7 +95,7 @@ export function listenToSpace(
     "pointerdown",
     (event) => {
       if (event.pointerType === "mouse" && event.button !== 0) return;
-      camera.stop();
+      camera.stopCameraAnimation();
       space.cancelHoverPrewarm();
       canvas.setPointerCapture(event.pointerId);
       fingers.set(event.pointerId, pointOf(event));
@@ -104,10 +104,10 @@ export function listenToSpace(
         isClick: !gesture,
         velocity: { x: 0, y: 0 },
         movedAt: event.timeStamp,
-        marked: gesture?.marked ?? marked(),
+        marked: gesture?.marked ?? hover(),
         ...measure(),
       };
-      mark(null);
+      setHover(null);
       if (event.pointerType === "touch") resting = null;
       canvas.dataset.dragging = "true";
     },
@@ -175,7 +175,7 @@ export function listenToSpace(
       if (pointerType === "touch") return;
       resting = null;
       space.cancelHoverPrewarm();
-      if (!gesture) mark(null);
+      if (!gesture) setHover(null);
     },
     { signal },
   );
@@ -190,7 +190,7 @@ export function listenToSpace(
         const factor = wheelZoomFactor(event.deltaY * unit, event.ctrlKey, event.deltaMode);
         return camera.glideZoomAt(factor, size(), pointOf(event));
       }
-      camera.stop();
+      camera.stopCameraAnimation();
       const view = camera.view();
       const way = unit / view.scale;
       camera.applyView({ ...view, x: view.x + event.deltaX * way, y: view.y + event.deltaY * way });
@@ -205,7 +205,7 @@ export function listenToSpace(
       if (event.ctrlKey || event.metaKey || event.altKey) return;
       const arrow = ARROWS[event.key];
       if (arrow) {
-        camera.stop();
+        camera.stopCameraAnimation();
         const view = camera.view();
         const step = KEY_STEP_PX / view.scale;
         camera.applyView({ ...view, x: view.x + arrow[0] * step, y: view.y + arrow[1] * step });

@@ -33,6 +33,8 @@ export function createSimilarLists(client: Pick<OrvelClient, "related">, identit
     }
     return list;
   }
+  /** Where it fails, the press asks again. */
+  const prewarmRelated = (id: string) => void load(id).catch(() => {});
   function cancelHoverPrewarm(): void {
     clearTimeout(hovered?.timer);
     hovered = null;
@@ -43,8 +45,7 @@ export function createSimilarLists(client: Pick<OrvelClient, "related">, identit
     hoverPrewarm(id: string): void {
       if (hovered?.id === id) return;
       cancelHoverPrewarm();
-      // Without it the press asks again.
-      hovered = { id, timer: setTimeout(() => load(id).catch(() => {}), HOVER_DELAY_MS) };
+      hovered = { id, timer: setTimeout(prewarmRelated, HOVER_DELAY_MS, id) };
     },
     cancelHoverPrewarm,
     clear(): void {

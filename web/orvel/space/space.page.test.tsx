@@ -121,7 +121,7 @@ it("keeps under a hand what it holds, however it drags, pinches and zooms", () =
     const space = createSpaceController(client, () => "ada", { isStill: () => true });
     const listeners = new AbortController();
     const nothing = () => {};
-    const view = { marked: () => null, mark: nothing, onOpen: nothing, onPrewarm: nothing };
+    const view = { hover: () => null, setHover: nothing, onOpen: nothing, onPrewarm: nothing };
     listenToSpace(canvas, space, { ...view, signal: listeners.signal });
     let state = 7;
     const random = () => {

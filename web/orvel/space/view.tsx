@@ -40,7 +40,7 @@ export function SpaceView() {
   const root = useOrvel();
   const space = useSpace();
   const theme = createSpaceTheme();
-  const [marked, mark] = createSignal<MarkedTile | null>(null, { equals: isSameMark });
+  const [hover, setHover] = createSignal<MarkedTile | null>(null, { equals: isSameMark });
   const [resting, setResting] = createSignal<RestingPlane | null>(null);
   let canvas!: HTMLCanvasElement;
   let layer!: HTMLDivElement;
@@ -52,8 +52,8 @@ export function SpaceView() {
     const listeners = new AbortController();
     let frame = 0;
     const look = listenToSpace(canvas, space, {
-      marked,
-      mark,
+      hover,
+      setHover,
       onOpen: (item) => root.openMedia(item),
       onPrewarm: root.warm,
       signal: listeners.signal,
@@ -67,7 +67,7 @@ export function SpaceView() {
       layer.style.transform = cameraTransform(view, size);
       layer.style.setProperty("--space-scale", String(view.scale));
       // What stands above the plane would hide how it changes.
-      if (space.transition()) batch(() => [mark(null), setResting(null)]);
+      if (space.transition()) batch(() => [setHover(null), setResting(null)]);
       if (isMoving) request();
       else {
         setResting({ tiles: painter.liveTiles(), view, size });
@@ -109,7 +109,7 @@ export function SpaceView() {
         ref={canvas}
         tabIndex={0}
         aria-label="Zoomable media grid"
-        data-hovering-media={marked() ? "" : undefined}
+        data-hovering-media={hover() ? "" : undefined}
         class="space-canvas block size-full cursor-grab touch-none select-none outline-none focus-visible:outline-2 focus-visible:outline-ring focus-visible:-outline-offset-2 data-[dragging]:cursor-grabbing data-[hovering-media]:cursor-pointer"
       />
       <div
@@ -117,8 +117,8 @@ export function SpaceView() {
         aria-hidden="true"
         class="space-media-layer pointer-events-none absolute top-0 left-0 size-0 origin-top-left"
       >
-        <SpaceMediaOverlays plane={resting()} marked={marked()} />
-        <Show when={marked()}>{(marked) => <TileMark marked={marked()} theme={theme()} />}</Show>
+        <SpaceMediaOverlays plane={resting()} marked={hover()} />
+        <Show when={hover()}>{(marked) => <TileMark marked={marked()} theme={theme()} />}</Show>
       </div>
       <Show when={space.count() === 0 && (space.failed() || !space.hasMore())}>
         <div role="status" class="space-notice absolute inset-0 grid place-items-center">

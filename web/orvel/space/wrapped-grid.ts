@@ -235,13 +235,23 @@ function columnAt(layout: WrappedGridLayout, virtualCol: number, y: number): Vir
   return column;
 }
 
-/** What the next columns that may show the same have at some height: a copy there would be seen together with it. */
-function keysAround({ columns, stride }: WrappedGridLayout, virtualCol: number, top: number, bottom: number) {
-  const cells = [virtualCol - stride, virtualCol + stride].flatMap((near) => {
-    const column = columns.get(near);
-    return column ? [...column.nonNegative, ...column.negative] : [];
-  });
-  return new Set(cells.filter((cell) => cell.top < bottom && cell.top + cell.height > top).map(keyOf));
+/** What a column has at some height, as far as it is filled. */
+function wrappedSegmentsInRange(
+  { columns }: WrappedGridLayout,
+  virtualCol: number,
+  top: number,
+  bottom: number,
+): Cell[] {
+  const { nonNegative = [], negative = [] } = columns.get(virtualCol) ?? {};
+  return [...nonNegative, ...negative].filter((cell) => cell.top < bottom && cell.top + cell.height > top);
+}
+
+/** The same of the next columns that may show the same: a copy there would be seen together with it. */
+function keysAround(layout: WrappedGridLayout, virtualCol: number, top: number, bottom: number) {
+  const cells = [virtualCol - layout.stride, virtualCol + layout.stride].flatMap((near) =>
+    wrappedSegmentsInRange(layout, near, top, bottom),
+  );
+  return new Set(cells.map(keyOf));
 }
 
 /** Fills the next cell below or above those that a column has. */

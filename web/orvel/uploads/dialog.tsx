@@ -16,7 +16,7 @@ import { UploadBoardSelect } from "./board-select";
 import { TextField } from "./field";
 import type { UploadSheet } from "./sheet";
 import { ReferenceSource } from "./source";
-import { footerHint, submitLabel } from "./words";
+import { boardHint, footerHint, submitLabel } from "./words";
 
 /** Asks where a reference comes from, what it is called and on which board it belongs. */
 export function UploadDialog(props: { controller: UploadSheet; trigger?: HTMLElement | undefined }) {
@@ -109,9 +109,7 @@ function SaveOptions(props: { sheet: UploadSheet }) {
           onNotice={sheet.setBoardNotice}
           onBusy={sheet.setCreatingBoard}
         />
-        <Show when={state.mode === "library"}>
-          <p class="text-muted-foreground text-xs">Orvel keeps copies. Your own files stay as they are.</p>
-        </Show>
+        <Show when={boardHint(sheet)}>{(hint) => <p class="text-muted-foreground text-xs">{hint()}</p>}</Show>
       </div>
       <Show when={sheet.showPerAssetDetails()}>
         <TextField

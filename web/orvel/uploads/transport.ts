@@ -168,11 +168,16 @@ export const isHeic = ({ type, name }: File): boolean =>
   /^image\/hei[cf]/i.test(type) || (!type && /\.hei[cf]$/i.test(name));
 
 /** How one learns what has become of files that were sent. */
-export function createUploadStatusClient({ ask }: Pick<OrvelClient, "ask">) {
+export function createUploadStatusClient({ requestTyped }: Pick<OrvelClient, "requestTyped">) {
   return {
     /** Null where it can't be had. */
     status: (ids: readonly string[], signal: AbortSignal): Promise<UploadStatusItem[] | null> =>
-      ask(readUploadStatus, { query: { ids: ids.join(",") }, signal }, undefined, NO_STORE_JSON).then(
+      requestTyped(
+        readUploadStatus,
+        { query: { ids: ids.join(",") }, signal },
+        undefined,
+        NO_STORE_JSON,
+      ).then(
         ({ items }) => items,
         () => null,
       ),

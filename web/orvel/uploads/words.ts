@@ -21,6 +21,10 @@ export function footerHint({ state, entries }: UploadSheet): string | null {
   return length > 0 ? `${length} ${length === 1 ? "reference" : "references"} selected` : null;
 }
 
+/** What becomes of files from the media library. */
+export const boardHint = ({ state }: UploadSheet): string | null =>
+  state.mode === "library" ? "Orvel keeps copies. Your own files stay as they are." : null;
+
 /** How far several files have come. */
 export function batchSummary({ state, uploading, counts }: UploadSheet): string | null {
   const { selected, completed, failed } = counts();

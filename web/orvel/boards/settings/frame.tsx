@@ -4,6 +4,18 @@ import { createUniqueId, type JSX, onCleanup, onMount, Show } from "solid-js";
 import { wrapFocus } from "../anchored";
 import { trackBoardSettingsAnchor } from "./placement";
 
+/** Gives the keyboard back to what has opened a board's options, or to what stands nearest to it. */
+function focusBoardOptions(boardId: string, anchor: HTMLElement | undefined): void {
+  const places = [
+    `[data-board-options="${boardId}"]`,
+    ".board-folder-main",
+    ".board-sidebar [aria-pressed]",
+    "[data-board-heading]",
+  ];
+  const found = places.map((place) => document.querySelector<HTMLElement>(place));
+  [anchor, ...found].find((place) => place?.isConnected)?.focus({ preventScroll: true });
+}
+
 /** What all popovers about one board share: their place, the keyboard, and how they close. */
 export function BoardSettingsPopover(props: {
   view: "menu" | "edit" | "people" | "leave" | "delete";
@@ -31,20 +43,8 @@ export function BoardSettingsPopover(props: {
   );
   onMount(() => requestAnimationFrame(() => (props.first() ?? panel).focus({ preventScroll: true })));
   const { isNavigating } = props;
-  onCleanup(() => {
-    const places = [
-      `[data-board-options="${boardId}"]`,
-      ".board-folder-main",
-      ".board-sidebar [aria-pressed]",
-      "[data-board-heading]",
-    ];
-    // In the next turn: another popover may follow, and the list may lose the board.
-    setTimeout(() => {
-      if (isNavigating()) return;
-      const found = places.map((place) => document.querySelector<HTMLElement>(place));
-      [anchor, ...found].find((place) => place?.isConnected)?.focus({ preventScroll: true });
-    });
-  });
+  // In the next turn: another popover may follow, and the list may lose the board.
+  onCleanup(() => setTimeout(() => isNavigating() || focusBoardOptions(boardId, anchor)));
   const onKeyDown = (event: KeyboardEvent) => {
     wrapFocus(event, panel);
     if (event.key !== "Escape") return;

@@ -69,7 +69,7 @@ export const useBoardSettings = sharedInOrvel((root: OrvelRoot) => {
       boards.removed(id);
       profile.loader.boardRemoved(id);
       profile.panel.unavailable(id);
-      if (profile.chosen() === id) profile.choose("all");
+      if (profile.chosen() === id) profile.selectProfileBoard("all");
       options.close();
     });
     // What only that board held isn't in the library any more.

@@ -91,7 +91,7 @@ export function MediaInfoPanel(props: {
   const link = createShareLink(client, id);
   let likeButton: HTMLButtonElement | undefined;
 
-  const isPicking = () => boards.picked()?.item.id === id;
+  const isPicking = () => boards.pickerOpen(id);
   const isElsewhere = () =>
     !!boards.picked() || props.isFullSize || !!reports.state()?.open || !!owner.state()?.open;
   const closeOwn = () => void setOpened(null);

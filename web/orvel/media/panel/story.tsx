@@ -42,7 +42,7 @@ function ColorStrip(props: { label: string; colors: readonly { hex: string; weig
             style={{ "background-color": hex, flex: weight }}
             onClick={(event) => {
               event.stopPropagation();
-              search.run("", hex);
+              search.runSearch("", hex);
             }}
           />
         )}
