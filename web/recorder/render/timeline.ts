@@ -8,11 +8,12 @@ const NAME_LENGTH = 120;
 
 const even = (side: number) => Math.max(2, 2 * Math.round(side / 2));
 
+const recordingOutputAspect = (aspect: RecordingEdit["frame"]["aspect"], { width, height }: Size): number =>
+  aspect === "source" ? width / height : ASPECTS[aspect];
+
 /** The film's size: its height is the chosen resolution. */
 export function takeOutputSize(edit: RecordingEdit): Size {
-  const { aspect } = edit.frame;
-  const source = croppedSize(edit);
-  const ratio = aspect === "source" ? source.width / source.height : ASPECTS[aspect];
+  const ratio = recordingOutputAspect(edit.frame.aspect, croppedSize(edit));
   const height = even(edit.output.resolution);
   return { width: even(height * ratio), height };
 }

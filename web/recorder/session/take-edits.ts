@@ -12,15 +12,10 @@ import {
   SHORTEST_CUT_MS,
   SHORTEST_SPEED_MS,
   snapToKeptSourceMs,
+  sortTimeRanges,
   type TimeRange,
 } from "@templates/families/recording/time-map";
-import {
-  byTime,
-  DEFAULT_DEPTH,
-  type Focus,
-  type Part,
-  type ZoomRegion,
-} from "@templates/families/recording/zoom";
+import { DEFAULT_DEPTH, type Focus, type Part, type ZoomRegion } from "@templates/families/recording/zoom";
 import { nanoid } from "nanoid";
 import { backgroundKey, storeTakeBackground } from "../takes";
 import { findIdleSpans, splitMomentIn, suggestAutoZooms, zoomRegionsOf } from "./analysis";
@@ -149,7 +144,7 @@ export function createTakeEdits(take: EditedTake) {
           source: "manual",
           tilt: "none",
         };
-        return { ...edit, zooms: [...edit.zooms, zoom].sort(byTime) };
+        return { ...edit, zooms: sortTimeRanges([...edit.zooms, zoom]) };
       }),
     updateZoom: (id: string, patch: Partial<ZoomRegion>) =>
       change("Zoom", (edit) => {
@@ -159,7 +154,7 @@ export function createTakeEdits(take: EditedTake) {
           const startMs = clamp(next.startMs, trim.startMs, trim.endMs - SHORTEST_ZOOM_MS);
           return { ...next, startMs, endMs: clamp(next.endMs, startMs + SHORTEST_ZOOM_MS, trim.endMs) };
         });
-        return { ...edit, zooms: moved.sort(byTime) };
+        return { ...edit, zooms: sortTimeRanges(moved) };
       }),
     removeZoom: (id: string) =>
       change("Remove zoom", (edit) => ({ ...edit, zooms: without(edit.zooms, id) })),
@@ -175,7 +170,7 @@ export function createTakeEdits(take: EditedTake) {
           suggestAutoZooms({ telemetry: cursor, ...trim, existingRegions: edit.zooms }),
         );
         count = added.length;
-        return { ...edit, zooms: [...edit.zooms, ...added].sort(byTime) };
+        return { ...edit, zooms: sortTimeRanges([...edit.zooms, ...added]) };
       });
       return count;
     },
@@ -184,7 +179,7 @@ export function createTakeEdits(take: EditedTake) {
         const { startMs, endMs } = clampRecordingTrim(edit);
         const from = clampRound(ms, startMs, endMs - SHORTEST_REDACTION_MS);
         const added: Redaction = { id: newId(), startMs: from, endMs, rect, mode: "blur", strength: 0.5 };
-        return { ...edit, redactions: [...edit.redactions, added].sort(byTime) };
+        return { ...edit, redactions: sortTimeRanges([...edit.redactions, added]) };
       }),
     updateRedaction: (id: string, patch: Partial<Redaction>) =>
       change("Adjust redaction", (edit) => {
@@ -195,7 +190,7 @@ export function createTakeEdits(take: EditedTake) {
           const endMs = clamp(next.endMs, startMs + SHORTEST_REDACTION_MS, durationMs);
           return { ...next, startMs, endMs, strength: clamp(next.strength, 0, 1) };
         });
-        return { ...edit, redactions: moved.sort(byTime) };
+        return { ...edit, redactions: sortTimeRanges(moved) };
       }),
     removeRedaction: (id: string) =>
       change("Remove redaction", (edit) => ({ ...edit, redactions: without(edit.redactions, id) })),

@@ -22,6 +22,7 @@ import {
   resolveHomeScreenLayout,
 } from "./home-layout";
 import { drawHeldIcon, drawIconPicture, type IconSet } from "./icon-set";
+import { homeAnimOf } from "./screens";
 import { drawStatusBar } from "./status-bar";
 
 /** A phone's home screen with the person's application among its icons. */
@@ -45,8 +46,9 @@ function progressOf(params: TemplateParams, time: number): number {
   if (typeof params.homeProgress === "number") return clamp(params.homeProgress / 100, 0, 1);
   const loop = Math.max(0.5, Number(params.duration) || 10);
   const now = ((time % loop) + loop) % loop;
-  if (params.homeAnim === "install") return clamp((now - 0.4) / 3, 0, 1);
-  if (params.homeAnim !== "open") return 0;
+  const animation = homeAnimOf(params);
+  if (animation === "install") return clamp((now - 0.4) / 3, 0, 1);
+  if (animation === "still") return 0;
   if (now < 1.1) return now / 1.1;
   return now < loop - 1.1 ? 1 : clamp((loop - now) / 0.9, 0, 1);
 }
@@ -72,7 +74,7 @@ function resolveHomeChrome(
 ): HomeChrome {
   const isDark = params.homeTheme !== "light";
   const progress = progressOf(params, time);
-  const opens = params.homeAnim === "open" && !isHeld;
+  const opens = homeAnimOf(params) === "open" && !isHeld;
   return {
     context,
     params,
@@ -190,7 +192,7 @@ function drawIcon(
     return true;
   }
   const name = textOf(params, "homeName", "Your App");
-  if (params.homeAnim === "install") {
+  if (homeAnimOf(params) === "install") {
     if (progress < 0.08) return false;
     const [seen, shown] = [stage(progress, 0.08, 0.1), stage(progress, 0.78, 0.14)];
     if (shown < 1) drawDownload(home, x, y, seen * (1 - shown), stage(progress, 0.18, 0.6));

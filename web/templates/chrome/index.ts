@@ -20,7 +20,7 @@ import {
 import { HOME_SCREEN_HEIGHT, HOME_SCREEN_WIDTH } from "./home-layout";
 import { drawHome } from "./home-screen";
 import { drawPost } from "./post";
-import { drawnScreenOf, screenAssets } from "./screens";
+import { drawnScreenOf, homeAnimOf, screenAssets } from "./screens";
 import { slideAtTime, wrapIndex } from "./slides";
 import { drawStory } from "./story";
 
@@ -158,7 +158,7 @@ export function createHostedScreen(find: (asset: string) => SlotPicture | null) 
     const { params, time } = frame;
     const chrome = drawnScreenOf(params);
     if (!chrome) return null;
-    const isStill = chrome === "home" && (params.homeAnim ?? "still") === "still";
+    const isStill = chrome === "home" && homeAnimOf(params) === "still";
     const settings = Object.entries(params).filter(([key]) => !isOfPose(key));
     const others = screenAssets(params).map(findAll);
     // Numbered cards are described anew for each frame, and films bring their frames late and on the same canvas.

@@ -18,6 +18,10 @@ export function drawnScreenOf(params: TemplateParams): ScreenChrome | undefined 
   return params.homeFrame === "device" ? "home" : undefined;
 }
 
+/** What happens on a home screen: an application is installed or opened, or nothing. */
+export const homeAnimOf = ({ homeAnim }: TemplateParams): "install" | "open" | "still" =>
+  homeAnim === "install" || homeAnim === "open" ? homeAnim : "still";
+
 interface ScreenKind {
   /** It shows the person's own icon or portrait. */
   hasAvatar: boolean;

@@ -60,6 +60,20 @@ function storyLayout(width: number, height: number, hasTop: boolean, hasChin: bo
   return { scale, ox: (width - boxWidth) / 2, oy: (spare * top) / (top + bottom) - CONTENT_Y * scale };
 }
 
+/** The shade behind the names, which fades downwards. */
+function buildScrimAlpha(context: Context2D, top: number, bottom: number): CanvasGradient {
+  const scrim = context.createLinearGradient(0, top, 0, bottom);
+  for (const [at, share] of [
+    [0, 1],
+    [0.35, 0.72],
+    [0.7, 0.22],
+    [1, 0],
+  ]) {
+    scrim.addColorStop(at, `rgba(0, 0, 0, ${SCRIM.opacity * share})`);
+  }
+  return scrim;
+}
+
 export function drawStory(
   context: Context2D,
   width: number,
@@ -84,18 +98,9 @@ export function drawStory(
   clipRounded(context, content, [0, 0, corner, corner]);
   drawPicture(context, picture, content);
   const padding = (clamp(Number(params.storyTopPad) || 0, 0, 30) / 100) * CONTENT_H;
-  const bottom = CONTENT_Y + SCRIM.height + padding;
-  const scrim = context.createLinearGradient(0, CONTENT_Y, 0, bottom);
-  for (const [at, share] of [
-    [0, 1],
-    [0.35, 0.72],
-    [0.7, 0.22],
-    [1, 0],
-  ]) {
-    scrim.addColorStop(at, `rgba(0, 0, 0, ${SCRIM.opacity * share})`);
-  }
-  context.fillStyle = scrim;
-  context.fillRect(0, CONTENT_Y, REF_W, bottom - CONTENT_Y);
+  const shaded = SCRIM.height + padding;
+  context.fillStyle = buildScrimAlpha(context, CONTENT_Y, CONTENT_Y + shaded);
+  context.fillRect(0, CONTENT_Y, REF_W, shaded);
   context.translate(0, padding);
   drawHeader(context, slide, params, find);
   context.restore();
@@ -173,6 +178,9 @@ export const STORY_ICON_PATHS = {
   send: "M21.2 3.2 2.6 8.6 10.4 12.9 15 20.9ZM10.4 12.9 21.2 3.2",
 };
 
+/** Where they lie in the row to answer in, and the length of their sides. */
+const STORY_ICON_BOXES = { heart: { x: 931, y: 2325, size: 78 }, send: { x: 1058, y: 2326, size: 76 } };
+
 export function strokeGlyph(
   context: Context2D,
   path: string,
@@ -205,8 +213,10 @@ function drawChin(
     context.textAlign = "left";
     context.textBaseline = "alphabetic";
     context.fillText("Send message", 113.5, 2379);
-    strokeGlyph(context, STORY_ICON_PATHS.heart, 931, 2325, 78, 6);
-    strokeGlyph(context, STORY_ICON_PATHS.send, 1058, 2326, 76, 6);
+    for (const icon of ["heart", "send"] as const) {
+      const { x, y, size } = STORY_ICON_BOXES[icon];
+      strokeGlyph(context, STORY_ICON_PATHS[icon], x, y, size, 6);
+    }
   }
   if (!showHomeIndicator) return;
   context.fillStyle = "#ffffff";

@@ -7,17 +7,10 @@ import {
   keptDurationMs,
   SHORTEST_CUT_MS,
   SHORTEST_SPEED_MS,
+  sortTimeRanges,
   type TimeRange,
 } from "./time-map";
-import {
-  byTime,
-  DEFAULT_DEPTH,
-  isDepth,
-  type Part,
-  TILT_ROTATIONS,
-  type Tilt,
-  type ZoomRegion,
-} from "./zoom";
+import { DEFAULT_DEPTH, isDepth, type Part, TILT_ROTATIONS, type Tilt, type ZoomRegion } from "./zoom";
 
 export const FRAME_ASPECTS = ["source", "16:9", "9:16", "1:1", "4:5"] as const;
 export const OUTPUT_RESOLUTIONS = [720, 1080, 1440, 2160] as const;
@@ -275,9 +268,9 @@ export function parseRecordingEdits(value: unknown, source: RecordingSource): Re
       motionBlur: share(frame.motionBlur, fresh.frame.motionBlur),
       background: parseFrameBackground(frame.background) ?? fresh.frame.background,
     },
-    zooms: list("zooms", SHORTEST_ZOOM_MS)
-      .map(({ fields, times }) => ({ ...times, ...readZoomLook(fields) }))
-      .sort(byTime),
+    zooms: sortTimeRanges(
+      list("zooms", SHORTEST_ZOOM_MS).map(({ fields, times }) => ({ ...times, ...readZoomLook(fields) })),
+    ),
     redactions: list("redactions", SHORTEST_REDACTION_MS).flatMap(({ fields, times }) =>
       isRecord(fields.rect)
         ? [

@@ -25,7 +25,8 @@ export const [SLOWEST_RATE, FASTEST_RATE] = [0.25, 8];
 export const clampSpeedRate = (rate: unknown): number =>
   typeof rate === "number" && Number.isFinite(rate) ? clamp(rate, SLOWEST_RATE, FASTEST_RATE) : 1;
 
-const byStart = (a: TimeRange, b: TimeRange) => a.startMs - b.startMs || a.endMs - b.endMs;
+export const sortTimeRanges = <T extends TimeRange>(ranges: readonly T[]): T[] =>
+  ranges.toSorted((a, b) => a.startMs - b.startMs || a.endMs - b.endMs);
 
 const within =
   ({ startMs, endMs }: TimeRange) =>
@@ -43,7 +44,7 @@ const isAtLeast =
 /** The cuts within a trim, in order; those that touch are one. */
 export function normalizeCutRanges<T extends TimeRange>(cuts: readonly T[], trim: TimeRange): T[] {
   const merged: T[] = [];
-  for (const cut of cuts.map(within(trim)).filter(isAtLeast(SHORTEST_CUT_MS)).sort(byStart)) {
+  for (const cut of sortTimeRanges(cuts.map(within(trim)).filter(isAtLeast(SHORTEST_CUT_MS)))) {
     const last = merged.at(-1);
     if (last && cut.startMs <= last.endMs) last.endMs = Math.max(last.endMs, cut.endMs);
     else merged.push(cut);
@@ -54,7 +55,7 @@ export function normalizeCutRanges<T extends TimeRange>(cuts: readonly T[], trim
 /** The changed speeds within a trim, in order. Where two meet, the earlier one holds. */
 export function normalizeSpeedRanges<T extends SpeedRange>(speeds: readonly T[], trim: TimeRange): T[] {
   const kept: T[] = [];
-  for (const speed of speeds.map(within(trim)).sort(byStart)) {
+  for (const speed of sortTimeRanges(speeds.map(within(trim)))) {
     const startMs = Math.max(speed.startMs, kept.at(-1)?.endMs ?? trim.startMs);
     const range = { ...speed, startMs, rate: clampSpeedRate(speed.rate) };
     if (isAtLeast(SHORTEST_SPEED_MS)(range)) kept.push(range);

@@ -1,5 +1,6 @@
 import { clamp } from "@engine/basics";
 import { easeThrough, evaluateEasing } from "../../draw/easing";
+import { sortTimeRanges } from "./time-map";
 
 /** A place in the recorded picture, as shares of its sides. */
 export interface Focus {
@@ -191,7 +192,7 @@ export function mergeZoomSegments(zooms: readonly ZoomRegion[], totalMs: number)
     };
   });
   const kept: ZoomRegion[] = [];
-  for (const zoom of wide.filter(({ startMs, endMs }) => endMs > startMs).sort(byTime)) {
+  for (const zoom of sortTimeRanges(wide.filter(({ startMs, endMs }) => endMs > startMs))) {
     const last = kept.at(-1);
     if (last && zoom.startMs < last.endMs) {
       if (zoom.endMs <= last.endMs) continue;
@@ -209,6 +210,3 @@ export function mergeZoomSegments(zooms: readonly ZoomRegion[], totalMs: number)
     ...(zoom.closeZoomedAt !== undefined && { closeZoomedAt: Math.round(zoom.closeZoomedAt) }),
   }));
 }
-
-export const byTime = (a: { startMs: number; endMs: number }, b: { startMs: number; endMs: number }) =>
-  a.startMs - b.startMs || a.endMs - b.endMs;

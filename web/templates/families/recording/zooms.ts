@@ -5,8 +5,8 @@ import type { TemplateClip } from "../../registry/family";
 import { readZoomLook } from "./edit";
 import { recordingDurationSec, stretchesOf } from "./pieces";
 import { decodeCursorTrackCached, hasCursorTrack } from "./pointer-track";
-import { type ShownStretch, snapToKeptSourceMs, sourceToOutputMs } from "./time-map";
-import { byTime, mergeZoomSegments, type Tilt, type ZoomRegion, zoomScale } from "./zoom";
+import { type ShownStretch, snapToKeptSourceMs, sortTimeRanges, sourceToOutputMs } from "./time-map";
+import { mergeZoomSegments, type Tilt, type ZoomRegion, zoomScale } from "./zoom";
 
 /** By the stored list, which every frame asks for. */
 const read = new WeakMap<object, ZoomRegion[]>();
@@ -17,7 +17,7 @@ export function zoomsOf(params: TemplateParams): readonly ZoomRegion[] {
   if (!Array.isArray(stored)) return [];
   let zooms = read.get(stored);
   if (!zooms) {
-    zooms = stored.flatMap((entry): ZoomRegion[] => {
+    const regions = stored.flatMap((entry): ZoomRegion[] => {
       const fields = (typeof entry === "object" && entry ? entry : {}) as Record<string, unknown>;
       const { id, startMs, endMs, openZoomed, closeZoomedAt } = fields;
       if (typeof id !== "string" || !Number.isFinite(startMs) || !Number.isFinite(endMs)) return [];
@@ -28,7 +28,7 @@ export function zoomsOf(params: TemplateParams): readonly ZoomRegion[] {
       };
       return times.endMs > times.startMs ? [{ id, ...times, ...readZoomLook(fields), ...ends }] : [];
     });
-    zooms.sort(byTime);
+    zooms = sortTimeRanges(regions);
     read.set(stored, zooms);
   }
   return zoomTiming === "box" ? zooms : mergeZoomSegments(zooms, recordingDurationSec(params) * 1000);
@@ -36,7 +36,7 @@ export function zoomsOf(params: TemplateParams): readonly ZoomRegion[] {
 
 export const withZooms = (params: TemplateParams, zooms: readonly ZoomRegion[]): TemplateParams => ({
   ...params,
-  zooms: zooms.toSorted(byTime),
+  zooms: sortTimeRanges(zooms),
   zoomTiming: "box",
 });
 

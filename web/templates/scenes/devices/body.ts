@@ -47,7 +47,7 @@ export interface DeviceScreen {
 }
 
 /** What is printed shows pictures all over, and has light and shadows of its own. */
-export interface PrintedBody {
+export interface PrintObject {
   printStudioEnvironment(renderer: WebGLRenderer, backdrop: string | null): Texture;
   show(
     frame: TemplateFrame,
@@ -67,7 +67,7 @@ export interface DeviceBody {
   space: Object3D;
   /** What is printed has none. */
   screen: DeviceScreen | null;
-  printed?: PrintedBody;
+  printed?: PrintObject;
   /** On the back of a phone that folds. */
   cover: DeviceScreen | null;
   /** `keyLight` is how brightly the letters of a keyboard glow, from 0 to 1. */

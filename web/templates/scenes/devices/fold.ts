@@ -9,38 +9,43 @@ import {
 import { copyPass, runPass } from "./passes";
 
 /** A picture in all sizes, by which it is blurred: those of films come in one. */
-function createFoldScreenPass(width: number, height: number) {
-  const pass = copyPass();
-  let target: WebGLRenderTarget | null = null;
-  return {
-    take(renderer: WebGLRenderer, source: Texture): Texture {
-      target ??= new WebGLRenderTarget(width, height, {
-        generateMipmaps: true,
-        minFilter: LinearMipmapLinearFilter,
-        magFilter: LinearFilter,
-        depthBuffer: false,
-        anisotropy: 4,
-      });
-      pass.uniforms.source.value = source;
-      runPass(renderer, pass, target);
-      return target.texture;
-    },
-    release() {
-      target?.dispose();
-      pass.dispose();
-    },
-  };
+class FoldScreenPass {
+  private readonly pass = copyPass();
+  private target: WebGLRenderTarget | null = null;
+
+  constructor(
+    private readonly width: number,
+    private readonly height: number,
+  ) {}
+
+  run(renderer: WebGLRenderer, source: Texture): Texture {
+    this.target ??= new WebGLRenderTarget(this.width, this.height, {
+      generateMipmaps: true,
+      minFilter: LinearMipmapLinearFilter,
+      magFilter: LinearFilter,
+      depthBuffer: false,
+      anisotropy: 4,
+    });
+    this.pass.uniforms.source.value = source;
+    runPass(renderer, this.pass, this.target);
+    return this.target.texture;
+  }
+
+  release(): void {
+    this.target?.dispose();
+    this.pass.dispose();
+  }
 }
 
 /** The screens of a phone that folds, in pixels; while it moves they are blurred from smaller copies. */
 const FOLD_INNER_PASS_SIZE = { width: 2853, height: 2007 };
 const FOLD_COVER_PASS_SIZE = { width: 1398, height: 2034 };
 const FOLD_PASS_SCALE = 0.6;
-const sourceFor = ({ width, height }: { width: number; height: number }) =>
-  createFoldScreenPass(Math.round(width * FOLD_PASS_SCALE), Math.round(height * FOLD_PASS_SCALE));
-export const createFoldSources = () => ({
-  inner: sourceFor(FOLD_INNER_PASS_SIZE),
-  cover: sourceFor(FOLD_COVER_PASS_SIZE),
+const passFor = ({ width, height }: { width: number; height: number }) =>
+  new FoldScreenPass(Math.round(width * FOLD_PASS_SCALE), Math.round(height * FOLD_PASS_SCALE));
+export const createFoldPasses = () => ({
+  inner: passFor(FOLD_INNER_PASS_SIZE),
+  cover: passFor(FOLD_COVER_PASS_SIZE),
 });
 
 /** What unfolding does to the picture of a screen: it blurs and darkens from one edge on. */

@@ -1,6 +1,6 @@
 import { type PerspectiveCamera, SkinnedMesh, Vector3 } from "three";
 import { type PictureSize, placeBetween, type SlotPlacement } from "../../draw/cards";
-import type { DeviceBody, DeviceScreen, PrintedBody } from "./body";
+import type { DeviceBody, DeviceScreen, PrintObject } from "./body";
 
 /** The corners of a screen in the scene, from its top left one clockwise. Those of one that folds move with its halves. */
 function cornersOf({ mesh, width, height, side }: DeviceScreen): Vector3[] {
@@ -37,7 +37,7 @@ function placeOf(
 }
 
 /** What can be seen of a print's faces, the farthest first. */
-function placesOn(printed: PrintedBody, camera: PerspectiveCamera, frame: PictureSize): SlotPlacement[] {
+function placesOn(printed: PrintObject, camera: PerspectiveCamera, frame: PictureSize): SlotPlacement[] {
   const away = ({ corners }: { corners: readonly Vector3[] }) =>
     corners.reduce((sum, corner) => sum + corner.distanceTo(camera.position), 0);
   const facing = printed

@@ -4,7 +4,7 @@ import type { PictureSize } from "../../draw/cards";
 import type { Pose } from "../rigs/pose";
 import type { DeviceRig } from "../rigs/rigs";
 import type { DeviceBody, DeviceScreen } from "./body";
-import { coverFoldWipe, createFoldSources, type FoldWipe, innerFoldWipe } from "./fold";
+import { coverFoldWipe, createFoldPasses, type FoldWipe, innerFoldWipe } from "./fold";
 import { applyCover } from "./screen";
 import type { StudioUniforms } from "./shading";
 import { acquireRoundedMaskTexture, placeholderTexture, type ScreenMask } from "./textures";
@@ -12,7 +12,7 @@ import { acquireRoundedMaskTexture, placeholderTexture, type ScreenMask } from "
 /** Puts pictures on the screens of a device. */
 export function createScreens(rig: DeviceRig) {
   const masks = new Map<DeviceScreen, ScreenMask & { key: string }>();
-  let foldSources: ReturnType<typeof createFoldSources> | null = null;
+  let foldPasses: ReturnType<typeof createFoldPasses> | null = null;
 
   /** Rounds the corners of a screen, which lie elsewhere once it is turned. */
   function mask(screen: DeviceScreen, aspect: number, top: number, bottom: number): void {
@@ -35,6 +35,24 @@ export function createScreens(rig: DeviceRig) {
     applyCover(screen.material, texture && size ? size.width / size.height : aspect, aspect);
   }
 
+  /** Turns a device and what its screen shows, and answers the screen's width by its height as they are seen then. */
+  function applyScreenOrientation(
+    made: DeviceBody,
+    screen: DeviceScreen,
+    { orientation }: TemplateParams,
+  ): number {
+    const isUpright = rig.supportsPortrait === true && orientation === "portrait";
+    const own = screen.width / screen.height;
+    const aspect = isUpright ? 1 / own : own;
+    made.root.rotation.z = isUpright ? -Math.PI / 2 : 0;
+    screen.material.uniforms.isUpright.value = isUpright ? 1 : 0;
+    const top = made.cardCornerFrac?.() ?? rig.screenCornerFrac;
+    const bottom = made.cardCornerFrac?.() ?? rig.screenCornerBottomFrac ?? top;
+    const factor = isUpright ? own : 1;
+    mask(screen, aspect, top * factor, bottom * factor);
+    return aspect;
+  }
+
   function showPictures(
     made: DeviceBody,
     screen: DeviceScreen,
@@ -44,16 +62,8 @@ export function createScreens(rig: DeviceRig) {
     pose: Pose,
   ): void {
     const { cover: back } = made;
-    const isUpright = rig.supportsPortrait === true && params.orientation === "portrait";
-    const own = screen.width / screen.height;
-    const aspect = isUpright ? 1 / own : own;
-    made.root.rotation.z = isUpright ? -Math.PI / 2 : 0;
-    screen.material.uniforms.isUpright.value = isUpright ? 1 : 0;
+    const aspect = applyScreenOrientation(made, screen, params);
     screen.material.uniforms.brightness.value = pose.screenBright;
-    const top = made.cardCornerFrac?.() ?? rig.screenCornerFrac;
-    const bottom = made.cardCornerFrac?.() ?? rig.screenCornerBottomFrac ?? top;
-    const factor = isUpright ? own : 1;
-    mask(screen, aspect, top * factor, bottom * factor);
     setScreenTexture(screen, held[0] ?? null, slots[0] ?? null, aspect);
     if (!back) return;
     const backAspect = back.width / back.height;
@@ -86,8 +96,8 @@ export function createScreens(rig: DeviceRig) {
       if (isBlurred || which === "cover") shown.brightness.value *= bright;
       if (!shown.fold.value) return;
       shown.foldReach.value.set(...reach);
-      foldSources ??= createFoldSources();
-      shown.map.value = foldSources[which].take(renderer, shown.map.value);
+      foldPasses ??= createFoldPasses();
+      shown.map.value = foldPasses[which].run(renderer, shown.map.value);
     };
     wipe(outer, "cover", coverFoldWipe(open, hasOwnPicture));
     wipe(inner, "inner", innerFoldWipe(open));
@@ -97,8 +107,8 @@ export function createScreens(rig: DeviceRig) {
     showPictures,
     renderFoldScreens,
     release(): void {
-      foldSources?.inner.release();
-      foldSources?.cover.release();
+      foldPasses?.inner.release();
+      foldPasses?.cover.release();
       for (const { giveBack } of masks.values()) giveBack();
     },
   };

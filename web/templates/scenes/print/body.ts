@@ -17,8 +17,8 @@ import {
   printUnitsPerMetre,
 } from "./products";
 import { createShadowUniforms } from "./shader";
-import { createPrintShadowCaster } from "./shadow";
-import { createPrintSurfaces, type PrintedPicture } from "./surfaces";
+import { PrintShadowCaster } from "./shadow";
+import { createPrintSurfaces, type PrintSlotTexture } from "./surfaces";
 
 /** A bright wall behind the paper, so that its edges glow, and a large lamp beside the camera. */
 const LIGHT: BodyLight = {
@@ -60,7 +60,7 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
   root.add(space);
   space.scale.setScalar(units);
   const shadows = createShadowUniforms();
-  const caster = createPrintShadowCaster(shadows);
+  const caster = new PrintShadowCaster(shadows);
   const paper = createPaper(product, space);
   const surfaces = createPrintSurfaces(product, units, shadows);
   let options: PrintParams | null = null;
@@ -96,7 +96,7 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
         frontAspect = pictures[0] ? aspectOf(sizes[0]) : 0;
         const wanted = resolvePrintParams(product, params, frontAspect);
         slots = printSlotFaces(product, wanted.pages);
-        const shown = slots.flatMap((face, slot): [string, PrintedPicture][] => {
+        const shown = slots.flatMap((face, slot): [string, PrintSlotTexture][] => {
           const texture = textures[slot];
           const picture = pictures[slot];
           if (!texture || !picture) return [];

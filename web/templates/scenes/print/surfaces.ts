@@ -16,12 +16,12 @@ import type { createShadowUniforms } from "./shader";
 import type { PaperSlab } from "./slabs";
 
 /** What one face shows. */
-export interface PrintedPicture {
+export interface PrintSlotTexture {
   texture: Texture | null;
   aspect: number;
   isOpaque: boolean;
 }
-const NOTHING: PrintedPicture = { texture: null, aspect: 0, isOpaque: true };
+const NOTHING: PrintSlotTexture = { texture: null, aspect: 0, isOpaque: true };
 
 /** Paper, pictures and inks on the faces and edges of a print, which has so many `units` to a metre. */
 export function createPrintSurfaces(
@@ -65,7 +65,7 @@ export function createPrintSurfaces(
     }
   }
 
-  function paint(made: PrintParams, colour: string, pictures: ReadonlyMap<string, PrintedPicture>): void {
+  function paint(made: PrintParams, colour: string, pictures: ReadonlyMap<string, PrintSlotTexture>): void {
     const isPlastic = product === "credit";
     const { tint, sheen, transmission } = paperTint(colour, made.warmth, isPlastic);
     const isFoilStock = isHolographicPaper(colour);

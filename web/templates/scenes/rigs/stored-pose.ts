@@ -72,13 +72,13 @@ export interface PoseKeyframe {
 }
 
 /** Curves are read without exponents. */
-const writeHandle = (value: number) => {
+const formatEasingNumber = (value: number) => {
   if (!Number.isFinite(value)) return "0";
   return String(value).includes("e") ? value.toFixed(9) : String(value);
 };
 
 const formatBezierHandles = ({ h1x, h1y, h2x, h2y }: Readonly<BezierEasing>): string =>
-  `cubicBezier(${[h1x, h1y, h2x, h2y].map(writeHandle).join()})`;
+  `cubicBezier(${[h1x, h1y, h2x, h2y].map(formatEasingNumber).join()})`;
 
 const DOT_EASING = easeThrough(0.86, 0.14, 0.14, 0.86);
 
