@@ -67,7 +67,7 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   const before = size();
   const steps = world.history.undoCount;
 
-  await editSelectedImages(world, IMAGE_EDITS.upscale);
+  await editSelectedImages(world, IMAGE_EDITS.upscaleImage);
   const [first, made, last] = layerFillsOf(world, layer) as [number, number, number];
   expect([first, last, size()]).toEqual([old, tint, before]);
   expect([hasComponent(world, old, Hidden), hasComponent(world, made, Hidden)]).toEqual([true, false]);
@@ -94,7 +94,7 @@ test("only a picture that still has its own size grows when it is enlarged", asy
   const film = addScene(world, { length: 30, width: 100, height: 50 });
   fillWithAsset(world, film, appendFill(world, film), asset);
   selectEntitiesOnly(world, [untouched, fitted, film]);
-  await editSelectedImages(world, IMAGE_EDITS.upscale);
+  await editSelectedImages(world, IMAGE_EDITS.upscaleImage);
   const all = [untouched, fitted, film];
   expect(all.map((layer) => world.assets.get(AssetId[layerFillsOf(world, layer).at(-1)!]!)?.width)).toEqual([
     160, 160, 160,

@@ -41,7 +41,7 @@ const withSuffix = (name: string, suffix: string) => {
 };
 
 export const IMAGE_EDITS = {
-  upscale: {
+  upscaleImage: {
     label: "Upscale image",
     rename: (name) => withSuffix(name, " (Upscaled)"),
     request: { model: "topaz-upscale", upscaleFactor: 2, upscaler: "precision" },

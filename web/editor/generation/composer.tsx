@@ -11,7 +11,7 @@ import { PromptField } from "./prompt-field";
 import { setPromptInputOpen } from "./prompt-input";
 import { readDroppedPictures } from "./references";
 import { createPromptRequest } from "./request";
-import { SelectionMenu, useSelectionTools } from "./selection-tools";
+import { GenerationOptionsMenu, useSelectionTools } from "./selection-tools";
 
 const DRAWN = "No AI model can be reached yet, so Velk makes something simple in its place.";
 
@@ -106,7 +106,7 @@ export function PromptComposer() {
             <ModeSettings settings={settings()} onSet={request.set} onModel={request.setModel} />
           </Show>
         </div>
-        <SelectionMenu tools={selection} hasTools />
+        <GenerationOptionsMenu tools={selection} hasTools />
         <TooltipIconButton icon="close-remove" label="Close" shortcut="Esc" onClick={close} />
         <TooltipIconButton
           icon="arrow-top"

@@ -43,6 +43,63 @@ export function withModel(settings: GenerationSettings, id: string): GenerationS
   };
 }
 
+function GenerationModelPicker(props: {
+  models: readonly GenerationModel[];
+  value: string;
+  onChange(id: string): void;
+}) {
+  return (
+    <ChoiceSelect
+      class="w-36 flex-none"
+      label="Model"
+      value={props.value}
+      choices={props.models.map(({ id, name, icon, description }) => ({
+        value: id,
+        label: name,
+        icon: icon as IconName,
+        hint: description,
+      }))}
+      onChange={props.onChange}
+    />
+  );
+}
+
+/** For models that make pictures of several sizes. */
+function OutputSizePicker(props: {
+  model: GenerationModel | undefined;
+  value: GenerationModel["resolutions"][number] | undefined;
+  onChange(resolution: GenerationModel["resolutions"][number]): void;
+}) {
+  const sizes = () => props.model?.resolutions ?? [];
+  return (
+    <Show when={sizes().length}>
+      <ChoiceSelect
+        class="w-16 flex-none"
+        label="Select output size"
+        value={props.value ?? props.model!.defaultResolution}
+        choices={sizes().map((value) => ({ value, label: value }))}
+        onChange={props.onChange}
+      />
+    </Show>
+  );
+}
+
+/** A voice can be heard before it is chosen. */
+function VoicePicker(props: { value: string; onChange(voice: string): void }) {
+  onCleanup(() => hearVoice(null));
+  return (
+    <ChoiceSelect
+      class="w-60 flex-none"
+      label="Voice"
+      icon="user"
+      value={props.value}
+      choices={VOICES.map(({ value, label, description }) => ({ value, label, detail: description }))}
+      onPreview={hearVoice}
+      onChange={props.onChange}
+    />
+  );
+}
+
 /** What can be chosen besides the words. */
 export function ModeSettings(props: {
   settings: GenerationSettings;
@@ -50,21 +107,6 @@ export function ModeSettings(props: {
   onModel: (id: string) => void;
 }) {
   const model = () => findGenerationModel(props.settings.model);
-  onCleanup(() => hearVoice(null));
-  const Models = (own: { models: readonly GenerationModel[] }) => (
-    <ChoiceSelect
-      class="w-36 flex-none"
-      label="Model"
-      value={props.settings.model}
-      choices={own.models.map(({ id, name, icon, description }) => ({
-        value: id,
-        label: name,
-        icon: icon as IconName,
-        hint: description,
-      }))}
-      onChange={props.onModel}
-    />
-  );
   const Ratios = (own: { ratios: readonly GenerationRatio[] }) => (
     <ChoiceSelect
       class="w-20 flex-none"
@@ -81,17 +123,17 @@ export function ModeSettings(props: {
       <Match when={props.settings.mode === "IMAGE" && props.settings}>
         {(image) => (
           <>
-            <Models models={imageModels()} />
+            <GenerationModelPicker
+              models={imageModels()}
+              value={props.settings.model}
+              onChange={props.onModel}
+            />
             <Ratios ratios={ASPECT_RATIO_OPTIONS.map(({ value }) => value)} />
-            <Show when={model()?.resolutions.length}>
-              <ChoiceSelect
-                class="w-16 flex-none"
-                label="Select output size"
-                value={image().resolution ?? model()!.defaultResolution}
-                choices={model()!.resolutions.map((value) => ({ value, label: value }))}
-                onChange={(resolution) => props.onSet({ resolution })}
-              />
-            </Show>
+            <OutputSizePicker
+              model={model()}
+              value={image().resolution}
+              onChange={(resolution) => props.onSet({ resolution })}
+            />
             <ChoiceSelect
               class="w-16 flex-none"
               label="Select amount of variants"
@@ -109,7 +151,11 @@ export function ModeSettings(props: {
       <Match when={props.settings.mode === "VIDEO" && props.settings}>
         {(video) => (
           <>
-            <Models models={videoModels()} />
+            <GenerationModelPicker
+              models={videoModels()}
+              value={props.settings.model}
+              onChange={props.onModel}
+            />
             <Ratios ratios={model()?.aspectRatios ?? []} />
             <ChoiceSelect
               class="w-16 flex-none"
@@ -133,17 +179,7 @@ export function ModeSettings(props: {
         )}
       </Match>
       <Match when={props.settings.mode === "VOICE" && props.settings}>
-        {(speech) => (
-          <ChoiceSelect
-            class="w-60 flex-none"
-            label="Voice"
-            icon="user"
-            value={speech().voice}
-            choices={VOICES.map(({ value, label, description }) => ({ value, label, detail: description }))}
-            onPreview={hearVoice}
-            onChange={(voice) => props.onSet({ voice })}
-          />
-        )}
+        {(speech) => <VoicePicker value={speech().voice} onChange={(voice) => props.onSet({ voice })} />}
       </Match>
     </Switch>
   );

@@ -34,6 +34,15 @@ const NO_CONFIG = {
   "out of reach": { title: "Its settings can’t be read just now", text: "Try again in a moment." },
 } as const;
 
+/** How the selected media were made. */
+function useGenerationInfo() {
+  const { world } = useEngine();
+  return {
+    isGenerated: useLiveValue(() => generatedMediaOf(world).length > 0, false),
+    firstConfig: () => readFirstConfig(world),
+  };
+}
+
 /** What can be made of the selected pictures. */
 export function useSelectionTools() {
   const { world } = useEngine();
@@ -49,7 +58,7 @@ export function useSelectionTools() {
       feature: "genai.upscale",
       icon: "arrow-scale",
       label: "Upscale",
-      run: () => void editSelectedImages(world, IMAGE_EDITS.upscale),
+      run: () => void editSelectedImages(world, IMAGE_EDITS.upscaleImage),
     },
   ];
   return {
@@ -62,19 +71,22 @@ export function useSelectionTools() {
       () => selectedLayers(world).some((layer) => hasComponent(world, layer, Generating)),
       false,
     ),
-    isGenerated: useLiveValue(() => generatedMediaOf(world).length > 0, false),
+    ...useGenerationInfo(),
   };
 }
 
 /** The rest of what can be done with the selection; beside the open composer all of it. */
-export function SelectionMenu(props: { tools: ReturnType<typeof useSelectionTools>; hasTools?: boolean }) {
+export function GenerationOptionsMenu(props: {
+  tools: ReturnType<typeof useSelectionTools>;
+  hasTools?: boolean;
+}) {
   const { world } = useEngine();
-  const { tools, hasPicture, isWaiting, isGenerated } = props.tools;
+  const { tools, hasPicture, isWaiting, isGenerated, firstConfig } = props.tools;
   const showsTools = () => !!props.hasTools && hasPicture() && tools.length > 0;
 
   /** Does something with the settings that the selection was made with. */
   async function withConfig(use: (config: GenerationSettings) => void) {
-    const config = await readFirstConfig(world);
+    const config = await firstConfig();
     if (typeof config === "object") use(config);
     else notices.info(NO_CONFIG[config].title, NO_CONFIG[config].text);
   }

@@ -7,7 +7,7 @@ import { Button, Spinner } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { CaptionsDialog, useAutoCaptions } from "./captions";
 import { openPromptInput } from "./prompt-input";
-import { SelectionMenu, useSelectionTools } from "./selection-tools";
+import { GenerationOptionsMenu, useSelectionTools } from "./selection-tools";
 
 /** What can be made of the selected pictures and scenes, over the canvas. */
 export function AiEditToolsPanel() {
@@ -67,7 +67,7 @@ export function AiEditToolsPanel() {
               )}
             </For>
           </Show>
-          <SelectionMenu tools={selection} />
+          <GenerationOptionsMenu tools={selection} />
         </div>
       </Show>
     </>

@@ -14,6 +14,7 @@ import {
   findGenerationModel,
   StudioApiError,
   type StudioEndpoint,
+  studioFileUrl,
   withinPatience,
 } from "@engine/cloud/studio";
 import { straightenJpegOrientation } from "./orientation";
@@ -230,7 +231,7 @@ export function createGenerationService(ownerId: string) {
         cache: "no-store",
       });
       if (!sent.ok) throw new ProductionApiError(failureSentence(sent.status), sent.status, "upload_failed");
-      return `${serviceOrigin()}/v1/file/${object.split("/").map(encodeURIComponent).join("/")}`;
+      return studioFileUrl(object);
     },
   };
 }

@@ -42,17 +42,24 @@ export class GenerationRestoreError extends Error {
   override name = "GenerationRestoreError";
 }
 
+/** Where the service gives a file that it has stored. */
+export const studioFileUrl = (key: string): string =>
+  `${serviceOrigin()}/v1/file/${key.split("/").map(encodeURIComponent).join("/")}`;
+
 /** Keys of stored outputs as addresses; a key that leads elsewhere is left out. */
-function storedUrls(keys: readonly string[] = []): string[] {
+function generationFileUrls(keys: readonly string[] = []): string[] {
   return keys.flatMap((key) => {
     const segments = key.split("/");
     const isSafe = segments[0] === "generations" && !segments.some((one) => ["", ".", ".."].includes(one));
-    return isSafe ? [`${serviceOrigin()}/v1/file/${segments.map(encodeURIComponent).join("/")}`] : [];
+    return isSafe ? [studioFileUrl(key)] : [];
   });
 }
 
 /** Which of several outputs an asset was: by its own note, else by its name's number. */
-function variantOf(asset: { name: string; generationOutputIndex?: number | null }, count: number): number {
+function matchGenerationOutput(
+  asset: { name: string; generationOutputIndex?: number | null },
+  count: number,
+): number {
   const { generationOutputIndex: index } = asset;
   if (typeof index === "number" && Number.isInteger(index) && index >= 0 && index < count) return index;
   if (count === 1) return 0;
@@ -93,12 +100,12 @@ export async function restoreGeneratedMedia(
     throw error instanceof StudioApiError ? new GenerationRestoreError(whyNotRestored(error)) : error;
   });
   const { status, r2_keys: keys, outputs = [] } = told;
-  const stored = storedUrls(keys);
+  const stored = generationFileUrls(keys);
   const urls = stored.length > 0 ? stored : outputs.map(({ url }) => url);
   if (status !== "completed" || urls.length === 0) {
     throw new GenerationRestoreError("This generation has no completed output to restore.");
   }
-  const url = urls[variantOf(asset, urls.length)] as string;
+  const url = urls[matchGenerationOutput(asset, urls.length)] as string;
   const file = await fetchOrExplain(url, { signal }, "Could not download the generated media.");
   if (!file.ok) throw new GenerationRestoreError(`Generated media download failed (HTTP ${file.status}).`);
   return file.blob();
