@@ -18,33 +18,38 @@ import { addNewLayer } from "./new-layer";
 const sceneHolding = (world: EditorWorld, layer: number): number | null =>
   sceneAround(world, parentOf(world, layer));
 
-/** The selected layers of the open scene that one adjustment layer can change: those in the scene of the first. */
-function adjustmentCandidatesFromSelection(world: EditorWorld): number[] {
+/** The selected layers of the open scene that can be adjusted. */
+function selectedLayersInScene(world: EditorWorld): number[] {
   const { AdjustmentLayer, IsMask } = world.components;
   const { scene } = world.selection;
-  const candidates = selectedForEdit(world).filter(
+  return selectedForEdit(world).filter(
     (eid) =>
       eid !== scene &&
       sceneOf(world, eid) === scene &&
       !hasComponent(world, eid, AdjustmentLayer) &&
       !hasComponent(world, eid, IsMask),
   );
+}
+
+/** Those that one adjustment layer can change together: the ones in the scene of the first. */
+function adjustmentCandidatesFromSelection(world: EditorWorld): number[] {
+  const candidates = selectedLayersInScene(world);
   // A scene in the open one is one piece, which can be adjusted from outside as a whole only.
   return candidates.filter((eid) => sceneHolding(world, eid) === sceneHolding(world, candidates[0]));
 }
 
 /** All that plays in a scene, the clips of its sequences one by one. */
-function adjustableLayers(world: EditorWorld, parent: number): number[] {
+function listAdjustableLayers(world: EditorWorld, parent: number): number[] {
   const { AdjustmentLayer, Sequential } = world.components;
   return stackingOrderOf(world, parent).flatMap((eid) => {
-    if (hasComponent(world, eid, Sequential)) return adjustableLayers(world, eid);
+    if (hasComponent(world, eid, Sequential)) return listAdjustableLayers(world, eid);
     return hasComponent(world, eid, AdjustmentLayer) ? [] : [eid];
   });
 }
 
 export const canAddAdjustmentLayer = (world: EditorWorld): boolean => {
   const { scene } = world.selection;
-  return scene !== null && adjustableLayers(world, scene).length > 0;
+  return scene !== null && listAdjustableLayers(world, scene).length > 0;
 };
 
 /**
@@ -56,7 +61,7 @@ export function addAdjustmentLayer(world: EditorWorld): number | null {
   const selected = adjustmentCandidatesFromSelection(world);
   const scene = selected.length ? sceneHolding(world, selected[0]) : world.selection.scene;
   if (scene === null) return null;
-  const targets = selected.length ? selected : adjustableLayers(world, scene);
+  const targets = selected.length ? selected : listAdjustableLayers(world, scene);
   const side = (length: number | undefined) => Math.max(1, Math.round(length ?? 1));
   const layer = world.history.transaction("Add adjustment layer", () => {
     const added = createEntity(world);

@@ -1,6 +1,6 @@
 import { perProject } from "@engine/basics";
 import { loadAssetPeaks, readPeaks } from "@engine/media/audio";
-import { filmPictures, playheadServed } from "@engine/media/decode";
+import { decodeStillImage, filmPictures, playheadServed } from "@engine/media/decode";
 import {
   type AssetRecord,
   listFramePictures,
@@ -46,15 +46,8 @@ async function drawPreview(asset: AssetRecord, size: PreviewSize): Promise<strin
   if (asset.mimeType === "image/svg+xml") {
     return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(await file.text())}`;
   }
-  const address = URL.createObjectURL(file);
-  try {
-    const image = new Image();
-    image.src = address;
-    await image.decode();
-    return encodeCovering(image, image.naturalWidth, image.naturalHeight, size);
-  } finally {
-    URL.revokeObjectURL(address);
-  }
+  const image = await decodeStillImage(file);
+  return encodeCovering(image, image.naturalWidth, image.naturalHeight, size);
 }
 
 async function drawFilmPreview(asset: AssetRecord, { width, height }: PreviewSize): Promise<string | null> {

@@ -1,18 +1,20 @@
 import type { StoredFrame } from "./ready-frame";
 
+const profileFrameBySlug = async (slug: string) => (await import("./profile-documents")).PROFILES[slug];
+
 const profile = (slug: string, name: string, width: number, height: number): StoredFrame => {
   const files = {
     "bundled:instagram-profile-02-photo": new URL("./instagram-profile-02-photo.jpg", import.meta.url).href,
   };
   return {
     ...{ slug, name, width, height, files, seconds: 0, still: 0 },
-    load: async () => (await import("./profile-documents")).PROFILES[slug],
+    load: () => profileFrameBySlug(slug),
     async place(world, point) {
-      const [{ PROFILES }, { placeWithPhotos }] = await Promise.all([
-        import("./profile-documents"),
+      const [frame, { placeWithPhotos }] = await Promise.all([
+        profileFrameBySlug(slug),
         import("./place-with-photos"),
       ]);
-      return placeWithPhotos(world, PROFILES[slug], name, files, point);
+      return placeWithPhotos(world, frame, name, files, point);
     },
   };
 };

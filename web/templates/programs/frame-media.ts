@@ -1,3 +1,4 @@
+import { positiveModulo } from "@engine/basics";
 import { registerFramePicture, unregisterFramePicture } from "@engine/live";
 import { assetsRevision, mediaRevision } from "@engine/media/source";
 import { draftStep, quantizeFrame, sourceParity } from "@engine/render/loop";
@@ -20,6 +21,10 @@ function scaleOf({ mode }: EditorWorld, width: number, height: number, pixels: n
   // In steps, so that zooming doesn't draw it anew all the time.
   return Math.min(finest, 2 ** (Math.ceil(Math.log2(Math.sqrt(pixels / area)) * 2) / 2));
 }
+
+/** The frame of a loop that shows at a time. */
+const loopFrameIndex = (seconds: number, length: number, frameRate: number): number =>
+  positiveModulo(Math.floor(seconds * frameRate + 1e-3), length);
 
 /** The keys of the frames that a world is shown in: shown within itself, a frame would never come to an end. */
 const showing = new WeakMap<EditorWorld, readonly string[]>();
@@ -47,8 +52,7 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
     canvas,
     /** Answers false when it showed that already. */
     async show(seconds: number, pixels: number): Promise<boolean> {
-      const at = Math.floor(seconds * world.frameRate + 1e-3) % length;
-      const exact = at < 0 ? at + length : at;
+      const exact = loopFrameIndex(seconds, length, world.frameRate);
       // While playback stutters it changes half as often, and not all frames change at once.
       const frame = Math.max(0, quantizeFrame(exact, draftStep(world), sourceParity(key)));
       const scale = scaleOf(world, box.width, box.height, pixels);

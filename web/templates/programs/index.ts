@@ -58,12 +58,12 @@ export { isTemplateMissing, shownTemplate } from "./run";
 export { finishSaving } from "./save";
 export { loadedFamily } from "./settings";
 export {
+  findTemplateMountsInSubtree,
   moveGroupOfShotsToOwnFrame,
   moveShotOutOfFrame,
   moveTemplateIntoFrame,
   nestFrame,
   planMoveIntoShot,
-  shotsWithin,
   warnLayersOutsideShotClip,
 } from "./shots";
 export { holdPart, type ShownCard, shownCards, templateCardsOf } from "./shown-cards";

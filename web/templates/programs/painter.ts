@@ -156,11 +156,12 @@ export function createTemplatePainter(
           ? shownPixels
           : Math.max(shownPixels, laidOutPixels(world, layer, family.closeness?.(params, time)));
       const fineness = finenessOf(params);
-      const timeIn = (slot: number) => family.slotTime?.(params, slot, time, media.slots.length) ?? time;
+      const velkSurfaceSlotTime = (slot: number) =>
+        family.slotTime?.(params, slot, time, media.slots.length) ?? time;
       const waits = media.slots.map(
         (held, slot) =>
           held.media.current?.seek(
-            velkVideoSourceTime(params, slot, timeIn(slot), time),
+            velkVideoSourceTime(params, slot, velkSurfaceSlotTime(slot), time),
             pixels * (fineness[slot] ?? 1),
           ) ?? null,
       );

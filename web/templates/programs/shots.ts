@@ -292,14 +292,14 @@ export function moveGroupOfShotsToOwnFrame(
 }
 
 /** The template layers within an entity. */
-export const shotsWithin = (world: EditorWorld, root: number): number[] =>
+export const findTemplateMountsInSubtree = (world: EditorWorld, root: number): number[] =>
   entitySubtree(world, root).filter(
     (eid) =>
       eid !== root && hostKind(world, eid) === "layer" && !hasComponent(world, eid, world.components.Deleted),
   );
 
 const holdsTemplate = (world: EditorWorld, layer: number) =>
-  hostKind(world, layer) !== null || shotsWithin(world, layer).length > 0;
+  hostKind(world, layer) !== null || findTemplateMountsInSubtree(world, layer).length > 0;
 
 /** The template layer that an entity is or lies in. */
 const shotAround = (world: EditorWorld, eid: number): number | undefined =>

@@ -18,13 +18,13 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import {
+  findTemplateMountsInSubtree,
   isFilmSound,
   moveGroupOfShotsToOwnFrame,
   moveShotOutOfFrame,
   moveTemplateIntoFrame,
   placementOf,
   reaches,
-  shotsWithin,
 } from "@templates/programs";
 
 /**
@@ -46,7 +46,7 @@ const SHOWN =
 /** Why a frame can't become a layer of another one; null when it can. */
 function checkFrameCanBecomeShot(world: EditorWorld, frame: number): string | null {
   const name = entityDisplayName(world, frame);
-  if (shotsWithin(world, frame).length)
+  if (findTemplateMountsInSubtree(world, frame).length)
     return `"${name}" is itself a reel — it carries shots of its own, and a shot cannot hold shots. The move was refused and the frame left on the canvas rather than flattening the sequence.`;
   const surface = templates.getTemplateDrawingSurface(world, frame);
   for (const layer of stackingOrderOf(world, frame)) {
@@ -89,11 +89,11 @@ registerInnerDrag({
   drag: () => false,
 });
 
-const isSurface = (world: EditorWorld, layer: number, parent: number | null) =>
+const isSurfaceUnderMount = (world: EditorWorld, layer: number, parent: number | null) =>
   parent !== null && templates.getTemplateDrawingSurface(world, parent) === layer;
 // Whoever takes hold of a template means the frame that it fills.
-registerPickAsParent(isSurface);
-registerPin((world, eid) => isSurface(world, eid, parentOf(world, eid)));
+registerPickAsParent(isSurfaceUnderMount);
+registerPin((world, eid) => isSurfaceUnderMount(world, eid, parentOf(world, eid)));
 
 /** The frame that a dragged template would become a layer of, if it were let go now. */
 export function frameUnderMove(world: EditorWorld): number | null {
@@ -119,7 +119,11 @@ function dropDraggedShots(world: EditorWorld, scenes: readonly number[]): void {
       if (scenes.length && selected.length === 1) velkTemplateFrameDrop(world, eid, scenes);
       else if (scenes.length) console.warn(`[velk] ${SEVERAL}`);
     } else if (templates.hostKind(world, eid) === "layer") moveShotOutOfFrame(world, eid);
-    else if (home && hasComponent(world, eid, world.components.Group) && shotsWithin(world, eid).length)
+    else if (
+      home &&
+      hasComponent(world, eid, world.components.Group) &&
+      findTemplateMountsInSubtree(world, eid).length
+    )
       moveGroupOfShotsToOwnFrame(world, eid, home);
   }
   // One undo takes back the whole drag.

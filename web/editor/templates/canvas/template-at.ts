@@ -3,7 +3,7 @@ import { hitTestEntity } from "@engine/render/hit";
 import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
-import { shotsWithin } from "@templates/programs";
+import { findTemplateMountsInSubtree } from "@templates/programs";
 
 /** A point of a drop in canvas pixels. */
 export const onScreen = ({ resolution }: EditorWorld, { x, y }: DropPlace["onCanvas"]) => ({
@@ -33,6 +33,6 @@ export function templateAt(world: EditorWorld, { onCanvas, scene }: DropPlace): 
 
 /** The template of the frame under the pointer where it is the only one there: a dock is much smaller than its frame. */
 export function templateAround(world: EditorWorld, { scene }: DropPlace): number | null {
-  const found = scene === null ? [] : shotsWithin(world, scene);
+  const found = scene === null ? [] : findTemplateMountsInSubtree(world, scene);
   return found.length === 1 ? found[0]! : null;
 }

@@ -1,4 +1,4 @@
-import { playheadServed } from "@engine/media/decode";
+import { decodeStillImage, playheadServed } from "@engine/media/decode";
 import { type AssetRecord, awaitedPictureOf, listFramePictures, readAssetFile } from "@engine/media/source";
 import {
   type EditorWorld,
@@ -76,19 +76,13 @@ async function readPicture(asset: AssetRecord): Promise<HTMLCanvasElement | null
   const frames = asset.directoryHandle && (await listFramePictures(asset.directoryHandle));
   const file = frames ? await frames[0]?.getFile() : await readAssetFile(asset);
   if (!file) return null;
-  const image = new Image();
-  image.src = URL.createObjectURL(file);
-  try {
-    await image.decode();
-    const canvas = document.createElement("canvas");
-    const scale = Math.min(1, PICTURE_HEIGHT / (image.naturalHeight || PICTURE_HEIGHT));
-    canvas.height = Math.max(1, Math.round((image.naturalHeight || PICTURE_HEIGHT) * scale));
-    canvas.width = Math.max(1, Math.round((image.naturalWidth || PICTURE_HEIGHT) * scale));
-    const ctx = canvas.getContext("2d");
-    if (ctx) ctx.imageSmoothingQuality = "high";
-    ctx?.drawImage(image, 0, 0, canvas.width, canvas.height);
-    return canvas;
-  } finally {
-    URL.revokeObjectURL(image.src);
-  }
+  const image = await decodeStillImage(file);
+  const canvas = document.createElement("canvas");
+  const scale = Math.min(1, PICTURE_HEIGHT / (image.naturalHeight || PICTURE_HEIGHT));
+  canvas.height = Math.max(1, Math.round((image.naturalHeight || PICTURE_HEIGHT) * scale));
+  canvas.width = Math.max(1, Math.round((image.naturalWidth || PICTURE_HEIGHT) * scale));
+  const ctx = canvas.getContext("2d");
+  if (ctx) ctx.imageSmoothingQuality = "high";
+  ctx?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas;
 }

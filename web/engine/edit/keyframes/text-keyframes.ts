@@ -1,3 +1,4 @@
+import { clearTextRanges } from "@engine/text/style";
 import {
   deleteKeyframes,
   ensureKeyframeTrack,
@@ -11,7 +12,6 @@ import {
   appendChild,
   ChildOf,
   createEntity,
-  deleteEntity,
   type EditorWorld,
   entitySubtree,
   hasComponent,
@@ -118,7 +118,7 @@ export function createTextKeyframe(world: EditorWorld, text: number, frame: numb
 function copyTextIntoKey(world: EditorWorld, source: number, key: number): void {
   const { Chars } = world.components;
   const ranges = rangesOf(world, source);
-  for (const range of rangesOf(world, key)) deleteEntity(world, range);
+  clearTextRanges(world, key);
   setComponent(world, key, Chars, Chars[source] ?? "");
   for (const range of ranges) copyTree(world, range, key);
 }

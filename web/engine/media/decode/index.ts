@@ -13,4 +13,5 @@ export { paintSample } from "./paint-sample";
 export { VideoPreviewSource } from "./preview";
 export { VideoDecodeQueue } from "./queue";
 export { shownPictureOf } from "./shown-picture";
+export { decodeStillImage } from "./still-image";
 export { markMayHaveAlpha, mayHaveAlpha } from "./transparency";

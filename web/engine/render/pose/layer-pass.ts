@@ -11,7 +11,7 @@ import {
   type DrawBehind,
   drawWithBehind,
 } from "@engine/render/paint";
-import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
+import { maxWarpTextureSize, warpCanvasToTarget } from "@engine/render/warp";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { type Affine, type Bounds, multiplyAffine } from "@engine/world/geometry";
@@ -115,8 +115,8 @@ function behindTilted(
     drawWithBehind(all, canvas);
     // Either sign means the same place, but only what is in front is drawn.
     const sign = Math.sign(projectPointHomogeneous(back, { x: (minX + maxX) / 2, y: (minY + maxY) / 2 }).w);
-    const quad = { sx: 0, sy: 0, sw: width, sh: height, m: back.map((value) => value * sign), alpha: 1 };
-    const seen = drawWarpedLayer(all.canvas, [quad], w, h);
+    const toFlat = back.map((value) => value * sign);
+    const seen = warpCanvasToTarget(all.canvas, toFlat, w, h);
     if (seen) into.drawImage(seen, 0, 0, w, h, 0, 0, w, h);
   };
 }

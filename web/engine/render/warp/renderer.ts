@@ -300,3 +300,17 @@ export function drawWarpedLayer(
   }));
   return drawDepthSortedLayers([{ canvas: source, ...used }], polygons, width, height, region);
 }
+
+/** Draws a whole picture into a target of another size. */
+export const warpCanvasToTarget = (
+  canvas: WarpSource["canvas"],
+  m: WarpQuad["m"],
+  width: number,
+  height: number,
+): OffscreenCanvas | null =>
+  drawWarpedLayer(
+    canvas,
+    [{ sx: 0, sy: 0, sw: canvas.width, sh: canvas.height, m, alpha: 1 }],
+    width,
+    height,
+  );

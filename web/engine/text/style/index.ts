@@ -11,6 +11,7 @@ export { rememberedTextStyle, rememberTextStyle, type TextStylePreset } from "./
 export { endTextStylePreview, isTextStylePreviewActive, previewTextStyle } from "./preview";
 export {
   clearStyleOverrides,
+  clearTextRanges,
   colorFillOf,
   listTextRanges,
   shiftTextRanges,

@@ -31,6 +31,11 @@ export function listTextRanges(world: EditorWorld, owner: number): TextRangeRef[
     .sort((a, b) => a.start - b.start);
 }
 
+/** Takes all styles of its own from what a text, or a text keyframe, says. */
+export function clearTextRanges(world: EditorWorld, owner: number): void {
+  for (const { rid } of listTextRanges(world, owner)) deleteEntity(world, rid);
+}
+
 /** The fill that gives a text or a range its colour. */
 export function colorFillOf(world: EditorWorld, owner: number): number | null {
   const { Cache, Paint } = world.components;

@@ -1,4 +1,5 @@
 import { estimateTextureBytes, registerMemoryReporter } from "@engine/live";
+import { decodeStillImage } from "@engine/media/decode";
 import { CanvasTexture, LinearFilter, LinearMipmapLinearFilter, RepeatWrapping, Texture } from "three";
 import { fetchDeviceFile } from "../../draw/device-files";
 
@@ -7,16 +8,8 @@ const waiting = new Set<Promise<void>>();
 /** Settles once all surface textures that were asked for are there, or never will be. */
 export const whenTexturesSettle = (): Promise<unknown> | null => (waiting.size ? Promise.all(waiting) : null);
 
-async function loadImage(name: string): Promise<HTMLImageElement> {
-  const image = new Image();
-  image.src = URL.createObjectURL(await (await fetchDeviceFile(name)).blob());
-  try {
-    await image.decode();
-  } finally {
-    URL.revokeObjectURL(image.src);
-  }
-  return image;
-}
+const loadImage = async (name: string): Promise<HTMLImageElement> =>
+  decodeStillImage(await (await fetchDeviceFile(name)).blob());
 
 /** A texture that is loaded when it is first asked for. One that doesn't come leaves its surface plain. */
 function surfaceTexture(name: string, set: (texture: Texture) => void = () => {}) {

@@ -6,11 +6,10 @@ import { isTextLayer } from "@engine/edit/kinds";
 import { setShape } from "@engine/edit/transform";
 import { layerFillsOf } from "@engine/paints";
 import { layoutText } from "@engine/text";
-import { applyTextStyleToMany, listTextRanges, shiftTextRanges } from "@engine/text/style";
+import { applyTextStyleToMany, clearTextRanges, shiftTextRanges } from "@engine/text/style";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   attachComponent,
-  deleteEntity,
   detachComponent,
   type EditorWorld,
   GeometryKind,
@@ -49,7 +48,7 @@ function writeText(world: EditorWorld, layer: number, chars: string): void {
   const { Chars } = world.components;
   const before = Chars[layer] ?? "";
   const isOther = before[0] !== chars[0] && before.at(-1) !== chars.at(-1);
-  if (isOther) for (const { rid } of listTextRanges(world, layer)) deleteEntity(world, rid);
+  if (isOther) clearTextRanges(world, layer);
   else shiftTextRanges(world, layer, before, chars);
   setComponent(world, layer, Chars, chars);
 }

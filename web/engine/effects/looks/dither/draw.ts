@@ -2,9 +2,9 @@ import type { CpuEffectContext, CpuRenderer } from "../../registry/cpu-renderer"
 import type { Rgb } from "../kit/colour";
 import { keptFloats, layerGeometry } from "../kit/field";
 import { computeSignal, type SignalParams, toneCurve } from "../kit/signal";
-import { buildDitherPalette, hasOwnInks, mapsByColor } from "./palettes";
+import { buildDitherPalette, type DitherPalette } from "./palettes";
 import type { DitherParams } from "./params";
-import { ditherDots, type Inks } from "./quantise";
+import { type DitherOptions, ditherDots, type Inks } from "./quantise";
 
 type Params = DitherParams & SignalParams;
 
@@ -14,21 +14,41 @@ interface Held {
   chosen: Uint8Array;
 }
 
-function toneInks(count: number, { bias, dStable }: Params, held: Uint8Array | null): Inks {
-  const last = count - 1;
+interface Dots {
+  width: number;
+  height: number;
+  held: Uint8Array | null;
+  options: Omit<DitherOptions, "spread">;
+}
+
+/** Gives each dot one of so many levels by its signal. */
+function ditherScalar(
+  signal: Float32Array,
+  levels: number,
+  { bias, dStable }: Params,
+  { width, height, held, options }: Dots,
+): Uint8Array {
+  const last = levels - 1;
   const reach = 0.5 + dStable * last;
-  return {
+  const inks: Inks = {
     channels: 1,
-    values: Float32Array.from({ length: count }, (_, level) => level / last),
+    values: Float32Array.from({ length: levels }, (_, level) => level / last),
     choose(dot, wanted) {
       const level = (wanted[0] - bias) * last;
       if (held && Math.abs(level - held[dot]) < reach) return held[dot];
       return Math.min(last, Math.max(0, Math.floor(level + 0.5)));
     },
   };
+  return ditherDots(signal, width, height, inks, { ...options, spread: -1 / last });
 }
 
-function colorInks(palette: readonly Rgb[], { dStable }: Params, held: Uint8Array | null): Inks {
+/** Gives each dot the ink nearest to its colour. */
+function ditherVector(
+  colors: Float32Array,
+  palette: readonly Rgb[],
+  { dStable, dSpread }: Params,
+  { width, height, held, options }: Dots,
+): Uint8Array {
   const values = Float32Array.from(palette.flat(), (part) => part / 255);
   const tolerance = 1.5 * dStable ** 2;
   const distance = (ink: number, wanted: Float32Array) => {
@@ -37,7 +57,7 @@ function colorInks(palette: readonly Rgb[], { dStable }: Params, held: Uint8Arra
     const blue = wanted[2] - values[3 * ink + 2];
     return 0.3 * red * red + 0.59 * green * green + 0.11 * blue * blue;
   };
-  return {
+  const inks: Inks = {
     channels: 3,
     values,
     choose(dot, wanted) {
@@ -54,6 +74,7 @@ function colorInks(palette: readonly Rgb[], { dStable }: Params, held: Uint8Arra
       return held && distance(held[dot], wanted) <= least + tolerance ? held[dot] : nearest;
     },
   };
+  return ditherDots(colors, width, height, inks, { ...options, spread: dSpread });
 }
 
 /** The colours of all dots, shaped as the signal would be. */
@@ -83,9 +104,9 @@ export const renderDitherCpu: CpuRenderer = (context, target) => {
   small.drawImage(source, -x / dot, -y / dot, context.sw / dot, context.sh / dot);
   const picture = small.getImageData(0, 0, across, down);
 
-  const inks = buildDitherPalette(params);
-  const chosen = chooseInks(context, params, picture, inks);
-  paintDots(picture, chosen, inks, hasOwnInks(params) && !params.paper);
+  const palette = buildDitherPalette(params);
+  const chosen = chooseInks(context, params, picture, palette);
+  paintDots(picture, chosen, palette.inks, palette.hasPaper && !params.paper);
   small.putImageData(picture, 0, 0);
 
   const ctx = target.getContext("2d") as OffscreenCanvasRenderingContext2D;
@@ -113,33 +134,39 @@ function chooseInks(
   { animated, frame, state }: CpuEffectContext,
   params: Params,
   { data, width, height }: ImageData,
-  palette: readonly Rgb[],
+  { inks, isByColor }: DitherPalette,
 ): Uint8Array {
-  const byColor = mapsByColor(params);
-  const name = `${params.dPal} ${palette.length} ${byColor}`;
+  const name = `${params.dPal} ${inks.length} ${isByColor}`;
   const before = state.get("held") as Held | undefined;
   const isHeld = animated && before?.palette === name && before.chosen.length === width * height;
-  const held = isHeld ? before.chosen : null;
   const count = width * height;
-  const wanted = byColor
-    ? colorsOf(data, params, keptFloats(state, "colors", 3 * count))
-    : computeSignal(
-        data,
-        width,
+  const dots: Dots = {
+    width,
+    height,
+    held: isHeld ? before.chosen : null,
+    options: {
+      method: params.algo,
+      strength: params.strength,
+      serpentine: params.serp,
+      noise: params.noise,
+      frame: params.animNoise ? frame : 0,
+      state,
+    },
+  };
+  const chosen = isByColor
+    ? ditherVector(colorsOf(data, params, keptFloats(state, "colors", 3 * count)), inks, params, dots)
+    : ditherScalar(
+        computeSignal(
+          data,
+          width,
+          params,
+          keptFloats(state, "signal", count),
+          keptFloats(state, "blurred", params.blur > 0 ? count : 0),
+        ),
+        inks.length,
         params,
-        keptFloats(state, "signal", count),
-        keptFloats(state, "blurred", params.blur > 0 ? count : 0),
+        dots,
       );
-  const inks = byColor ? colorInks(palette, params, held) : toneInks(palette.length, params, held);
-  const chosen = ditherDots(wanted, width, height, inks, {
-    method: params.algo,
-    strength: params.strength,
-    serpentine: params.serp,
-    noise: params.noise,
-    spread: byColor ? params.dSpread : -1 / (palette.length - 1),
-    frame: params.animNoise ? frame : 0,
-    state,
-  });
   state.set("held", { palette: name, chosen } satisfies Held);
   return chosen;
 }

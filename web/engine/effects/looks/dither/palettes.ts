@@ -51,7 +51,7 @@ export const hasOwnInks = ({ dPal }: { dPal?: unknown }): boolean => OWN.include
 export const mapsByColor = ({ dPal, dMap }: { dPal?: unknown; dMap?: unknown }): boolean =>
   dPal === "RGB 8" || (dMap === "Colour" && !hasOwnInks({ dPal }));
 
-export function buildDitherPalette(params: PaletteParams): Rgb[] {
+function inksOf(params: PaletteParams): Rgb[] {
   const [paper, ink, accent] = [params.bg, params.fg, params.fg2].map(parseColor);
   if (params.dPal === "1-bit") return [paper, ink];
   if (params.dPal === "Three tone") return [paper, accent, ink];
@@ -63,14 +63,27 @@ export function buildDitherPalette(params: PaletteParams): Rgb[] {
   return mapsByColor(params) ? inks : inks.toSorted((a, b) => colorLuma(a) - colorLuma(b));
 }
 
+export interface DitherPalette {
+  inks: readonly Rgb[];
+  isByColor: boolean;
+  /** The first ink is the paper, which need not be painted. */
+  hasPaper: boolean;
+}
+
+export const buildDitherPalette = (params: PaletteParams): DitherPalette => ({
+  inks: inksOf(params),
+  isByColor: mapsByColor(params),
+  hasPaper: hasOwnInks(params),
+});
+
 export const MOST_INKS = 16;
 
 export function deriveDitherUniforms(params: PaletteParams): GpuUniforms {
-  const inks = buildDitherPalette(params);
+  const { inks, isByColor, hasPaper } = buildDitherPalette(params);
   return {
     u_colors: Array.from({ length: MOST_INKS }, (_, at) => (inks[at] ?? [0, 0, 0]).map((part) => part / 255)),
     u_colorCount: inks.length,
-    u_byColor: mapsByColor(params),
-    u_hasPaper: hasOwnInks(params),
+    u_byColor: isByColor,
+    u_hasPaper: hasPaper,
   };
 }

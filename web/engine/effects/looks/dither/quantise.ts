@@ -12,7 +12,7 @@ export interface Inks {
   choose: (dot: number, wanted: Float32Array) => number;
 }
 
-interface DitherOptions {
+export interface DitherOptions {
   method: string;
   /** How much of an error is passed on. */
   strength: number;
