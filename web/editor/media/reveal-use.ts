@@ -19,7 +19,7 @@ export function revealMediaUse(
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
       const engine = getLiveEngine();
-      if (engine?.world === world) timelineControllerOf(engine).scrollToLayer(target);
+      if (engine?.world === world) timelineControllerOf(engine).scrollTimelineToLayer(target);
     }),
   );
 }

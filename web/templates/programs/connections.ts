@@ -145,7 +145,7 @@ export function moveSceneConnections(
 }
 
 /** Deleted frames leave the templates that showed them, and come back to them with an undo. */
-onWorldCreated((world) => {
+function watchDeletedSceneConnections(world: EditorWorld): void {
   const { Deleted, Key } = world.components;
   const gone = new Set<string>();
   onComponent(world, "add", Deleted, (eid) => {
@@ -159,4 +159,5 @@ onWorldCreated((world) => {
     gone.clear();
     if (lost.length) disconnectScenes(world, lost);
   });
-});
+}
+onWorldCreated(watchDeletedSceneConnections);

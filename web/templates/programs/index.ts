@@ -1,6 +1,6 @@
 import { provide } from "@engine/basics";
 import { documentSlots, type EditorWorld } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { isTemplateLayer, templates } from "@engine/world/templates";
 import { resolveScreenrecBackground } from "../families/recording/params";
 import { FAMILIES } from "../registry/families";
 import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";
@@ -72,7 +72,7 @@ export { DEFAULT_TEMPLATE_SIZE, isTemplateCutOut } from "./surroundings";
 export { checkTemplateUpdate, updateTemplate } from "./updates";
 
 // What lies on a template layer is picked by itself.
-provide(documentSlots, { passesPointerThrough: (world, eid) => hostKind(world, eid) === "layer" });
+provide(documentSlots, { passesPointerThrough: isTemplateLayer });
 
 const due = new WeakSet<EditorWorld>();
 const opened = new WeakSet<EditorWorld>();

@@ -6,7 +6,7 @@ import {
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
-import { AMONG_CARDS_KEY } from "@engine/world/templates";
+import { AMONG_CARDS_KEY, isTemplateLayer } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate } from "./settings";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
@@ -29,7 +29,7 @@ function templateBeside(world: EditorWorld, parent: number): { host: number; sur
   }
   if (hasComponent(world, parent, Scene) || hostKind(world, parent) !== null) return null;
   const within = (world.entities.children[parent] ?? []).filter(
-    (child) => hostKind(world, child) === "layer" && !hasComponent(world, child, Deleted),
+    (child) => isTemplateLayer(world, child) && !hasComponent(world, child, Deleted),
   );
   return within.length === 1 ? { host: within[0], surface: within[0] } : null;
 }

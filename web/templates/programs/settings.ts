@@ -7,7 +7,7 @@ import {
   perWorld,
   setComponent,
 } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { isTemplateLayer, type TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents, TemplateFamily } from "../registry/family";
 import { hostKind } from "./surfaces";
@@ -91,7 +91,7 @@ export function loopSeconds(world: EditorWorld, mount: number, params: TemplateP
 /** Whether a layer came with its frame and is still all that stands in it, such as a dock before its wallpaper. */
 export function isWholeFrame(world: EditorWorld, layer: number): boolean {
   const frame = parentOf(world, layer);
-  const template = hostKind(world, layer) === "layer" ? currentTemplate(world, layer) : null;
+  const template = isTemplateLayer(world, layer) ? currentTemplate(world, layer) : null;
   const bringsFrame = template && FAMILIES.get(template.template)?.bringsFrame?.(template.params);
   if (frame === null || !bringsFrame) return false;
   return childrenInOrder(world, frame, [world.components.Geometry]).length === 1;

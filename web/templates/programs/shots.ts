@@ -30,6 +30,7 @@ import {
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
 import { applyComponentRecord, serializeEntityRow, storedNames } from "@engine/world/rows";
+import { isTemplateLayer } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { placementOf } from "./placement";
 import { programOf } from "./read";
@@ -295,7 +296,7 @@ export function moveGroupOfShotsToOwnFrame(
 export const findTemplateMountsInSubtree = (world: EditorWorld, root: number): number[] =>
   entitySubtree(world, root).filter(
     (eid) =>
-      eid !== root && hostKind(world, eid) === "layer" && !hasComponent(world, eid, world.components.Deleted),
+      eid !== root && isTemplateLayer(world, eid) && !hasComponent(world, eid, world.components.Deleted),
   );
 
 const holdsTemplate = (world: EditorWorld, layer: number) =>
@@ -303,7 +304,7 @@ const holdsTemplate = (world: EditorWorld, layer: number) =>
 
 /** The template layer that an entity is or lies in. */
 const shotAround = (world: EditorWorld, eid: number): number | undefined =>
-  [eid, ...ancestorsOf(world, eid)].find((around) => hostKind(world, around) === "layer");
+  [eid, ...ancestorsOf(world, eid)].find((around) => isTemplateLayer(world, around));
 
 /** Tells which of the layers that were moved into a template layer play only while that isn't there. */
 export function warnLayersOutsideShotClip(

@@ -8,7 +8,7 @@ import {
 import { getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, setComponent, stackingOrderOf } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import type { TemplateParams } from "@engine/world/templates";
+import { isTemplateLayer, type TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layGradient, ownGradient, showsGradient } from "./backdrop";
@@ -108,7 +108,7 @@ export function fitHeight(
   const wanted = next ?? Math.round((width * usual.height) / usual.width);
   if (Math.abs(wanted - height) < 0.5) return;
   const { Position } = world.components;
-  if (hostKind(world, host) === "layer") {
+  if (isTemplateLayer(world, host)) {
     const y = Math.round(Position.y[host] - (wanted - height) / 2);
     setComponent(world, host, Position, { x: Position.x[host], y });
   }

@@ -16,7 +16,7 @@ import {
   selectedLayers,
   stackingOrderOf,
 } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { isTemplateLayer, templates } from "@engine/world/templates";
 import {
   findTemplateMountsInSubtree,
   isFilmSound,
@@ -118,7 +118,7 @@ function dropDraggedShots(world: EditorWorld, scenes: readonly number[]): void {
       // Whoever moves several frames arranges them.
       if (scenes.length && selected.length === 1) velkTemplateFrameDrop(world, eid, scenes);
       else if (scenes.length) console.warn(`[velk] ${SEVERAL}`);
-    } else if (templates.hostKind(world, eid) === "layer") moveShotOutOfFrame(world, eid);
+    } else if (isTemplateLayer(world, eid)) moveShotOutOfFrame(world, eid);
     else if (
       home &&
       hasComponent(world, eid, world.components.Group) &&

@@ -133,7 +133,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       markActivity();
     },
     scrollRowsTo: (top: number): void => view.show({ scrollY: top }),
-    scrollToLayer: view.scrollToLayer,
+    scrollTimelineToLayer: view.scrollTimelineToLayer,
     rowsInView: layers.rowsInView,
     clientToRow: layers.clientToRow,
     clientToFrame(clientX: number): number {

@@ -136,7 +136,7 @@ export function createTimelineView(world: EditorWorld, pointer: TimelinePointer)
       show({ scrollY: timelineScrollY(world) + (isSideways ? 0 : y) });
     },
     /** Brings a layer's row into view, or that of the closed group it is in. */
-    scrollToLayer(layer: number): void {
+    scrollTimelineToLayer(layer: number): void {
       const { list } = timelineRows(world);
       let placed: (typeof list)[number] | undefined;
       for (let eid: number | null = layer; eid !== null && !placed; eid = parentOf(world, eid)) {

@@ -15,7 +15,7 @@ import {
   parentOf,
   stackingOrderOf,
 } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { isTemplateLayer } from "@engine/world/templates";
 import { planMoveIntoShot, warnLayersOutsideShotClip } from "@templates/programs";
 
 export interface LayerDropTarget {
@@ -42,7 +42,7 @@ export function findLayerDropTarget(world: EditorWorld, y: number): LayerDropTar
   if (hasComponent(world, layer, Selected)) return null;
   const share = (y - placed.top) / placed.height;
   const target = (position: LayerDropTarget["position"]) => ({ row: placed.row.eid, layer, position });
-  if (hasComponent(world, layer, Group) || templates.hostKind(world, layer) === "layer") {
+  if (hasComponent(world, layer, Group) || isTemplateLayer(world, layer)) {
     if (share < 0.25) return target("above");
     if (share <= 0.75) return target("inside");
   } else if (share < 0.5) {

@@ -51,7 +51,7 @@ export function LayerCursor(props: { rows: TimelineRows }) {
     if (!to) return;
     setCurrent(to.row.eid);
     if (to.row.kind === "geometry") selectRow(world, to.row, { shift, toggle: false });
-    timeline.scrollToLayer(to.row.eid);
+    timeline.scrollTimelineToLayer(to.row.eid);
   };
   const open = ({ row }: PlacedRow) => {
     if (row.kind === "sub-item") openSubItem(world, row.eid);

@@ -45,7 +45,7 @@ export function LayerList() {
   });
   const selected = useLiveValue(loneSelection, loneSelection(world));
   createEffect(
-    on(selected, (layer) => layer !== null && !isPointedAt() && timeline.scrollToLayer(layer), {
+    on(selected, (layer) => layer !== null && !isPointedAt() && timeline.scrollTimelineToLayer(layer), {
       defer: true,
     }),
   );

@@ -113,3 +113,7 @@ export const templates = createSlots<TemplateServices>("templates", {
   shareFrames: nothing,
   isDrawnByTemplate: () => false,
 });
+
+/** Whether a template is a layer of a frame, and not a frame itself. */
+export const isTemplateLayer = (world: EditorWorld, eid: number): boolean =>
+  templates.hostKind(world, eid) === "layer";

@@ -2,7 +2,7 @@ import { hasComponent, onComponent, parentOf } from "../core/entities";
 import { setComponent } from "../core/set-component";
 import { setFollowing } from "../core/upkeep";
 import type { EditorWorld } from "../core/world";
-import { templates } from "./services";
+import { isTemplateLayer, templates } from "./services";
 
 /** Frames per second in which templates count their templates. */
 const TEMPLATE_CLIP_RATE = 30;
@@ -53,10 +53,7 @@ export function followTemplateTrims(world: EditorWorld): void {
       templates.hostKind(world, parent) === "scene" &&
       templates.getTemplateDrawingSurface(world, parent) === eid;
     if (isDraggedSurface) trimmed.set(parent, eid);
-    else if (
-      templates.hostKind(world, eid) === "layer" &&
-      templates.getTemplateDrawingSurface(world, eid) === eid
-    ) {
+    else if (isTemplateLayer(world, eid) && templates.getTemplateDrawingSurface(world, eid) === eid) {
       if (world.history.isTransacting) trimmed.set(eid, eid);
       queueMicrotask(() => fitFrame(eid, setFollowing));
     }

@@ -6,6 +6,7 @@ import { textSizingOf } from "@engine/text/style";
 import { settleSubtree } from "@engine/transforms";
 import { TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import {
+  childrenInOrder,
   type EditorWorld,
   entitySubtree,
   hasComponent,
@@ -39,6 +40,10 @@ export interface TreeOutlineNode {
   children?: TreeOutlineNode[];
   [detail: string]: unknown;
 }
+
+/** What lies directly in a frame, the rearmost first. */
+export const frameChildLayers = (world: EditorWorld, frame: number): number[] =>
+  childrenInOrder(world, frame, [world.components.Position]);
 
 /** "#rrggbb" of a layer's rearmost solid fill. */
 export function solidFillOf(world: EditorWorld, layer: number): string | undefined {

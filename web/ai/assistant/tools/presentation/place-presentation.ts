@@ -1,6 +1,6 @@
 import { findFreePlacement } from "@engine/canvas/tools";
 import { ensureEntityKey } from "@engine/world/commands";
-import { childrenInOrder, type EditorWorld, isLive, noneOf, queryEntities } from "@engine/world/core";
+import { type EditorWorld, isLive, noneOf, queryEntities } from "@engine/world/core";
 import { PROFILE_FRAMES } from "@templates/presentation/profile-frames";
 import { velkPlacePresentation } from "@templates/presentation/social";
 import {
@@ -15,7 +15,7 @@ import {
 import { openFirstFrame } from "../methods/entities";
 import { rememberPerson } from "../methods/selection";
 import { imageRefs, keepKeys, referenceTo } from "../methods/template";
-import { solidFillOf } from "../methods/tree";
+import { frameChildLayers, solidFillOf } from "../methods/tree";
 import {
   colorToHex,
   optionalNumberArg,
@@ -62,15 +62,18 @@ function cardImages(world: EditorWorld, images: unknown): (string | string[])[] 
   );
 }
 
+/** How far the red, green and blue of two colours are from each other. */
+function colorDistance(one: string, other: string): number {
+  const channels = (hex: string) => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
+  const against = channels(other);
+  return Math.hypot(...channels(one).map((value, channel) => value - against[channel]!));
+}
+
 /** Refuses a ground into which a card would melt: frames show with their own. */
 function refuseMelting(world: EditorWorld, ground: string, images: readonly unknown[]): void {
-  const channels = (hex: string) => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
   for (const [at, image] of images.flat().entries()) {
     const own = typeof image === "number" && isLive(world, image) ? solidFillOf(world, image) : undefined;
-    if (!own) continue;
-    const other = channels(own);
-    const distance = Math.hypot(...channels(ground).map((value, channel) => value - other[channel]!));
-    if (distance < 40)
+    if (own && colorDistance(ground, own) < 40)
       throw new Error(
         `ground ${ground} is card ${at + 1}'s own background (${own}) — it blends into the ground. Pick a ground that contrasts with EVERY card (another brand colour, a light neutral, black)`,
       );
@@ -117,9 +120,7 @@ function cardsOf(
     image: (single === "all" && images.length > 1 ? images : images[at]) ?? null,
   });
   if (!motion) {
-    const cards = childrenInOrder(world, frame, [Position]).filter((eid) =>
-      /^(Post|Story)/.test(Name[eid] ?? ""),
-    );
+    const cards = frameChildLayers(world, frame).filter((eid) => /^(Post|Story)/.test(Name[eid] ?? ""));
     return { cards: cards.map((layer_id, at) => ({ layer_id, name: Name[layer_id], ...imageAt(at) })) };
   }
   const frames = framesOf(world)

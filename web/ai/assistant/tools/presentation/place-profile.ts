@@ -2,11 +2,12 @@ import { findFreePlacement } from "@engine/canvas/tools";
 import { fillWithAsset, layerFillsOf } from "@engine/paints";
 import { layoutText } from "@engine/text";
 import { ensureEntityKey } from "@engine/world/commands";
-import { childrenInOrder, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
 import type { StoredFrame } from "@templates/presentation/ready-frame";
 import { openFirstFrame } from "../methods/entities";
 import { rememberPerson } from "../methods/selection";
 import { referenceTo } from "../methods/template";
+import { frameChildLayers } from "../methods/tree";
 import { optionalNumberArg, optionalStringArg, PLACE, quoted } from "../protocol/arguments";
 import type { ToolCall } from "../protocol/call";
 import type { ToolArguments } from "../protocol/tool";
@@ -42,8 +43,8 @@ export async function placeProfile(
   if (frame === null) throw new Error(`Could not place ${name}`);
   giveBack(frame);
   openFirstFrame(world, frame);
-  const { Chars, Color, Name, Paint, Position } = world.components;
-  const layers = childrenInOrder(world, frame, [Position]);
+  const { Chars, Color, Name, Paint } = world.components;
+  const layers = frameChildLayers(world, frame);
   const layerOf = (wanted: string) => layers.find((layer) => Name[layer] === wanted);
   await call.edit("fill profile", () => {
     const write = (layer: number | undefined, chars: string | undefined) => {

@@ -25,6 +25,13 @@ const ORIENTATIONS: Words<StockOrientation> = [
 let lastStockResults: readonly StockImage[] = [];
 const seenStockResults = new Map<string, StockImage>();
 
+/** The photos with the numbers by which a model picks them. */
+const stockContactSheet = (images: readonly StockImage[]) =>
+  contactSheet(
+    images.map(({ thumbUrl }, at) => ({ address: thumbUrl, label: `${at + 1}` })),
+    4,
+  );
+
 export const searchStockTool: Tool = {
   name: "search_stock",
   kind: "reads",
@@ -61,10 +68,7 @@ export const searchStockTool: Tool = {
         "Pick with add_stock_image (number or id).",
       ].join("\n"),
     );
-    const sheet = await contactSheet(
-      images.map(({ thumbUrl }, at) => ({ address: thumbUrl, label: `${at + 1}` })),
-      4,
-    );
+    const sheet = await stockContactSheet(images);
     if (sheet) result.content.push(sheet);
     return result;
   },
