@@ -82,12 +82,15 @@ function changeOf(world: EditorWorld, layer: number, target: number): Affine | n
 const isAdjusting = (world: EditorWorld, layer: number): boolean =>
   world.components.Computed.visibility[layer] !== 0 && !hasComponent(world, layer, world.components.Hidden);
 
+/** The adjustment layers that a layer is a target of, whether they can be seen or not. */
+function adjustmentLayersTargeting(world: EditorWorld, eid: number): readonly number[] {
+  const { layers } = adjustmentLayers;
+  return layers?.list(world).filter((layer) => layers.targets(world, layer).includes(eid)) ?? [];
+}
+
 /** What adjustment layers do to a layer where it lies now, in the space of its parent, before the next frame does it. */
 export function adjustmentHere(world: EditorWorld, eid: number): Affine {
-  const { layers } = adjustmentLayers;
-  const adjusting = (layers?.list(world) ?? []).filter(
-    (layer) => isAdjusting(world, layer) && layers!.targets(world, layer).includes(eid),
-  );
+  const adjusting = adjustmentLayersTargeting(world, eid).filter((layer) => isAdjusting(world, layer));
   return adjusting.reduce((all, layer) => {
     const change = changeOf(world, layer, eid);
     return change ? multiplyAffine(change, all) : all;

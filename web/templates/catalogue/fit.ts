@@ -64,12 +64,12 @@ export function fitParams(
 /** Under this name a preset says where its layer lies in its frame. */
 export const DOCK_PLACE_KEY = "__velkDock";
 
-/** A stage whose layer lies where it was put; in the usual place where that makes no sense. */
-function placedStage(stage: NonNullable<TemplatePreset["stage"]>, place: unknown): typeof stage {
+/** Null for what makes no sense. */
+function parseDockPlacement(place: unknown): Record<"x" | "y" | "width" | "height", number> | null {
   const { x, y, width, height } = (place ?? {}) as Record<string, unknown>;
   const isNear = (value: unknown): value is number => isFiniteNumber(value) && Math.abs(value) <= MOST_PIXELS;
-  if (!isNear(x) || !isNear(y) || !isNear(width) || !isNear(height) || width < 1 || height < 1) return stage;
-  return { ...stage, layer: { x, y, width, height } };
+  if (!isNear(x) || !isNear(y) || !isNear(width) || !isNear(height) || width < 1 || height < 1) return null;
+  return { x, y, width, height };
 }
 
 /** A template that has arrived, as its family can show it. */
@@ -89,6 +89,8 @@ export function fitPreset(
     thumbDur: 0,
     params: fitted,
     ...(frame && { frame }),
-    ...(stage && { stage: placedStage(stage, params[DOCK_PLACE_KEY]) }),
+    ...(stage && {
+      stage: { ...stage, layer: parseDockPlacement(params[DOCK_PLACE_KEY]) ?? stage.layer },
+    }),
   };
 }

@@ -57,6 +57,10 @@ export function evaluateEasing(t: number, easing: Readonly<BezierEasing>): numbe
   return r * r * r * sy + 3 * r * r * s * h1y + 3 * r * s * s * h2y + s * s * s * ey;
 }
 
+/** The same for a curve of which only the handles count. */
+export const evaluateBezierHandles = (t: number, handles: Readonly<BezierEasing>): number =>
+  evaluateEasing(t, { ...handles, sx: 0, sy: 0, ex: 1, ey: 1 });
+
 const HALVINGS = 30;
 
 /** The share from 0 to 1 at which a function that never falls reaches a value. */

@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import { ACCENT } from "@engine/canvas/hud";
-import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
+import { type Point, pointInQuad, type Quad, quadCentroid } from "@engine/world/geometry";
 import { drawDigitGlyphs } from "@templates/slots/placeholders";
 import type { SeenCard } from "./cards";
 
@@ -20,7 +20,6 @@ const CORNER = 4;
 const DIGIT = { height: 8, room: 8 };
 
 const widthOf = (number: number) => DIGIT.room + 6.5 * String(number).length;
-const middleOf = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
 
 /** Badges for the cards that have room for one, where no other card covers it. */
 export function collectSlotBadges(
@@ -32,8 +31,8 @@ export function collectSlotBadges(
   const [xs, ys] = [surface.map(({ x }) => x), surface.map(({ y }) => y)];
   return cards.flatMap(({ slot, image, corners }, at) => {
     const number = slot + 1;
-    const [first, second, third, fourth] = corners;
-    const middle = middleOf(middleOf(first, third), middleOf(second, fourth));
+    const [first] = corners;
+    const middle = quadCentroid(corners);
     // From its first corner inwards, and within what is seen of the template.
     const inset = { x: (AWAY + widthOf(number) / 2) * resolution, y: (AWAY + HEIGHT / 2) * resolution };
     const place = {

@@ -99,6 +99,12 @@ export const transformedRectQuad = (m: Affine, w: number, h: number): Quad => [
   applyAffine(m, 0, h),
 ];
 
+/** The mean of its corners. */
+export const quadCentroid = ([p, q, r, s]: Quad): Point => ({
+  x: (p.x + q.x + r.x + s.x) / 4,
+  y: (p.y + q.y + r.y + s.y) / 4,
+});
+
 export function transformedRectBounds(m: Affine, w: number, h: number): Bounds {
   const [p, q, r, s] = transformedRectQuad(m, w, h);
   return {

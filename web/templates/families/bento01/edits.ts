@@ -255,14 +255,23 @@ export function resizeBentoPlace(place: BentoPlace, corner: Corner, dc: number, 
   return next;
 }
 
+const blockAtCell = (
+  { places }: BentoLayout,
+  blocks: readonly BentoBlock[],
+  c: number,
+  r: number,
+): BentoBlock | undefined =>
+  blocks.find(({ id }) => {
+    const place = places[id];
+    return place && bentoPlacesOverlap(place, { c, r, w: 1, h: 1 });
+  });
+
 /** Adds a block of one cell. */
 export function addBentoBlockAt<T extends Arranged>(state: T, index: number, c: number, r: number): T | null {
   const layout = state.layouts[index];
-  const place = { c, r, w: 1, h: 1 };
   if (!layout || state.blocks.length >= BENTO_MAX_BLOCKS) return null;
   if (c < 0 || r < 0 || c >= layout.cols || r >= layout.rows) return null;
-  const isTaken = Object.values(layout.places).some((taken) => taken && bentoPlacesOverlap(taken, place));
-  return isTaken ? null : insertBlock(state, index, place);
+  return blockAtCell(layout, state.blocks, c, r) ? null : insertBlock(state, index, { c, r, w: 1, h: 1 });
 }
 
 /** Takes blocks out of all layouts. */

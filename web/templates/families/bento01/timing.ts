@@ -1,5 +1,5 @@
 import { clamp, positiveModulo } from "@engine/basics";
-import { evaluateEasing } from "../../draw/easing";
+import { evaluateBezierHandles } from "../../draw/easing";
 import {
   type BentoBlock,
   type BentoLayout,
@@ -107,7 +107,7 @@ export function bentoLayoutAt(state: BentoParams, time: number): number {
 /** How far a block is on its way, when so many began before it. */
 export function bentoBlockProgress(state: BentoParams, t: number, before: number): number {
   const share = clamp((t - staggerOf(state) * before) / travelOf(state), 0, 1);
-  return evaluateEasing(share, { ...state.bezier, sx: 0, sy: 0, ex: 1, ey: 1 });
+  return evaluateBezierHandles(share, state.bezier);
 }
 
 /** When a block first comes in; null for one that no layout shows. */

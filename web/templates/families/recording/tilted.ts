@@ -1,3 +1,4 @@
+import { quadCentroid } from "@engine/world/geometry";
 import type { Context2D } from "../../draw/shadow";
 import type { ScreenQuad } from "./tilt";
 
@@ -23,10 +24,7 @@ export function drawTilted(context: Context2D, picture: OffscreenCanvas, { at }:
       // The sides of the parallelogram that comes nearest to the four corners.
       const x = [right.x - corner.x + last.x - below.x, right.y - corner.y + last.y - below.y];
       const y = [below.x - corner.x + last.x - right.x, below.y - corner.y + last.y - right.y];
-      const middle = {
-        x: (corner.x + right.x + below.x + last.x) / 4,
-        y: (corner.y + right.y + below.y + last.y) / 4,
-      };
+      const middle = quadCentroid([corner, right, below, last]);
       context.setTransform(space);
       context.transform(
         x[0] / 2 / across,
