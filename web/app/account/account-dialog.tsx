@@ -33,7 +33,6 @@ export default function AccountDialog(props: {
   onView: (view: AccountView) => void;
   onClose: () => void;
 }) {
-  const auth = useAuth();
   let page!: HTMLElement;
   createEffect(
     on(
@@ -51,40 +50,7 @@ export default function AccountDialog(props: {
         class="h-150 max-w-251 gap-0 overflow-clip p-0 md:flex-row"
         onOpenAutoFocus={focusPanel}
       >
-        <nav
-          aria-label="Account"
-          class="mr-10 flex shrink-0 overflow-x-auto p-2 [scrollbar-width:none] phone:mr-14 md:mr-0 md:w-56 md:flex-col md:gap-1 md:border-r"
-        >
-          <div class="hidden h-9 items-center gap-1 px-1 font-medium text-sm md:flex">
-            <Icon name="velk-logo" />
-            {APP_IDENTITY.name}
-          </div>
-          <Separator class="mb-1 hidden md:block" />
-          <For each={ACCOUNT_SECTIONS.filter(({ needsAccount }) => auth.user() || !needsAccount)}>
-            {({ id, label, icon }) => (
-              <AccountNavItem
-                icon={icon}
-                label={label}
-                active={id === props.view}
-                onClick={() => props.onView(id)}
-              />
-            )}
-          </For>
-          <Separator class="my-1 hidden md:not-[:has(+small)]:block" />
-          <Show when={auth.user()}>
-            <AccountNavItem icon="ask-chat" label="Send feedback" onClick={() => openFeedback("menu")} />
-          </Show>
-          <Show when={!isDesktopApp() && APP_IDENTITY.downloadPage}>
-            {(address) => (
-              <AccountNavItem
-                icon="download"
-                label="Get desktop app"
-                onClick={() => openOutside(address())}
-              />
-            )}
-          </Show>
-          <small class="mt-auto px-2 text-muted-foreground text-xs max-md:hidden">v{BUILD.version}</small>
-        </nav>
+        <AccountNavList view={props.view} onView={props.onView} />
         <section
           ref={page}
           aria-label={section().label}
@@ -95,6 +61,43 @@ export default function AccountDialog(props: {
         <CloseButton class="absolute top-2 right-2" onClick={() => props.onClose()} />
       </DialogContent>
     </Dialog>
+  );
+}
+
+/** Where one goes from here, by what the person has: an account, a browser. */
+function AccountNavList(props: { view: AccountView; onView: (view: AccountView) => void }) {
+  const auth = useAuth();
+  return (
+    <nav
+      aria-label="Account"
+      class="mr-10 flex shrink-0 overflow-x-auto p-2 [scrollbar-width:none] phone:mr-14 md:mr-0 md:w-56 md:flex-col md:gap-1 md:border-r"
+    >
+      <div class="hidden h-9 items-center gap-1 px-1 font-medium text-sm md:flex">
+        <Icon name="velk-logo" />
+        {APP_IDENTITY.name}
+      </div>
+      <Separator class="mb-1 hidden md:block" />
+      <For each={ACCOUNT_SECTIONS.filter(({ needsAccount }) => auth.user() || !needsAccount)}>
+        {({ id, label, icon }) => (
+          <AccountNavItem
+            icon={icon}
+            label={label}
+            active={id === props.view}
+            onClick={() => props.onView(id)}
+          />
+        )}
+      </For>
+      <Separator class="my-1 hidden md:not-[:has(+small)]:block" />
+      <Show when={auth.user()}>
+        <AccountNavItem icon="ask-chat" label="Send feedback" onClick={() => openFeedback("menu")} />
+      </Show>
+      <Show when={!isDesktopApp() && APP_IDENTITY.downloadPage}>
+        {(address) => (
+          <AccountNavItem icon="download" label="Get desktop app" onClick={() => openOutside(address())} />
+        )}
+      </Show>
+      <small class="mt-auto px-2 text-muted-foreground text-xs max-md:hidden">v{BUILD.version}</small>
+    </nav>
   );
 }
 

@@ -9,7 +9,7 @@ import { formatClockTime, formatDimensions, formatFrameRate, relativeTimeText } 
 import { ask } from "@engine/cloud/studio";
 import { formatFileSize } from "@export/status/labels";
 import { useNavigate } from "@solidjs/router";
-import { RetryButton, SeparatedStack, SettingRow, SettingsSection, useAuth } from "@ui/controls";
+import { DetailsList, RetryButton, SeparatedStack, SettingRow, SettingsSection, useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ToggleSwitch, TooltipIconButton, toast } from "@ui/kit";
 import { createSignal, createUniqueId, For, type JSX, onMount, Show } from "solid-js";
@@ -264,15 +264,10 @@ function ExportDetails(props: { id: string; film: KeptExport }) {
     ["Error", film.error],
   ];
   return (
-    <dl id={props.id} class="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1 rounded-md bg-muted p-3">
-      <For each={rows.filter(([, value]) => value)}>
-        {([label, value]) => (
-          <>
-            <dt class="text-muted-foreground">{label}</dt>
-            <dd class="wrap-anywhere min-w-0">{value}</dd>
-          </>
-        )}
-      </For>
-    </dl>
+    <DetailsList
+      id={props.id}
+      class="grid-cols-[auto_1fr] gap-x-4 gap-y-1 rounded-md bg-muted p-3"
+      details={rows.flatMap(([label, value]) => (value ? { label, value } : []))}
+    />
   );
 }

@@ -9,7 +9,8 @@ import { AvatarField } from "./photo-field";
 
 const MOST_NAME_LETTERS = 80;
 
-export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
+/** The person's names as they stand in the fields, and whether there is anything to save. */
+function usePersonalDetailsSaveState(form: PublicDetailsForm) {
   const auth = useAuth();
   const known = () => splitUserName(auth.user());
   // What nobody has typed here follows the account, where another device may have changed it.
@@ -19,8 +20,7 @@ export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
   const last = () => typedLast() ?? known().last;
   const [isSaving, setSaving] = createSignal(false);
   const namesChanged = () => first().trim() !== known().first || last().trim() !== known().last;
-  const canSave = () =>
-    !isSaving() && !props.form.isLocked() && (namesChanged() || props.form.isDirty("identity"));
+  const canSave = () => !isSaving() && !form.isLocked() && (namesChanged() || form.isDirty("identity"));
 
   async function saveNames() {
     setSaving(true);
@@ -35,35 +35,39 @@ export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
   function save(event: SubmitEvent) {
     event.preventDefault();
     if (!canSave()) return;
-    props.form.save("identity");
+    form.save("identity");
     if (namesChanged()) void saveNames();
   }
+  return { first, setFirst, last, setLast, isSaving, canSave, save };
+}
 
+export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
+  const names = usePersonalDetailsSaveState(props.form);
   return (
     <SettingsSection title="Personal details">
       <AvatarField />
       <Separator />
-      <form noValidate class="grid gap-3" aria-label="Personal details" onSubmit={save}>
+      <form noValidate class="grid gap-3" aria-label="Personal details" onSubmit={names.save}>
         <div class={fieldGrid}>
           <TextField
             label="First name"
             autocomplete="given-name"
-            value={first()}
+            value={names.first()}
             maxLength={MOST_NAME_LETTERS}
-            onInput={setFirst}
+            onInput={names.setFirst}
           />
           <TextField
             label="Last name"
             autocomplete="family-name"
-            value={last()}
+            value={names.last()}
             maxLength={MOST_NAME_LETTERS}
-            onInput={setLast}
+            onInput={names.setLast}
           />
           <ProfileFieldInputs form={props.form} group="identity" />
         </div>
         <div class="flex min-h-7 flex-wrap items-center gap-2">
-          <Button type="submit" disabled={!canSave()}>
-            <Show when={isSaving() || props.form.state.saving}>
+          <Button type="submit" disabled={!names.canSave()}>
+            <Show when={names.isSaving() || props.form.state.saving}>
               <Spinner class="-ml-2" />
             </Show>
             Save changes

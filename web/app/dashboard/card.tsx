@@ -25,11 +25,16 @@ export function CardGrid(props: { children: JSX.Element; isLoading?: boolean }) 
   );
 }
 
-export function CardTitle(props: { children: string }) {
+export function CardCaption(props: { title: string; subtitle?: string }) {
   return (
-    <span class="mt-2.5 block truncate font-medium text-sm" title={props.children}>
-      {props.children}
-    </span>
+    <>
+      <span class="mt-2.5 block truncate font-medium text-sm" title={props.title}>
+        {props.title}
+      </span>
+      <Show when={props.subtitle}>
+        <span class="block truncate text-muted-foreground">{props.subtitle}</span>
+      </Show>
+    </>
   );
 }
 
@@ -45,10 +50,7 @@ export function NewProjectCard(props: { title?: string; detail?: string; onCreat
       >
         <Icon name="plus-add" />
       </span>
-      <CardTitle>{props.title ?? "New project"}</CardTitle>
-      <Show when={props.detail}>
-        <span class="block truncate text-muted-foreground">{props.detail}</span>
-      </Show>
+      <CardCaption title={props.title ?? "New project"} subtitle={props.detail} />
     </button>
   );
 }

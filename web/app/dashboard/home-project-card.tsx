@@ -1,6 +1,6 @@
 import { cn } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
-import { CardTitle, pictureClass } from "./card";
+import { CardCaption, pictureClass } from "./card";
 import type { ProjectActions } from "./project-actions";
 import { type DashboardProject, type DashboardProjectSource, formatEditedAgo } from "./project-list";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
@@ -45,7 +45,7 @@ export function HomeProjectCard(props: {
           <ProjectThumbnail project={props.project} ownerId={props.ownerId} source={props.source} />
         </span>
         <Show when={!isRenaming()}>
-          <CardTitle>{props.project.name}</CardTitle>
+          <CardCaption title={props.project.name} />
         </Show>
       </button>
       <ProjectMenuButton name={props.project.name} class="absolute top-2 right-2" />

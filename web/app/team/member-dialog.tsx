@@ -8,10 +8,10 @@ import {
   type Team,
   type TeamMember,
 } from "@engine/cloud/studio";
-import { FormDialog } from "@ui/controls";
+import { DetailsList, FormDialog } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, toast } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { createSignal, Show } from "solid-js";
 import { teamErrorText } from "./invitation";
 import { PersonAvatar, SeatBadge, SeatSwitch, seatOf } from "./parts";
 import {
@@ -233,21 +233,10 @@ function MemberForm(props: {
             : SEAT_DESCRIPTIONS[seatOf(props.member)]}
         </p>
       </div>
-      <dl class="grid grid-cols-[104px_minmax(0,1fr)] gap-2">
-        <For each={memberDetails(props.member, props.team.isOwner)}>
-          {({ label, value, note }) => (
-            <>
-              <dt class="text-muted-foreground">{label}</dt>
-              <dd>
-                {value}
-                <Show when={note}>
-                  <small class="block text-muted-foreground text-xs">{note}</small>
-                </Show>
-              </dd>
-            </>
-          )}
-        </For>
-      </dl>
+      <DetailsList
+        class="grid-cols-[104px_minmax(0,1fr)] gap-2"
+        details={memberDetails(props.member, props.team.isOwner)}
+      />
       <Show when={isConfirming() && way()}>
         {(way) => (
           <p role="alert" class="flex gap-1">

@@ -66,17 +66,7 @@ export function AddToProjectMenu(props: {
               </For>
             </Match>
             <Match when={!props.projects.listing || props.projects.isLoading}>
-              <div role="status">
-                <span class="sr-only">Loading your projects…</span>
-                <For each={["w-24", "w-18", "w-28"]}>
-                  {(width) => (
-                    <div class="flex h-10 animate-pulse items-center gap-2 px-2 motion-reduce:animate-none">
-                      <Skeleton class="h-7 w-12 rounded-xs bg-input-fill" />
-                      <Skeleton class={`h-2 bg-input-fill ${width}`} />
-                    </div>
-                  )}
-                </For>
-              </div>
+              <ProjectMenuSkeleton label="Loading your projects…" />
             </Match>
             <Match when={isFailed()}>
               <p class="flex items-center gap-1 px-1 py-1 text-muted-foreground">
@@ -93,3 +83,17 @@ export function AddToProjectMenu(props: {
     </DropdownMenu>
   );
 }
+
+const ProjectMenuSkeleton = (props: { label: string }) => (
+  <div role="status">
+    <span class="sr-only">{props.label}</span>
+    <For each={["w-24", "w-18", "w-28"]}>
+      {(width) => (
+        <div class="flex h-10 animate-pulse items-center gap-2 px-2 motion-reduce:animate-none">
+          <Skeleton class="h-7 w-12 rounded-xs bg-input-fill" />
+          <Skeleton class={`h-2 bg-input-fill ${width}`} />
+        </div>
+      )}
+    </For>
+  </div>
+);

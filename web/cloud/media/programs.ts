@@ -1,4 +1,5 @@
 import { storeAssetFile } from "@engine/media/import/files";
+import type { AssetRecord } from "@engine/media/source";
 import {
   listMediaOfProject,
   openProjectDatabase,
@@ -8,6 +9,21 @@ import {
   TEXT_ASSETS,
 } from "@engine/store";
 
+/** Programs and transcripts whose files can't be read as they were written, by their ids. */
+async function findBrokenPrograms(assets: Iterable<AssetRecord>): Promise<Map<string, AssetRecord>> {
+  const carried = Array.from(assets).filter(({ type }) => TEXT_ASSETS.has(type));
+  const texts = await Promise.all(carried.map(readProgramText));
+  return new Map(carried.filter((_, at) => texts[at] === null).map((asset) => [asset.id, asset]));
+}
+
+async function rewriteProgramFile(projectId: string, asset: AssetRecord, text: string): Promise<void> {
+  const content = new Blob([text], { type: asset.mimeType });
+  const { handle } = await storeAssetFile(projectId, asset.id, asset.mimeType, content);
+  // The record stays the same on every device; only the file is this one's.
+  const { velkGap: _gap, ...whole } = asset;
+  await (await openProjectDatabase(projectId)).put("assets", { ...whole, handle });
+}
+
 /**
  * Writes programs of templates and transcripts anew whose files this device lost or damaged. Each saved document carries
  * their texts; they are read one by one until nothing is missing.
@@ -16,11 +32,7 @@ export async function restoreTemplatePrograms(
   projectId: string,
   savedDocuments: AsyncIterable<ProjectDocument>,
 ): Promise<void> {
-  const carried = [...(await listMediaOfProject(projectId)).values()].filter(({ type }) =>
-    TEXT_ASSETS.has(type),
-  );
-  const texts = await Promise.all(carried.map(readProgramText));
-  const broken = new Map(carried.filter((_, at) => texts[at] === null).map((asset) => [asset.id, asset]));
+  const broken = await findBrokenPrograms((await listMediaOfProject(projectId)).values());
   if (broken.size === 0) return;
   const count = broken.size;
   for await (const { assets } of savedDocuments) {
@@ -28,11 +40,7 @@ export async function restoreTemplatePrograms(
       const asset = broken.get(record.id);
       if (!asset || !inline || record.hash !== asset.hash) continue;
       if (!(await programMatchesHash(asset, inline.text))) continue;
-      const content = new Blob([inline.text], { type: asset.mimeType });
-      const { handle } = await storeAssetFile(projectId, asset.id, asset.mimeType, content);
-      // The record stays the same on every device; only the file is this one's.
-      const { velkGap: _gap, ...whole } = asset;
-      await (await openProjectDatabase(projectId)).put("assets", { ...whole, handle });
+      await rewriteProgramFile(projectId, asset, inline.text);
       broken.delete(asset.id);
     }
     if (broken.size === 0) break;

@@ -49,7 +49,7 @@ interface Around extends Surroundings {
  * Brings an open project and the account's copy together, pass after pass. Each finds out whose turn it is:
  *
  * - `save`, while nobody else saves: first comes in what other devices saved, then goes out what changed here.
- * - `giveFiles`, while somebody else in the room saves the layers: the account needs the files that are added here.
+ * - `uploadPendingMediaForLiveSession`, while somebody else in the room saves the layers: the account needs the files that are added here.
  * - `lookOn`, while somebody else has the project for themselves.
  *
  * Belongs to the calling owner.
@@ -92,7 +92,7 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
     if (!(await getProjectEntry(projectId))) return stayLocal("draft");
     const state = await getSyncState(projectId);
     if (state?.userId !== userId) return stayLocal(state?.userId ? "other-account" : "no-account");
-    if (isLiveSessionActive()) return giveFiles(userId);
+    if (isLiveSessionActive()) return uploadPendingMediaForLiveSession(userId);
     return isReadOnlyHere() ? lookOn(userId, state) : save(userId, state);
   }
 
@@ -130,7 +130,7 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
     return end();
   }
 
-  async function giveFiles(userId: string): Promise<SyncPassResult> {
+  async function uploadPendingMediaForLiveSession(userId: string): Promise<SyncPassResult> {
     saved.edits = countEdits();
     // They come here after each change of anybody.
     if (Date.now() - lookedAt >= SYNC_POLL_MS) {

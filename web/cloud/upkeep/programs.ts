@@ -1,19 +1,25 @@
-import { scriptsInUse } from "@engine/media/import";
-import { markAssetsChanged } from "@engine/media/source";
+import { markScriptInUse, scriptsInUse } from "@engine/media/import";
+import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
 import { type EditorWorld, onComponent, queryEntities } from "@engine/world/core";
 import { onCleanup } from "solid-js";
 
 const PAUSE_MS = 60_000;
 
+/** Those that nothing uses; what is about to be used may just have come. */
+const findOrphanScripts = (
+  assets: Iterable<AssetRecord>,
+  inUse: ReadonlySet<string>,
+  now: number,
+): readonly string[] =>
+  Array.from(assets).flatMap(({ id, type, createdAt }) =>
+    type === "SCRIPT" && !inUse.has(id) && now - Date.parse(createdAt) >= PAUSE_MS ? id : [],
+  );
+
 /** Removes the programs of templates that nothing in the open project needs, an undo included. */
 export function sweepOrphanScripts(world: EditorWorld, now = Date.now()): void {
-  const inUse = scriptsInUse(world);
-  const orphans = [...world.assets.values()].filter(
-    ({ id, type, createdAt }) =>
-      type === "SCRIPT" && !inUse.has(id) && now - Date.parse(createdAt) >= PAUSE_MS,
-  );
+  const orphans = findOrphanScripts(world.assets.values(), scriptsInUse(world), now);
   if (orphans.length === 0) return;
-  for (const { id } of orphans) {
+  for (const id of orphans) {
     world.assets.delete(id);
     world.store.queue.scheduleMedia(world, "assets", id);
   }
@@ -26,7 +32,7 @@ export function sweepOrphanScripts(world: EditorWorld, now = Date.now()): void {
  */
 export function keepProgramsSwept(world: EditorWorld): void {
   const { MountScript } = world.components;
-  const note = (eid: number) => void scriptsInUse(world).add(MountScript.scriptAssetId[eid] ?? "");
+  const note = (eid: number) => markScriptInUse(world, MountScript.scriptAssetId[eid] ?? "");
   queryEntities(world, [MountScript]).forEach(note);
   onCleanup(onComponent(world, "set", MountScript, note));
   const timer = setInterval(() => sweepOrphanScripts(world), PAUSE_MS);

@@ -67,16 +67,20 @@ export interface ProgramOptions {
   startFrames?: number;
 }
 
+const templateHostImportLine = (host: TemplateHostKind): string => {
+  const elements = host === "layer" ? "Rect, SolidPaint, SurfacePaint" : "Rect, Surface";
+  return `import { useTicker, useFile, ${elements} } from "velk-host:@velk/jsx";`;
+};
+
 /** Writes the text that is stored for a template. */
 export function generateTemplateProgram(stored: TemplateHeader, options: ProgramOptions): string {
   const { template, name, params, images, width, height, host } = stored;
   const { key, loopSec, startFrames = 0 } = options;
   const isLayer = host === "layer";
-  const elements = isLayer ? "Rect, SolidPaint, SurfacePaint" : "Rect, Surface";
   const start = `    start: "${Math.max(0, Math.round(startFrames))}f",`;
   return [
     writeTemplateHeader(stored),
-    `import { useTicker, useFile, ${elements} } from "velk-host:@velk/jsx";`,
+    templateHostImportLine(host),
     "",
     `const FAMILY = ${literal(template)};`,
     `const KEY = ${literal(key)};`,

@@ -78,6 +78,31 @@ export function SettingsGroup(props: Boxed & { title: JSX.Element }) {
   );
 }
 
+/** Facts, each beside what it is called. */
+export function DetailsList(props: {
+  details: readonly { label: string; value: JSX.Element; note?: string }[];
+  id?: string;
+  class?: string;
+}) {
+  return (
+    <dl id={props.id} class={cn("grid", props.class)}>
+      <For each={props.details}>
+        {({ label, value, note }) => (
+          <>
+            <dt class="text-muted-foreground">{label}</dt>
+            <dd class="wrap-anywhere min-w-0">
+              {value}
+              <Show when={note}>
+                <small class="block text-muted-foreground text-xs">{note}</small>
+              </Show>
+            </dd>
+          </>
+        )}
+      </For>
+    </dl>
+  );
+}
+
 const card = "rounded-xl bg-card p-4 text-card-foreground";
 
 export const SettingsSection = (props: Boxed & { title: JSX.Element }) => (

@@ -2,7 +2,7 @@ import type { ProjectTemplate } from "@contracts/project-templates";
 import { APP_IDENTITY } from "@engine/settings";
 import { Icon } from "@ui/icons";
 import { Show } from "solid-js";
-import { CardTitle, pictureClass } from "../../dashboard/card";
+import { CardCaption, pictureClass } from "../../dashboard/card";
 
 export function TemplateCover(props: { cover: string | null; class?: string }) {
   return (
@@ -27,7 +27,6 @@ export const TemplateCard = (props: { template: ProjectTemplate; onOpen: () => v
         </span>
       </Show>
     </span>
-    <CardTitle>{props.template.title}</CardTitle>
-    <span class="block text-muted-foreground">{APP_IDENTITY.name}</span>
+    <CardCaption title={props.template.title} subtitle={APP_IDENTITY.name} />
   </button>
 );

@@ -40,7 +40,7 @@ export { probeMediaFile } from "./probe";
 export { newAssetId, saveAssetRecord, updateAssetRecords } from "./records";
 export { findMediaUses, removeMediaAssets } from "./remove";
 export { replaceMediaFile, writeRestoredMediaFile } from "./replace";
-export { saveScriptAsset, scriptsInUse } from "./script";
+export { markScriptInUse, saveScriptAsset, scriptsInUse } from "./script";
 export { selectChildLayers } from "./select-children";
 export { localAssetFile, mediaSourceOf, resolveSource } from "./sources";
 export { normalizeSvgFile, readSvgSize } from "./svg";

@@ -8,11 +8,12 @@ const MIME_TYPE = "text/javascript";
 
 /** Programs that something in the open project needs or needed: an undo may ask for them again. */
 export const scriptsInUse = perWorld(() => new Set<string>());
+export const markScriptInUse = (world: EditorWorld, id: string): void => void scriptsInUse(world).add(id);
 
 /** Keeps a program's text as a file of the project; the same text is kept once. */
 export async function saveScriptAsset(world: EditorWorld, text: string): Promise<AssetRecord> {
   const asset = await storeScript(world, text);
-  scriptsInUse(world).add(asset.id);
+  markScriptInUse(world, asset.id);
   return asset;
 }
 

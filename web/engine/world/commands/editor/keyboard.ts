@@ -12,8 +12,9 @@ const cameras = new WeakMap<EditorWorld, CameraController>();
 /** The view of the project's canvas, while it is open in the editor. */
 export const cameraOf = (world: EditorWorld): CameraController | undefined => cameras.get(world);
 
-const menuAround = ({ target }: Event): Element | null =>
-  target instanceof Element ? target.closest('[role="menu"], [role="listbox"], [role="menubar"]') : null;
+const MENU = '[role="menu"], [role="listbox"], [role="menubar"]';
+const isInsideMenu = ({ target }: Event): boolean =>
+  target instanceof Element && target.closest(MENU) !== null;
 
 /** Keys with which a control works that was reached with the keyboard. */
 const CONTROL_KEYS = ["enter", " ", "arrowleft", "arrowright", "arrowup", "arrowdown", "home", "end"];
@@ -44,7 +45,7 @@ function leaveControl(event: KeyboardEvent): boolean {
   if (!(target instanceof HTMLElement) || target instanceof HTMLCanvasElement) return false;
   // A row of the layer list is the layer itself, and a panel goes on hearing the keys for what is in it.
   const isPlace = target.matches("[data-layer-eid]") || target.querySelector("button, input, [tabindex]");
-  if (menuAround(event) || target === document.body || isPlace) return false;
+  if (isInsideMenu(event) || target === document.body || isPlace) return false;
   target.blur();
   event.preventDefault();
   return true;
@@ -59,9 +60,9 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
   let isMenuFading = false;
 
   /** A menu that is closed keeps the focus while it fades. Asked before the menu hears of the key that closes it. */
-  function noteFadingMenu(event: KeyboardEvent): void {
-    isMenuFading =
-      menuAround(event)?.closest("[data-closed], [data-expanded]")?.matches("[data-closed]") === true;
+  function noteFadingMenu({ target }: KeyboardEvent): void {
+    const menu = target instanceof Element ? target.closest(MENU) : null;
+    isMenuFading = menu?.closest("[data-closed], [data-expanded]")?.matches("[data-closed]") === true;
   }
 
   /** Runs the first command on the keys that has something to do. Whether the keys belong to the editor. */
@@ -93,11 +94,11 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
     if (event.key === "Escape" && leaveControl(event)) return;
     const keys = keysOf(event);
     // Who presses a button beside the text that they write goes on writing.
-    const isBeside = !isTypingTarget(event) && event.target !== reachedByKeyboard && !menuAround(event);
+    const isBeside = !isTypingTarget(event) && event.target !== reachedByKeyboard && !isInsideMenu(event);
     if (isBeside && continueTextEdit(world, event)) return;
     if (!keys.includes("mod+")) {
       if (isTypingTarget(event) || isForControl(event)) return;
-      if (!isMenuFading && menuAround(event)) return;
+      if (!isMenuFading && isInsideMenu(event)) return;
       if (!isMenuFading && event.key === "Escape" && event.defaultPrevented) return;
       if (event.key === " ") {
         event.preventDefault();
