@@ -1,19 +1,43 @@
-import { addShape, createStage } from "@engine/render/draw/stage";
+import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
+import { addAsset } from "@engine/render/offline/testing";
+import { appendChild, createEntity, PaintKind, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { captureProjectThumbnail } from "./project-thumbnail";
 
+/** Whether there is more red than blue near the left and the right edge of the project's picture. */
+async function redsOf({ world }: Stage): Promise<boolean[]> {
+  const picture = await createImageBitmap((await captureProjectThumbnail(world, undefined))!);
+  const context = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
+  context.drawImage(picture, 0, 0);
+  return [0.15, 0.85].map((at) => {
+    const [red, , blue] = context.getImageData(picture.width * at, picture.height / 2, 1, 1).data;
+    return red! > blue!;
+  });
+}
+
 test("whoever leaves a project before it was drawn leaves no picture of all things in one place", async () => {
-  const { world, draw } = await createStage();
+  const stage = await createStage();
+  const { world, draw } = stage;
   addShape(world, { x: 0, fill: 0xff0000 });
   addShape(world, { x: 400, fill: 0x0000ff });
   expect(await captureProjectThumbnail(world, undefined)).toBeNull();
   draw();
-  const picture = await createImageBitmap((await captureProjectThumbnail(world, undefined))!);
-  const context = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
-  context.drawImage(picture, 0, 0);
-  const reds = [0.15, 0.85].map((at) => {
-    const [red, , blue] = context.getImageData(picture.width * at, picture.height / 2, 1, 1).data;
-    return red! > blue!;
-  });
-  expect(reds).toEqual([true, false]);
+  expect(await redsOf(stage)).toEqual([true, false]);
+});
+
+test("shows photos that lie outside the view", async () => {
+  const stage = await createStage();
+  const { world, draw } = stage;
+  const canvas = new OffscreenCanvas(50, 50);
+  const context = canvas.getContext("2d")!;
+  context.fillStyle = "#f00";
+  context.fillRect(0, 0, 50, 50);
+  const photo = new File([await canvas.convertToBlob()], "photo.png", { type: "image/png" });
+  const fill = createEntity(world);
+  setComponent(world, fill, world.components.Paint, PaintKind.IMAGE);
+  setComponent(world, fill, world.components.AssetId, addAsset(world, photo, { width: 50, height: 50 }));
+  appendChild(world, fill, addShape(world, { x: 400 }));
+  addShape(world, { x: 0, fill: 0x0000ff });
+  draw();
+  expect(await redsOf(stage)).toEqual([false, true]);
 });

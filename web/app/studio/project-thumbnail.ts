@@ -3,7 +3,7 @@ import { pause } from "@engine/basics";
 import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
 import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
-import { seekShownSurfaces } from "@engine/render/media";
+import { bringShownMedia } from "@engine/render/media";
 import { THEME_GROUNDS } from "@engine/store";
 import { type EditorWorld, hasComponent, queryEntities, stackingOrderOf } from "@engine/world/core";
 
@@ -19,7 +19,7 @@ const SMALLEST_SHARE = 0.3;
 /** Values of 255 by which a surface of one colour may differ. */
 const ONE_COLOUR = 8;
 
-/** So long a picture waits at most for films in templates. */
+/** So long a picture waits at most for photos outside the view and films in templates. */
 const PATIENCE_MS = 3000;
 const LOOK_AGAIN_MS = 100;
 
@@ -123,8 +123,8 @@ async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise
   // Before its first frame, all things of a project that was only just opened are in one place.
   const { WorldBounds } = world.components;
   if (layers.length && layers.every((eid) => WorldBounds.minX[eid] === undefined)) return null;
-  for (const until = performance.now() + PATIENCE_MS; !seekShownSurfaces(world, layers); ) {
-    // Without its films the picture would be worse than the one before it.
+  for (const until = performance.now() + PATIENCE_MS; !bringShownMedia(world, layers); ) {
+    // Without its films and photos the picture would be worse than the one before it.
     if (document.hidden) return null;
     if (performance.now() > until) break;
     await pause(LOOK_AGAIN_MS);

@@ -9,10 +9,10 @@ export { pictureForScale } from "./smaller";
 export { type SurfaceSound, surfaceSoundOf } from "./surface-sound";
 export { detectSvgTint, type SvgTint, svgTintOf } from "./svg-tint";
 export {
+  bringShownMedia,
   countVideosWithoutFrame,
   listPendingImageDecodes,
   resetAudioDecoders,
-  seekShownSurfaces,
   shaderReadiness,
   syncEntityAudio,
   syncEntityMedia,

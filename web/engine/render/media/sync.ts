@@ -421,12 +421,20 @@ export function countVideosWithoutFrame(world: EditorWorld, roots: readonly numb
   return count;
 }
 
-/** Brings films in templates to the playhead, also outside the view, where they rest. Tells whether all are there. */
-export function seekShownSurfaces(world: EditorWorld, roots: readonly number[]): boolean {
+/**
+ * Opens pictures and brings films in templates to the playhead, also outside the view, where both rest. Tells
+ * whether all are there.
+ */
+export function bringShownMedia(world: EditorWorld, roots: readonly number[]): boolean {
   const { Paint, Computed, SurfaceHost } = world.components;
   let areThere = true;
   for (const [eid, fill] of shownFills(world, roots)) {
-    if (Paint[fill] !== PaintKind.SURFACE || Computed.visibility[eid] !== 1) continue;
+    if (Computed.visibility[eid] !== 1) continue;
+    if (Paint[fill] === PaintKind.IMAGE) {
+      const image = getImageDecoder(world, fill)?.decoder;
+      if (image && !image.ready && !image.failed) areThere = false;
+    }
+    if (Paint[fill] !== PaintKind.SURFACE) continue;
     const host = SurfaceHost[fill] as Host | undefined;
     host?.seek?.();
     if (host?.hasPictures?.() === false) areThere = false;
