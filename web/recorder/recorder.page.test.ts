@@ -237,7 +237,7 @@ test("a recording is saved as a file, as it was cut and named", async () => {
   const session = new RecorderSession(OWNER, {
     projects: async () => [],
     openDestination: () => Promise.reject(new Error("Nobody asks for a project.")),
-    track() {},
+    trackRecorderEvent() {},
   });
   closers.push(() => session.dispose());
   await session.refreshTakes();
@@ -287,7 +287,7 @@ test("a recording waits for whoever lacks a microphone, is dropped while it coun
   const session = new RecorderSession(OWNER, {
     projects: async () => [],
     openDestination: () => Promise.reject(new Error("Nobody asks for a project.")),
-    track() {},
+    trackRecorderEvent() {},
   });
   closers.push(() => session.dispose());
   const { state } = session;

@@ -24,7 +24,7 @@ const createSession = (ownerId: string) =>
       return projects.filter(isOpenForEdits).map(({ id, name }) => ({ id, name }));
     },
     openDestination: openRecordingDestination,
-    track: (event, properties) => trackEvent("recorder", { event, ...properties }),
+    trackRecorderEvent: (event, properties) => trackEvent("recorder", { event, ...properties }),
   });
 
 /** Whether the page may go now, without taking a recording along. */

@@ -15,7 +15,7 @@ export interface SessionHost {
   /** The person's projects, the last used first. */
   projects(signal: AbortSignal): Promise<ProjectChoice[]>;
   openDestination(takeId: string, project: ProjectChoice | null): Promise<Destination>;
-  track(event: string, properties: Record<string, unknown>): void;
+  trackRecorderEvent(event: string, properties: Record<string, unknown>): void;
 }
 
 /** What the parts of a session share. */

@@ -119,7 +119,7 @@ export class Recording {
     if (!now || now.phase === "finishing") return;
     if (now.phase !== "recording") return this.cancel();
     const { take } = now;
-    core.host.track("discarded", { takeId: take.id, durationMs: take.recordedMs() });
+    core.host.trackRecorderEvent("discarded", { takeId: take.id, durationMs: take.recordedMs() });
     this.leave();
     core.set({ phase: "idle", ...NOTHING_OPEN });
     await take.discard().catch(() => {});
@@ -170,7 +170,7 @@ export class Recording {
 
   private failed(error: unknown, otherwise: string, more?: Partial<RecorderState>) {
     const message = messageOf(error, otherwise);
-    this.core.host.track("failed", { error: message });
+    this.core.host.trackRecorderEvent("failed", { error: message });
     this.core.fail(message, more);
   }
 
@@ -195,7 +195,7 @@ export class Recording {
       if (!isCurrent()) return void take.discard();
       const clock = setInterval(() => core.set({ elapsedMs: take.recordedMs() }), CLOCK_MS);
       this.enter({ phase: "recording", capture, take, clock }, { elapsedMs: 0, paused: false });
-      core.host.track("started", { takeId: take.id });
+      core.host.trackRecorderEvent("started", { takeId: take.id });
       void take.ended.then(() => {
         if (this.now?.phase === "recording" && this.now.take === take) void this.stop();
       });
@@ -225,7 +225,7 @@ export class Recording {
     core.set({ barOpen: false, picking: false });
     try {
       const { id, durationMs, width, height } = await take.stop();
-      core.host.track("completed", { takeId: id, durationMs, width, height });
+      core.host.trackRecorderEvent("completed", { takeId: id, durationMs, width, height });
       await takes.refresh();
       await takes.open(id);
       if (fromBar && core.state.document?.source.id === id) core.set({ barTake: { id, ...fromBar } });

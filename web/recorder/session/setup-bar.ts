@@ -90,12 +90,9 @@ export class SetupBar {
         kept.keepCamera(value);
         return core.set({ camera: value });
       case "target":
-        kept.keepStudioTarget(value);
-        return core.set({ studioTarget: value });
+        return this.setStudioTarget(value);
       case "mode":
-        if (value !== "video" && value !== "image") return;
-        kept.keepCaptureMode(value);
-        return core.set({ mode: value });
+        return this.setCaptureMode(value);
       case "picker":
         core.set({ picking: value === "open" });
         if (value === "open") void this.refreshSources();
@@ -136,7 +133,7 @@ export class SetupBar {
       await core.pushOverlay();
       const now = new Date();
       const file = await takeScreenshot(now, area && crop);
-      core.host.track("screenshot", { target: target.target });
+      core.host.trackRecorderEvent("screenshot", { target: target.target });
       core.set({ barShot: { file, title: datedTitle("Screenshot", now.getTime()), ...target } });
       this.close();
     } catch (error) {
@@ -173,6 +170,17 @@ export class SetupBar {
     if (state.picking && !core.isOver()) {
       setTimeout(() => state.picking && void this.refreshSources(), REFRESH_MS);
     }
+  }
+
+  private setStudioTarget(studioTarget: string) {
+    kept.keepStudioTarget(studioTarget);
+    this.core.set({ studioTarget });
+  }
+
+  private setCaptureMode(mode: string) {
+    if (mode !== "video" && mode !== "image") return;
+    kept.keepCaptureMode(mode);
+    this.core.set({ mode });
   }
 
   private chooseSource(value: string) {

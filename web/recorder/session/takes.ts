@@ -150,7 +150,7 @@ export class SessionTakes {
       await this.noteProject(takeId, destination.projectId);
       const recording = { id: takeId, file: film.file, title: edit.source.name, look, camera };
       const { cameraLeftOut } = await destination.deliver(recording);
-      core.host.track("studio", { takeId });
+      core.host.trackRecorderEvent("studio", { takeId });
       await this.settleDelivered(takeId, cameraLeftOut || lacksCamera);
       return true;
     } catch (error) {
