@@ -3,6 +3,7 @@ import {
   countDocumentRecords,
   type DocumentSnapshot,
   findOwnDeletions,
+  hasLocalContent,
   mayReplaceWithEmptyCopy,
   type OwnChanges,
   type PlaceInRoom,
@@ -71,9 +72,6 @@ async function readNewest(copies: ProjectCopies, head: CloudProject): Promise<Sa
   const document = await copies.fetchVersion(head.version, head.doc_sha256);
   return head.doc_sha256 ? { document, sha256: head.doc_sha256 } : snapshotProjectDocument(document);
 }
-
-const isEmpty = ({ document }: DocumentSnapshot) =>
-  document.entities.length + document.assets.length + document.folders.length === 0;
 
 /** Why a file is in no account. Other reasons are those of one device. */
 const REFUSALS = new Set(["too_large", "quota", "unreadable"]);
@@ -182,7 +180,7 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
     return compareCopies(copies);
   }
   const isOwn = isChanged || (local.own && findOwnDeletions(local.document, local.own).length > 0);
-  return answer(isOwn && !isEmpty(local) ? "apart" : "behind");
+  return answer(isOwn && hasLocalContent(local.document) ? "apart" : "behind");
 }
 
 /** Whose change holds where both made one: the later one. */
@@ -329,7 +327,7 @@ export async function saveThere(
   if (document.entities.length === 0) {
     const counts = { assets: document.assets.length, folders: document.folders.length };
     const mayReplace = mayReplaceWithEmptyCopy(await copies.readState(), sawContent, counts);
-    if (isEmpty(local) && syncedVersion === 0) return { kind: "empty", local };
+    if (!hasLocalContent(local.document) && syncedVersion === 0) return { kind: "empty", local };
     if (!mayReplace) return { kind: "empty", local };
   }
   await copies.updateState({ sentHash: local.sha256 });

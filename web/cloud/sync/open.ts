@@ -11,6 +11,7 @@ import {
   forgetLostCopy,
   getProjectEntry,
   getSyncState,
+  hasLocalContent,
   isOwnNewProject,
   isProjectId,
   isProjectOnDevice,
@@ -116,7 +117,7 @@ export async function prepareProjectOpen(projectId: string, left?: AbortSignal):
     const isInAccount = newest > 0 || (isListed && !!state?.userId);
     if (hasCopy || !isInAccount) return;
     const { document } = await copiesOfProject(projectId, userId, { signal }).readLocal();
-    if (document.entities.length + document.assets.length + document.folders.length > 0) return;
+    if (hasLocalContent(document)) return;
     const advice = isOffline
       ? "Connect to the internet to open it."
       : "It could not be found in your account right now. Try again in a moment.";

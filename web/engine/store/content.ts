@@ -16,6 +16,10 @@ export function countDocumentRecords(document: Pick<ProjectDocument, "entities" 
   return { entities: entities.length, assets: assets.length, folders: folders.length };
 }
 
+/** Whether anybody would miss a copy of a project. */
+export const hasLocalContent = (document: Parameters<typeof countDocumentRecords>[0]): boolean =>
+  Object.values(countDocumentRecords(document)).some((count) => count > 0);
+
 /** What a starter item looked like when the project received it. */
 export function starterFingerprint(name: string, hash: string | null, folderId: string | null): string {
   return JSON.stringify([name, hash, folderId]);

@@ -124,6 +124,15 @@ export function filterLibraryEntries<Entry extends Pick<LibraryEntry, "kind" | "
   );
 }
 
+/** What is listed where somebody looks: the files that lie there, or all that a search finds, wherever they lie. */
+export function filterEntriesInOpenFolder(
+  entries: readonly LibraryEntry[],
+  { isHere, ...filter }: LibraryFilter & { isHere: (entry: LibraryEntry) => boolean },
+): LibraryEntry[] {
+  const found = filterLibraryEntries(entries, filter);
+  return filter.query.trim() ? found : found.filter(isHere);
+}
+
 const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
 const compareNames = (a: { name: string }, b: { name: string }) => byName.compare(a.name, b.name);
 /** Files of unknown size come last. */

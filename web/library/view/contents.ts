@@ -1,6 +1,6 @@
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import {
-  filterLibraryEntries,
+  filterEntriesInOpenFolder,
   type LibraryEntry,
   type LibraryKindFilter,
   type LibrarySort,
@@ -43,10 +43,9 @@ export function createLibraryContents({ place, entries, isHere, folders }: Libra
   const isSearching = () => query().trim() !== "";
 
   const sorted = createMemo(() => sortLibraryEntries(entries(), sort()));
-  const files = createMemo(() => {
-    const found = filterLibraryEntries(sorted(), { filter: filter(), query: query() });
-    return isSearching() ? found : found.filter(isHere);
-  });
+  const files = createMemo(() =>
+    filterEntriesInOpenFolder(sorted(), { filter: filter(), query: query(), isHere }),
+  );
   const order = createMemo(() => files().map(({ id }) => id));
   const positions = createMemo(() => new Map(order().map((id, at) => [id, at])));
   const byId = createMemo(() => new Map(files().map((entry) => [entry.id, entry])));

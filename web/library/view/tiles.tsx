@@ -1,6 +1,6 @@
 import { Icon } from "@ui/icons";
 import { cn, Spinner } from "@ui/kit";
-import { createMemo, Show } from "solid-js";
+import { createMemo, type JSX, Show } from "solid-js";
 import type { LibraryEntry } from "../assets/entries";
 import { FileName } from "../tiles/file-name";
 import { FolderPicture } from "../tiles/folder-picture";
@@ -25,6 +25,39 @@ export function ListHeader(props: { last: string }) {
       <span>Size</span>
       <span class="text-right">{props.last}</span>
     </div>
+  );
+}
+
+/** What a row says under these names; `file` is missing for a folder, and what stands last comes as its child. */
+export function LibraryListRowCells(props: {
+  file?: Pictured;
+  name: JSX.Element;
+  size: string;
+  children?: JSX.Element;
+}) {
+  return (
+    <>
+      <span class="flex min-w-0 items-center gap-2 text-foreground">
+        <Show
+          when={props.file}
+          fallback={
+            <span class="grid size-8 shrink-0 place-items-center">
+              <Icon name="navigation.folder" />
+            </span>
+          }
+        >
+          {(file) => (
+            <span class="relative size-8 shrink-0 overflow-hidden rounded-sm bg-muted">
+              <EntryPicture file={file()} small />
+            </span>
+          )}
+        </Show>
+        {props.name}
+      </span>
+      <span>{props.file ? KINDS[props.file.kind].label : "Folder"}</span>
+      <span>{props.size}</span>
+      {props.children}
+    </>
   );
 }
 
@@ -217,17 +250,17 @@ export function LibraryListRow(props: { id: string }) {
           class={cn(LIST_COLUMNS, isSelected() ? "bg-accent" : "hover:bg-accent/70")}
           draggable={mode === "modal" && !isRenaming()}
         >
-          <span class="flex min-w-0 items-center gap-2 text-foreground">
-            <span class="relative size-8 shrink-0 overflow-hidden rounded-sm bg-muted">
-              <EntryPicture file={shown()} small />
-            </span>
-            <Show when={isRenaming()} fallback={<FileName name={shown().name} />}>
-              <FileRenameField entry={entry()!} />
-            </Show>
-          </span>
-          <span>{KINDS[shown().kind].label}</span>
-          <span>{formatFileSize(shown().row?.size_bytes ?? shown().asset?.size)}</span>
-          <span class="text-right">{formatAddedDate(entry()?.sortKey ?? 0)}</span>
+          <LibraryListRowCells
+            file={shown()}
+            name={
+              <Show when={isRenaming()} fallback={<FileName name={shown().name} />}>
+                <FileRenameField entry={entry()!} />
+              </Show>
+            }
+            size={formatFileSize(shown().row?.size_bytes ?? shown().asset?.size)}
+          >
+            <span class="text-right">{formatAddedDate(entry()?.sortKey ?? 0)}</span>
+          </LibraryListRowCells>
         </div>
       )}
     </Show>
@@ -244,16 +277,14 @@ export function FolderListRow(props: { id: string }) {
           class={cn(LIST_COLUMNS, "outline-none hover:bg-accent/70 focus-visible:outline-ring")}
           {...handlers}
         >
-          <span class="flex min-w-0 items-center gap-2 text-foreground">
-            <span class="grid size-8 shrink-0 place-items-center">
-              <Icon name="navigation.folder" />
-            </span>
-            <Show when={isRenaming()} fallback={<span class="truncate">{shown().name}</span>}>
-              <FolderRenameField id={props.id} name={shown().name} />
-            </Show>
-          </span>
-          <span>Folder</span>
-          <span>{formatFileCount(count())}</span>
+          <LibraryListRowCells
+            name={
+              <Show when={isRenaming()} fallback={<span class="truncate">{shown().name}</span>}>
+                <FolderRenameField id={props.id} name={shown().name} />
+              </Show>
+            }
+            size={formatFileCount(count())}
+          />
         </div>
       )}
     </Show>

@@ -4,8 +4,8 @@ import { Show } from "solid-js";
 import type { BinRow } from "../../account";
 import { FileName } from "../../tiles/file-name";
 import { boxRatioOf, EntryPicture } from "../entry-picture";
-import { formatFileSize, KINDS } from "../formats";
-import { LIST_COLUMNS } from "../tiles";
+import { formatFileSize } from "../formats";
+import { LIST_COLUMNS, LibraryListRowCells } from "../tiles";
 import type { RecentlyDeletedBin } from "./bin";
 import { kindOfRow } from "./bin-rows";
 
@@ -126,28 +126,26 @@ export function BinListRow(props: BinItem) {
         props.bin.leaving().has(props.row.id) && "pointer-events-none opacity-0",
       )}
     >
-      <span class="flex min-w-0 items-center gap-2 text-foreground">
-        <span class="relative size-8 shrink-0 overflow-hidden rounded-sm bg-muted">
-          <EntryPicture file={file()} small />
+      <LibraryListRowCells
+        file={file()}
+        name={<FileName name={props.row.name} />}
+        size={formatFileSize(props.row.size_bytes)}
+      >
+        <span class="flex items-center justify-end gap-2">
+          <Show when={!isBusy(props)} fallback={<Spinner label={busyLabel(props)} />}>
+            <RestoreButton
+              {...props}
+              class={cn(
+                "rounded-md text-foreground",
+                !isSelected() && "opacity-0 group-hover/tile:opacity-100",
+              )}
+            />
+          </Show>
+          <Show when={isSoon(props.days)} fallback={props.days !== null && daysText(props.days)}>
+            <DaysLeftBadge days={props.days} />
+          </Show>
         </span>
-        <FileName name={props.row.name} />
-      </span>
-      <span>{KINDS[kindOfRow(props.row)].label}</span>
-      <span>{formatFileSize(props.row.size_bytes)}</span>
-      <span class="flex items-center justify-end gap-2">
-        <Show when={!isBusy(props)} fallback={<Spinner label={busyLabel(props)} />}>
-          <RestoreButton
-            {...props}
-            class={cn(
-              "rounded-md text-foreground",
-              !isSelected() && "opacity-0 group-hover/tile:opacity-100",
-            )}
-          />
-        </Show>
-        <Show when={isSoon(props.days)} fallback={props.days !== null && daysText(props.days)}>
-          <DaysLeftBadge days={props.days} />
-        </Show>
-      </span>
+      </LibraryListRowCells>
     </div>
   );
 }
