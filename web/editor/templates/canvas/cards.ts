@@ -1,4 +1,4 @@
-import { cardToScreenQuad, entityScreenTransform, isTilted, projectPoint } from "@engine/canvas/camera";
+import { cardToScreenQuad, entityScreenTransform, makePoseChainMapper } from "@engine/canvas/camera";
 import { ancestorsOf, type EditorWorld, hasComponent } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { type ShownCard, shownCards } from "@templates/programs";
@@ -35,12 +35,11 @@ export function listTemplateSurfaces(world: EditorWorld): SeenTemplate[] {
       canvasH: height,
     };
     const matrix = entityScreenTransform(world, layer);
+    const toSeen = makePoseChainMapper(world, layer);
     const seen = cards.flatMap((card) => {
       const flat = cardToScreenQuad(card, fit, matrix);
       if (!flat) return [];
-      const corners = isTilted(world, layer)
-        ? (flat.map((corner) => projectPoint(world, layer, corner) ?? corner) as Quad)
-        : flat;
+      const corners = toSeen ? (flat.map((corner) => toSeen(corner) ?? corner) as Quad) : flat;
       return [{ ...card, corners }];
     });
     const isSelected = [layer, ...holders].some((eid) => hasComponent(world, eid, Selected));

@@ -47,8 +47,9 @@ export const entityScreenTransform = (world: EditorWorld, eid: number | null): A
 
 /** Layers tilted in space are seen elsewhere than their flat box lies; whoever draws them says where. */
 export interface SpaceProjection {
-  isTilted(world: EditorWorld, eid: number): boolean;
-  /** Where a device-pixel point of the layer's flat plane is seen; null behind the viewer. */
+  /** Tells where device-pixel points of a tilted layer's flat plane are seen; null for a layer that lies flat. */
+  makePoseChainMapper(world: EditorWorld, eid: number): ((point: Point) => Point | null) | null;
+  /** The same for a single point. It is null behind the viewer. */
   project(world: EditorWorld, eid: number, point: Point): Point | null;
 }
 
@@ -56,8 +57,11 @@ export const spaceProjection = createSlots<{ projection: SpaceProjection | null 
   projection: null,
 });
 
+export const makePoseChainMapper = (world: EditorWorld, eid: number) =>
+  spaceProjection.projection?.makePoseChainMapper(world, eid) ?? null;
+
 export const isTilted = (world: EditorWorld, eid: number): boolean =>
-  spaceProjection.projection?.isTilted(world, eid) === true;
+  makePoseChainMapper(world, eid) !== null;
 export const projectPoint = (world: EditorWorld, eid: number, point: Point): Point | null =>
   spaceProjection.projection ? spaceProjection.projection.project(world, eid, point) : point;
 
@@ -76,9 +80,8 @@ export function entityScreenQuad(world: EditorWorld, eid: number): Quad {
     applyAffine(matrix, right, bottom),
     applyAffine(matrix, left, bottom),
   ];
-  return isTilted(world, eid)
-    ? (quad.map((corner) => projectPoint(world, eid, corner) ?? corner) as Quad)
-    : quad;
+  const toSeen = makePoseChainMapper(world, eid);
+  return toSeen ? (quad.map((corner) => toSeen(corner) ?? corner) as Quad) : quad;
 }
 
 /** A point in world units in those of a frame. */

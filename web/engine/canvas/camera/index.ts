@@ -5,6 +5,7 @@ export {
   entityScreenQuad,
   entityScreenTransform,
   isTilted,
+  makePoseChainMapper,
   parentToLocalPoint,
   projectPoint,
   type SpaceProjection,

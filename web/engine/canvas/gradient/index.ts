@@ -1,4 +1,4 @@
-import { entityScreenTransform, isTilted, projectPoint } from "@engine/canvas/camera";
+import { entityScreenTransform, makePoseChainMapper } from "@engine/canvas/camera";
 import { beginGestureStep } from "@engine/canvas/gestures";
 import {
   ACCENT,
@@ -85,10 +85,10 @@ function boxToScreen(world: EditorWorld, layer: number, width: number, height: n
   const { Computed } = world.components;
   const matrix = entityScreenTransform(world, layer);
   const [left, top] = [Computed.originX[layer] ?? 0, Computed.originY[layer] ?? 0];
-  const tilted = isTilted(world, layer);
+  const toSeen = makePoseChainMapper(world, layer);
   return ({ x, y }: Point): Point => {
     const point = applyAffine(matrix, left + x * width, top + y * height);
-    return tilted ? (projectPoint(world, layer, point) ?? point) : point;
+    return toSeen?.(point) ?? point;
   };
 }
 

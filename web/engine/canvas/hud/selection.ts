@@ -1,5 +1,5 @@
 import { formatDimensions, toHundredths } from "@engine/basics";
-import { entityScreenQuad, isTilted, projectPoint } from "@engine/canvas/camera";
+import { entityScreenQuad, isTilted, makePoseChainMapper } from "@engine/canvas/camera";
 import { handleMoveGesture, handleResizeGesture, handleRotateGesture } from "@engine/canvas/gestures";
 import { framedLayers, measureSelectionBox, type SelectionBox } from "@engine/canvas/snap";
 import { touchesCanvas } from "@engine/transforms";
@@ -90,17 +90,16 @@ function drawHandles(
   layers: readonly number[],
   box: SelectionBox,
 ): void {
-  const tilted = layers.filter((eid) => isTilted(world, eid));
-  const projected = layers.length === 1 && tilted.length === 1 ? layers[0] : null;
-  if (tilted.length > 0 && projected === null) return;
+  if (layers.length > 1 && layers.some((eid) => isTilted(world, eid))) return;
+  const toSeen = layers.length === 1 ? makePoseChainMapper(world, layers[0]) : null;
   const { mat, width, height } = box;
   /** Corner points as they are seen; null when one lies behind the viewer. */
   const seen = (x: number, y: number): Point | null => {
     const point = applyAffine(mat, x, y);
-    return projected === null ? point : projectPoint(world, projected, point);
+    return toSeen ? toSeen(point) : point;
   };
   const area = (x: number, y: number, w: number, h: number): Quad | null => {
-    if (projected === null) return rectQuad(mat, x, y, w, h);
+    if (!toSeen) return rectQuad(mat, x, y, w, h);
     const corners = [seen(x, y), seen(x + w, y), seen(x + w, y + h), seen(x, y + h)];
     return corners.every((corner) => corner !== null) ? (corners as Quad) : null;
   };
@@ -129,7 +128,7 @@ function drawHandles(
   context.beginPath();
   const corners = { tl: [0, 0], tr: [width, 0], br: [width, height], bl: [0, height] } as const;
   for (const [id, [x, y]] of Object.entries(corners)) {
-    if (projected === null) {
+    if (!toSeen) {
       const quad = rectQuad(mat, x - side / 2, y - side / 2, side, side);
       addQuad(context, quad);
       push(id, quad, handleResizeGesture);

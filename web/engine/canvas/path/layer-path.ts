@@ -1,4 +1,4 @@
-import { entityScreenTransform, isTilted, projectPoint } from "@engine/canvas/camera";
+import { entityScreenTransform, makePoseChainMapper } from "@engine/canvas/camera";
 import { setPathKeyframe } from "@engine/edit/keyframes";
 import { toFlatPlane } from "@engine/render/hit";
 import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
@@ -54,15 +54,15 @@ export interface Sight {
 /** `matrix` takes the points to where they lie on the flat canvas. */
 export function sightOf(world: EditorWorld, eid: number, matrix: Affine): Sight {
   const back = invertAffine(matrix);
-  const tilted = isTilted(world, eid);
+  const toSeen = makePoseChainMapper(world, eid);
   return {
-    isTilted: tilted,
+    isTilted: toSeen !== null,
     toScreen({ x, y }) {
       const flat = applyAffine(matrix, x, y);
-      return (tilted && projectPoint(world, eid, flat)) || flat;
+      return toSeen?.(flat) ?? flat;
     },
     fromScreen(point) {
-      const { x, y } = tilted ? toFlatPlane(world, eid, point) : point;
+      const { x, y } = toSeen ? toFlatPlane(world, eid, point) : point;
       return applyAffine(back, x, y);
     },
   };

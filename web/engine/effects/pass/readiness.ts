@@ -4,13 +4,17 @@ import { shaderFillsReady } from "../painters/hosts";
 import { getEffectRenderer } from "../webgl/renderer";
 import { runningEffects } from "./running-effects";
 
-/** Fulfils once a layer's effects and shader fills can be drawn; null when they can already. */
-export function collectEffectReadiness(world: EditorWorld, layer: number): Promise<unknown> | null {
-  const fills = shaderFillsReady(world, layer, world.promises ?? []);
-  const effects = runningEffects(world, layer).flatMap(({ definition, engine }) => {
+/** What the programs of a layer's effects wait for. */
+const collectShaderEffectReadiness = (world: EditorWorld, layer: number): Promise<unknown>[] =>
+  runningEffects(world, layer).flatMap(({ definition, engine }) => {
     const renderer = engine === "gpu" ? getEffectRenderer() : null;
     return renderer && !renderer.isReady(definition) ? renderer.prepare(definition) : [];
   });
+
+/** Fulfils once a layer's effects and shader fills can be drawn; null when they can already. */
+export function collectEffectReadiness(world: EditorWorld, layer: number): Promise<unknown> | null {
+  const fills = shaderFillsReady(world, layer, world.promises ?? []);
+  const effects = collectShaderEffectReadiness(world, layer);
   const writes = pathEffects.overlaysOf(world, layer).some(({ params }) => params.lEnable);
   const font = writes ? pathEffects.labelFontReady() : null;
   const all = [...fills, ...effects, ...(font ? [font] : [])];

@@ -9,7 +9,7 @@ import { flushCompositeBatch } from "./batch";
 import { beginDepthSortedGroup } from "./depth-group";
 import { computeLayerPoseHomography } from "./homography";
 import { isDrawnInSpace, passLevel, renderLayer3dPass } from "./layer-pass";
-import { collectPoseChain, hasNearerSiblingAtPoint, mapPointThroughPoseChain } from "./posed-points";
+import { hasNearerSiblingAtPoint, makePoseChainMapper, mapPointThroughPoseChain } from "./posed-points";
 
 /** Layers that stand in space are drawn, picked and dragged as they are seen. */
 
@@ -36,7 +36,7 @@ export const textWarpRenderer: TextWarpRenderer = {
 };
 
 export const poseProjection: SpaceProjection = {
-  isTilted: (world, eid) => collectPoseChain(world, eid).length > 0,
+  makePoseChainMapper,
   project: mapPointThroughPoseChain,
 };
 

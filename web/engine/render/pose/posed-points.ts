@@ -57,15 +57,31 @@ function posesAround(world: EditorWorld, eid: number): readonly EntityPose[] {
 export const collectPoseChain = (world: EditorWorld, eid: number): readonly Projection[] =>
   posesAround(world, eid).map(({ m }) => m);
 
-/** Where a point that lies on the layer is seen; null behind the viewer. */
+/**
+ * Tells where points that lie on a layer are seen, null for those behind the viewer; null for a layer that lies flat. Whoever
+ * has several points asks for it once.
+ */
+export function makePoseChainMapper(
+  world: EditorWorld,
+  eid: number,
+): ((point: Point) => Point | null) | null {
+  const chain = collectPoseChain(world, eid);
+  if (!chain.length) return null;
+  return (point) => {
+    let at = point;
+    for (const m of chain) {
+      const { x, y, w } = projectPointHomogeneous(m, at);
+      if (!(w > BEHIND)) return null;
+      at = { x: x / w, y: y / w };
+    }
+    return at;
+  };
+}
+
+/** Where a single point is seen. */
 export function mapPointThroughPoseChain(world: EditorWorld, eid: number, point: Point): Point | null {
-  let at = point;
-  for (const m of collectPoseChain(world, eid)) {
-    const { x, y, w } = projectPointHomogeneous(m, at);
-    if (!(w > BEHIND)) return null;
-    at = { x: x / w, y: y / w };
-  }
-  return at;
+  const toSeen = makePoseChainMapper(world, eid);
+  return toSeen ? toSeen(point) : point;
 }
 
 /** The point of a layer that is seen at a point of the canvas; one far from everything where none is. */

@@ -1,4 +1,4 @@
-import { entityScreenTransform, isTilted, projectPoint } from "@engine/canvas/camera";
+import { entityScreenTransform, makePoseChainMapper } from "@engine/canvas/camera";
 import {
   type CaretLine,
   caretLineAt,
@@ -16,10 +16,11 @@ import { applyAffine, invertAffine, isTranslation, type Point, twoDecimals } fro
 export function textToScreen(world: EditorWorld, text: number): (x: number, y: number) => Point {
   const matrix = entityScreenTransform(world, text);
   const path = getTextPathMapper(world, text);
+  const toSeen = makePoseChainMapper(world, text);
   return (x, y) => {
     const local = path ? path.toPath(x, y) : { x, y };
     const point = applyAffine(matrix, local.x, local.y);
-    return projectPoint(world, text, point) ?? point;
+    return toSeen?.(point) ?? point;
   };
 }
 
@@ -31,12 +32,13 @@ export function textScale(world: EditorWorld, text: number): number {
 
 /** The point of a tilted text's flat plane that is seen at a device-pixel point, found by following the tilt back. */
 function flatPoint(world: EditorWorld, text: number, seen: Point): Point {
-  if (!isTilted(world, text)) return seen;
+  const toSeen = makePoseChainMapper(world, text);
+  if (!toSeen) return seen;
   let flat = seen;
   for (let round = 0; round < 12; round++) {
-    const at = projectPoint(world, text, flat);
-    const right = projectPoint(world, text, { x: flat.x + 1, y: flat.y });
-    const below = projectPoint(world, text, { x: flat.x, y: flat.y + 1 });
+    const at = toSeen(flat);
+    const right = toSeen({ x: flat.x + 1, y: flat.y });
+    const below = toSeen({ x: flat.x, y: flat.y + 1 });
     if (!at || !right || !below) return seen;
     const [ax, ay, bx, by] = [right.x - at.x, right.y - at.y, below.x - at.x, below.y - at.y];
     const determinant = ax * by - ay * bx;
