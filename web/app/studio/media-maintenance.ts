@@ -72,7 +72,7 @@ export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
  * The media that layers show, and the programs that templates run, with those of layers that wait on the clipboard.
  * Rejects when that can't be told for certain.
  */
-async function mediaInUse(world: EditorWorld): Promise<Set<string>> {
+async function collectAssetIdsInUse(world: EditorWorld): Promise<Set<string>> {
   const { Deleted, MountScript } = world.components;
   const templates = queryEntities(world, [MountScript, noneOf(Deleted)]);
   const used = new Set(templates.map((eid) => MountScript.scriptAssetId[eid]!));
@@ -93,7 +93,7 @@ async function removeMedia(
   words: { noun: string; nothing: string; failure: string },
 ): Promise<void> {
   try {
-    const used = await mediaInUse(world).catch((error) => {
+    const used = await collectAssetIdsInUse(world).catch((error) => {
       throw new Error(`${userFacingErrorMessage(error)} Nothing was removed.`);
     });
     const doomed = choose(used);

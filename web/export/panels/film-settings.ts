@@ -13,7 +13,6 @@ import {
   readExportSettings,
   reconcileExportCodecs,
   setFrameExportSettings,
-  tooLargeSizesNote,
   useSupportedExportSizes,
   videoCodecChoices,
 } from "@export/settings";
@@ -102,13 +101,6 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
     device,
     shownCodec,
     sizes,
-    tooLargeNote() {
-      const options = sizes().filter((option) => device().tooLarge.has(option.value));
-      return tooLargeSizesNote(
-        options.map((option) => option.name ?? option.dims),
-        shownCodec(),
-      );
-    },
     codecs: () => videoCodecChoices(format(), exportCodecCandidates).filter(canEncode),
     lacksProRes: () => !hasProRes.latest,
   };

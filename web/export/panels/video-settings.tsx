@@ -11,6 +11,7 @@ import {
   isProResCodec,
   ownExportLines,
   sampleRateChoices,
+  tooLargeSizesNote,
 } from "@export/settings";
 import { FrameRateSelect, LabelledRow, SliderField, SwitchRow } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -77,8 +78,21 @@ export function ExportSettingsPanel(props: {
   );
 }
 
+/** Says which sizes this device can't make. */
+function TooLargeSizesNote(props: { film: FilmSettings }) {
+  const { device, sizes, shownCodec } = props.film;
+  const note = () => {
+    const options = sizes().filter(({ value }) => device().tooLarge.has(value));
+    return tooLargeSizesNote(
+      options.map(({ name, dims }) => name ?? dims),
+      shownCodec(),
+    );
+  };
+  return <Show when={note()}>{(note) => <RowNote>{note()}</RowNote>}</Show>;
+}
+
 function SizeRow(props: { film: FilmSettings }) {
-  const { width, height, videoResolution, device, sizes, tooLargeNote, write } = props.film;
+  const { width, height, videoResolution, device, sizes, write } = props.film;
   return (
     <>
       <LabelledRow label="Size">
@@ -95,7 +109,7 @@ function SizeRow(props: { film: FilmSettings }) {
           onChange={(lines) => write({ videoResolution: lines === ownExportLines(height()) ? null : lines })}
         />
       </LabelledRow>
-      <Show when={tooLargeNote()}>{(note) => <RowNote>{note()}</RowNote>}</Show>
+      <TooLargeSizesNote film={props.film} />
     </>
   );
 }
