@@ -75,7 +75,7 @@ import {
   poseProjection,
   textWarpRenderer,
 } from "@engine/render/pose/in-space";
-import { seenBounds } from "@engine/render/pose/layer-pass";
+import { projectedEntityBounds } from "@engine/render/pose/layer-pass";
 import { hasPosedEntities, unprojectPointToEntity } from "@engine/render/pose/posed-points";
 import { pathEffects } from "@engine/render/shape";
 import { createProjectStore } from "@engine/store";
@@ -165,7 +165,7 @@ fill(adjustments, {
 });
 fill(adjustmentLayers, { layers: adjustingLayers });
 fill(layerMotion, { evaluation: motionEvaluation });
-fill(displacements, { tilted: seenBounds, copies: copiesOf });
+fill(displacements, { tilted: projectedEntityBounds, copies: copiesOf });
 fill(seenBeyondBox, { isSeen: reachesCanvas });
 fill(pathEffects, pathEffectDrawing);
 fill(shaderFills, { shaders });

@@ -214,12 +214,9 @@ export class OfflineScene {
     runFrameSystem(world, "transform");
   }
 
-  /** Brings everything to a time, and waits for the media that show it. */
-  async step(seconds: number): Promise<void> {
+  /** Waits until all media show the present time. */
+  private async prepareMediaForFrame(): Promise<void> {
     const { world } = this;
-    this.seek(seconds);
-    world.timestamp.delta = this.stepMs;
-    world.timestamp.now += world.timestamp.delta;
     runFrameSystem(world, "playback");
     if (world.mode === "offline-video" && awaitsManyPictures(world)) {
       // They are held only as large as they are shown, and drawing tells how large that is.
@@ -232,6 +229,15 @@ export class OfflineScene {
       runFrameSystem(world, "playback");
       await resolverSystem(world);
     }
+  }
+
+  /** Brings everything to a time, and waits for the media that show it. */
+  async step(seconds: number): Promise<void> {
+    const { world } = this;
+    this.seek(seconds);
+    world.timestamp.delta = this.stepMs;
+    world.timestamp.now += world.timestamp.delta;
+    await this.prepareMediaForFrame();
     if (world.mode === "offline-video") this.layOut();
     else runFrameSystem(world, "motion");
     // Volumes were set before the frame's own values were known.

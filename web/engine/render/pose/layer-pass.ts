@@ -60,7 +60,12 @@ const isTopLevelFrame = (world: EditorWorld, eid: number) =>
   parentOf(world, eid) === null && hasComponent(world, eid, world.components.Scene);
 
 /** Where a part of the flat canvas is seen when it belongs to a tilted layer. */
-export function seenBounds(world: EditorWorld, eid: number, place: Affine, part: Bounds): Bounds | null {
+export function projectedEntityBounds(
+  world: EditorWorld,
+  eid: number,
+  place: Affine,
+  part: Bounds,
+): Bounds | null {
   const pose = hasLayerPose(world, eid) ? computeEntityPose(world, eid, place) : null;
   return pose && shownBounds(pose.m, part);
 }
