@@ -71,7 +71,7 @@ export function useGlidingSize(
     });
     finish = () => {};
   }
-  return (size) => {
+  return function resizeFrameAnimated(size: Size): void {
     // The size that it has reached is where the next one starts from.
     stop();
     const isAsked = wanted !== null;

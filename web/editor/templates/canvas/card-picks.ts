@@ -75,13 +75,33 @@ function withinSurface({ world, context }: HudFrame, { layer }: SeenTemplate, dr
   context.restore();
 }
 
+/** The picture under the pointer. */
+function hoveredCardSlot(world: EditorWorld, templates: SeenTemplate[]) {
+  const isPointing = world.hudMode === "idle" && world.canvas?.matches(":hover");
+  const pointed = isPointing ? templateUnder(world, world.pointer, templates) : undefined;
+  return pointed?.card ? { key: pointed.key, slot: pointed.card.image, corners: pointed.card.corners } : null;
+}
+
+/** The outlines of a template's pictures: of those that somebody points at, here or in their list, and of the picked ones. */
+function cardOutlineQuads({ key, cards }: SeenTemplate, hovered: ReturnType<typeof hoveredCardSlot>) {
+  const listed = getListHoveredSlot();
+  const selected = getSelectedTemplateSlots(key);
+  const cornersOf = (wanted: (image: number) => boolean): Quad[] =>
+    cards.filter(({ image }) => wanted(image)).map(({ corners }) => corners);
+  return {
+    pointed: [
+      ...cornersOf((image) => listed?.key === key && listed.slot === image),
+      ...(hovered?.key === key ? [hovered.corners] : []),
+    ],
+    picked: cornersOf((image) => selected.has(image)),
+  };
+}
+
 registerHudPass("slotOutlines", (frame) => {
   const { world, context, resolution } = frame;
   const templates = listTemplateSurfaces(world);
-  const isPointing = world.hudMode === "idle" && world.canvas?.matches(":hover");
-  const pointed = isPointing ? templateUnder(world, world.pointer, templates) : undefined;
-  setCanvasHoveredSlot(pointed?.card ? { key: pointed.key, slot: pointed.card.image } : null);
-  const listed = getListHoveredSlot();
+  const hovered = hoveredCardSlot(world, templates);
+  setCanvasHoveredSlot(hovered && { key: hovered.key, slot: hovered.slot });
   const stroke = (quads: readonly Quad[], width: number) => {
     context.beginPath();
     for (const quad of quads) addQuad(context, quad);
@@ -90,22 +110,12 @@ registerHudPass("slotOutlines", (frame) => {
     context.stroke();
   };
   for (const template of templates) {
-    const { key, cards } = template;
-    const picked = getSelectedTemplateSlots(key);
-    if (!picked.size && ![listed?.key, pointed?.key].includes(key)) continue;
-    const isListed = (image: number) => listed?.key === key && listed.slot === image;
-    const corners = (wanted: (image: number) => boolean) =>
-      cards.filter(({ image }) => wanted(image)).map((card) => card.corners);
+    const { pointed, picked } = cardOutlineQuads(template, hovered);
+    if (!pointed.length && !picked.length) continue;
     withinSurface(frame, template, () => {
       context.strokeStyle = ACCENT;
-      stroke(
-        [...corners(isListed), ...(pointed?.key === key && pointed.card ? [pointed.card.corners] : [])],
-        1,
-      );
-      stroke(
-        corners((image) => picked.has(image)),
-        2,
-      );
+      stroke(pointed, 1);
+      stroke(picked, 2);
     });
   }
 });

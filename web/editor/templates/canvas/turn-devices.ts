@@ -94,6 +94,9 @@ function easeMockupPose(
   glide.frame = requestAnimationFrame(stepGlide);
 }
 
+/** Where a value of the pose is being led to; undefined while the device rests. */
+const pendingMockupTarget = (field: string): number | undefined => glide?.targets[field];
+
 /** Ends the step where the device is being led. */
 function settleMockupPoses(): void {
   const ended = glide;
@@ -227,7 +230,7 @@ function zoomMockupAtPoint(
   }, REST_MS);
   pausePlaybackOf(world, host);
   const pose = poseNow(world, host);
-  const posZ = glide?.targets.posZ ?? pose.posZ;
+  const posZ = pendingMockupTarget("posZ") ?? pose.posZ;
   const { distance, away } = cameraDistances({ ...pose, posZ });
   const rate = ctrlKey ? PINCH_RATE : WHEEL_RATE;
   const next = distance - away * Math.exp(deltaY * (deltaMode ? WHEEL_LINE : 1) * rate);

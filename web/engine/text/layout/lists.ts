@@ -151,11 +151,13 @@ function plainLists(world: EditorWorld, text: number, items: readonly ListSource
   const gap = PLAIN_GAP_EM * (animatedTextStyleValue(world, text, "fontSize") ?? 16);
   const context = textMeasureContext();
   applyRunFont(context, world, text, []);
+  /** The room that a marker takes, with the gap behind it. */
+  const listMarkerWidth = (style: ListStyle) =>
+    Math.ceil(measurePlainText(context, style === ListStyle.NUMBER ? "88." : BULLET).width + gap);
   return items.map(({ style }, index) => {
     if (style === ListStyle.NONE) return NO_LIST;
-    const numbered = style === ListStyle.NUMBER;
-    const origin = Math.ceil(measurePlainText(context, numbered ? "88." : BULLET).width + gap);
-    const marker = numbered ? `${index + 1}.` : BULLET;
+    const origin = listMarkerWidth(style);
+    const marker = style === ListStyle.NUMBER ? `${index + 1}.` : BULLET;
     const list = { style, level: 1, marker, markerX: origin - gap, ranges: [] };
     return { origin, list, gapAfter: null };
   });

@@ -1,8 +1,10 @@
 import { findFreePlacement } from "@engine/canvas/tools";
+import type { AssetRecord } from "@engine/media/source";
 import { fillWithAsset, layerFillsOf } from "@engine/paints";
 import { layoutText } from "@engine/text";
 import { ensureEntityKey } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
 import type { StoredFrame } from "@templates/presentation/ready-frame";
 import { openFirstFrame } from "../methods/entities";
 import { rememberPerson } from "../methods/selection";
@@ -20,27 +22,27 @@ function requireMedia(world: EditorWorld, value: unknown, name: string) {
   return asset;
 }
 
-/** Places the card of an account, with what is known of it. */
-export async function placeProfile(
+/** What is known of an account. */
+interface ProfileOverrides {
+  name: string | undefined;
+  handle: string | undefined;
+  bio: string | undefined;
+  ground: number | undefined;
+  avatar: AssetRecord | undefined;
+  photo: AssetRecord | undefined;
+}
+
+/** Places the card of an account around a point, and fills in what is known. */
+async function velkPlaceProfileFrame(
   world: EditorWorld,
   call: ToolCall,
   profile: StoredFrame,
-  args: ToolArguments,
-) {
-  const { width, height, name, slug } = profile;
-  const color = readGround(args.ground);
-  const avatar = args.avatar === undefined ? undefined : requireMedia(world, args.avatar, "avatar");
-  const [first] = Array.isArray(args.images) ? args.images : [];
-  const takesPhoto = slug === "instagram-profile-02";
-  const photo = first !== undefined && takesPhoto ? requireMedia(world, first, "images[0]") : undefined;
-  const handle = optionalStringArg(args.handle)?.trim();
-  const bio = optionalStringArg(args.bio)?.trim();
-  const [x, y] = [optionalNumberArg(args.x, "x", PLACE), optionalNumberArg(args.y, "y", PLACE)];
-  const corner = x !== undefined && y !== undefined ? { x, y } : findFreePlacement(world, width, height, GAP);
-  const middle = { x: corner.x + width / 2, y: corner.y + height / 2 };
+  middle: Point,
+  { name, handle, bio, ground, avatar, photo }: ProfileOverrides,
+): Promise<number> {
   const giveBack = rememberPerson(world);
-  const frame = await call.adopt(`Add ${name}`, () => profile.place(world, middle));
-  if (frame === null) throw new Error(`Could not place ${name}`);
+  const frame = await call.adopt(`Add ${profile.name}`, () => profile.place(world, middle));
+  if (frame === null) throw new Error(`Could not place ${profile.name}`);
   giveBack(frame);
   openFirstFrame(world, frame);
   const { Chars, Color, Name, Paint } = world.components;
@@ -52,7 +54,7 @@ export async function placeProfile(
       setComponent(world, layer, Chars, chars);
       layoutText(world, layer);
     };
-    const show = (layer: number | undefined, asset: typeof avatar) => {
+    const show = (layer: number | undefined, asset: AssetRecord | undefined) => {
       const [fill] = layer === undefined ? [] : layerFillsOf(world, layer);
       if (layer !== undefined && fill !== undefined && asset) fillWithAsset(world, layer, fill, asset);
     };
@@ -60,12 +62,35 @@ export async function placeProfile(
     write(layerOf("Line"), bio);
     show(layerOf("Avatar"), avatar);
     show(layerOf("Background image"), photo);
-    const ground = layerFillsOf(world, frame).find((fill) => Paint[fill] === PaintKind.SOLID);
-    if (color !== undefined && ground !== undefined) setComponent(world, ground, Color, color);
-    const own = optionalStringArg(args.name);
-    if (own) setComponent(world, frame, Name, own);
+    const own = layerFillsOf(world, frame).find((fill) => Paint[fill] === PaintKind.SOLID);
+    if (ground !== undefined && own !== undefined) setComponent(world, own, Color, ground);
+    if (name) setComponent(world, frame, Name, name);
     ensureEntityKey(world, frame);
   });
+  return frame;
+}
+
+/** Places the card of an account as an assistant asks for it. */
+export async function placeProfile(
+  world: EditorWorld,
+  call: ToolCall,
+  profile: StoredFrame,
+  args: ToolArguments,
+) {
+  const { width, height, name, slug } = profile;
+  const ground = readGround(args.ground);
+  const avatar = args.avatar === undefined ? undefined : requireMedia(world, args.avatar, "avatar");
+  const [first] = Array.isArray(args.images) ? args.images : [];
+  const takesPhoto = slug === "instagram-profile-02";
+  const photo = first !== undefined && takesPhoto ? requireMedia(world, first, "images[0]") : undefined;
+  const handle = optionalStringArg(args.handle)?.trim();
+  const bio = optionalStringArg(args.bio)?.trim();
+  const [x, y] = [optionalNumberArg(args.x, "x", PLACE), optionalNumberArg(args.y, "y", PLACE)];
+  const corner = x !== undefined && y !== undefined ? { x, y } : findFreePlacement(world, width, height, GAP);
+  const middle = { x: corner.x + width / 2, y: corner.y + height / 2 };
+  const known = { name: optionalStringArg(args.name), handle, bio, ground, avatar, photo };
+  const frame = await velkPlaceProfileFrame(world, call, profile, middle, known);
+  const { Name } = world.components;
   const notes = [
     first !== undefined && !takesPhoto && "Profile 01 has no photo — images ignored",
     !handle && 'no handle given — the card still says "yourname"',
@@ -75,7 +100,7 @@ export async function placeProfile(
     frame_id: frame,
     layout: name,
     image_ref: referenceTo(world, frame),
-    layers: layers.map((id) => ({ id, name: Name[id] })),
+    layers: frameChildLayers(world, frame).map((id) => ({ id, name: Name[id] })),
     ...(notes.length && { notes }),
   };
 }
