@@ -1,5 +1,5 @@
 import { registerPropertyFamily } from "@engine/edit/animated-value";
-import { keyAtPlayhead, setKeyframe, toggleKeyAtPlayhead } from "@engine/edit/keyframes";
+import { keyAtPlayhead, setKeyframe, toggleTrackKeyframe } from "@engine/edit/keyframes";
 import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
@@ -98,7 +98,7 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
           }));
       });
     },
-    toggleKey: () => toggleKeyAtPlayhead(world, layer, channel, read()),
+    toggleKey: () => toggleTrackKeyframe(world, layer, channel, read()),
   };
 });
 

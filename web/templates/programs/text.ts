@@ -72,12 +72,25 @@ const templateHostImportLine = (host: TemplateHostKind): string => {
   return `import { useTicker, useFile, ${elements} } from "velk-host:@velk/jsx";`;
 };
 
+/** The element that the template's entity comes from. */
+function emitTemplateHostBody(host: TemplateHostKind, startFrames: number): string[] {
+  const isLayer = host === "layer";
+  const start = `    start: "${Math.max(0, Math.round(startFrames))}f",`;
+  return [
+    "  return Rect({",
+    isLayer ? "    key: KEY," : "    scene: KEY,",
+    "    name: NAME,",
+    "    width: W,",
+    "    height: H,",
+    ...(isLayer ? [start, "    sourceOut: END,"] : []),
+    "  });",
+  ];
+}
+
 /** Writes the text that is stored for a template. */
 export function generateTemplateProgram(stored: TemplateHeader, options: ProgramOptions): string {
   const { template, name, params, images, width, height, host } = stored;
   const { key, loopSec, startFrames = 0 } = options;
-  const isLayer = host === "layer";
-  const start = `    start: "${Math.max(0, Math.round(startFrames))}f",`;
   return [
     writeTemplateHeader(stored),
     templateHostImportLine(host),
@@ -92,13 +105,7 @@ export function generateTemplateProgram(stored: TemplateHeader, options: Program
     `const END = "${Math.max(1, Math.round(loopSec * 30))}f";`,
     "",
     "export default function VelkTemplate() {",
-    "  return Rect({",
-    isLayer ? "    key: KEY," : "    scene: KEY,",
-    "    name: NAME,",
-    "    width: W,",
-    "    height: H,",
-    ...(isLayer ? [start, "    sourceOut: END,"] : []),
-    "  });",
+    ...emitTemplateHostBody(host, startFrames),
     "}",
     "",
   ].join("\n");

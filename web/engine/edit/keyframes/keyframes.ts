@@ -75,7 +75,7 @@ export function keyAtPlayhead(world: EditorWorld, eid: number, channel: string, 
  * The keyframe button of a value that is stored with others in a record: removes the keyframe at the playhead, or adds
  * one with what is shown.
  */
-export function toggleKeyAtPlayhead(world: EditorWorld, eid: number, channel: string, shown: number): void {
+export function toggleTrackKeyframe(world: EditorWorld, eid: number, channel: string, shown: number): void {
   const layer = owningLayerOf(world, eid);
   if (layer === null) return;
   const track = findKeyframeTrack(world, eid, channel);

@@ -1,4 +1,4 @@
-import { keyAtPlayhead, toggleKeyAtPlayhead } from "@engine/edit/keyframes";
+import { keyAtPlayhead, toggleTrackKeyframe } from "@engine/edit/keyframes";
 import {
   ensureRowExpanded,
   evaluateChannelKeyframes,
@@ -113,7 +113,7 @@ export function toggleShaderParamKeyframe(
   const keyed =
     track === null ? null : evaluateTrackAt(world, track, Math.round(layerLocalFrame(world, layer)));
   const value = keyed ?? (typeof current === "number" ? current : 0);
-  toggleKeyAtPlayhead(world, eid, formatShaderChannel(definition.key, paramKey), value);
+  toggleTrackKeyframe(world, eid, formatShaderChannel(definition.key, paramKey), value);
   if (track === null) ensureRowExpanded(world, eid);
 }
 
