@@ -25,6 +25,25 @@ export function CardGrid(props: { children: JSX.Element; isLoading?: boolean }) 
   );
 }
 
+/** Cards under a title, and beside it what leads to all of them. */
+export function CardGridSection(props: {
+  title: string;
+  controls?: JSX.Element;
+  class?: string;
+  isLoading?: boolean;
+  children: JSX.Element;
+}) {
+  return (
+    <section aria-label={props.title} class={props.class}>
+      <div class="mb-3 flex h-7 items-center justify-between gap-4">
+        <h2 class="truncate font-medium text-base">{props.title}</h2>
+        {props.controls}
+      </div>
+      <CardGrid isLoading={props.isLoading}>{props.children}</CardGrid>
+    </section>
+  );
+}
+
 export function CardCaption(props: { title: string; subtitle?: string }) {
   return (
     <>

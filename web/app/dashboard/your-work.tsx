@@ -7,7 +7,7 @@ import { isPhoneBrowser } from "../root/device";
 import { studioRoute } from "../root/routes";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam } from "../team/team";
-import { CardGrid, ListingNotice, NewProjectCard, ProjectGridSkeleton } from "./card";
+import { CardGrid, CardGridSection, ListingNotice, NewProjectCard, ProjectGridSkeleton } from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { CARDS_BESIDE_TEAM, type HomeProjects } from "./home-projects";
 import { createProjectActions, type ProjectActions } from "./project-actions";
@@ -230,42 +230,43 @@ function TeamSection(props: {
 }) {
   const mayCreate = () => canCreateTeamProjects() && !isPhoneBrowser();
   return (
-    <section aria-label={props.name} class="mt-10">
-      <div class="mb-3 flex h-7 items-center justify-between gap-4">
-        <h2 class="truncate font-medium text-base">{props.name}</h2>
+    <CardGridSection
+      title={props.name}
+      class="mt-10"
+      isLoading={props.isLoading}
+      controls={
         <Show when={!isPhoneBrowser()}>
           <Button variant="link" onClick={() => props.onNavigate("/projects/team")}>
             Team folder
           </Button>
         </Show>
-      </div>
-      <CardGrid isLoading={props.isLoading}>
-        <Show when={mayCreate()}>
-          <NewProjectCard
-            title={`New project in ${props.name}`}
-            detail={`Shared with ${props.name}`}
-            onCreate={() => void startTeamProject((id) => props.onNavigate(studioRoute(id)))}
-          />
+      }
+    >
+      <Show when={mayCreate()}>
+        <NewProjectCard
+          title={`New project in ${props.name}`}
+          detail={`Shared with ${props.name}`}
+          onCreate={() => void startTeamProject((id) => props.onNavigate(studioRoute(id)))}
+        />
+      </Show>
+      <Show
+        when={!props.isLoading}
+        fallback={<ProjectGridSkeleton count={3} label={`Loading ${props.name} projects`} />}
+      >
+        <ProjectCards
+          ownerId={props.ownerId}
+          actions={props.actions}
+          onOpen={props.onOpen}
+          projects={props.projects.slice(0, CARDS_BESIDE_TEAM - (mayCreate() ? 1 : 0))}
+        />
+        <Show when={props.projects.length === 0}>
+          <p class="col-span-full max-w-120 text-muted-foreground lg:col-span-2">
+            {mayCreate()
+              ? `Nothing here yet. Start a new project here, or right-click one of your projects and choose Move to ${props.name}. Everyone in ${props.name} can open it then.`
+              : "Nothing here yet. Projects your team shares will show up here."}
+          </p>
         </Show>
-        <Show
-          when={!props.isLoading}
-          fallback={<ProjectGridSkeleton count={3} label={`Loading ${props.name} projects`} />}
-        >
-          <ProjectCards
-            ownerId={props.ownerId}
-            actions={props.actions}
-            onOpen={props.onOpen}
-            projects={props.projects.slice(0, CARDS_BESIDE_TEAM - (mayCreate() ? 1 : 0))}
-          />
-          <Show when={props.projects.length === 0}>
-            <p class="col-span-full max-w-120 text-muted-foreground lg:col-span-2">
-              {mayCreate()
-                ? `Nothing here yet. Start a new project here, or right-click one of your projects and choose Move to ${props.name}. Everyone in ${props.name} can open it then.`
-                : "Nothing here yet. Projects your team shares will show up here."}
-            </p>
-          </Show>
-        </Show>
-      </CardGrid>
-    </section>
+      </Show>
+    </CardGridSection>
   );
 }

@@ -1,7 +1,7 @@
 import { readPreferences, savePreferences } from "@contracts/preferences";
 import { ask } from "@engine/cloud/studio/ask";
 import { StudioApiError } from "@engine/cloud/studio/studio-api";
-import { listPreferences } from "@engine/settings";
+import { listPreferences, type Preference, type PreferenceChange } from "@engine/settings";
 
 const TIMEOUT_MS = 60_000;
 /** Each is taken when another device was quicker. */
@@ -26,7 +26,21 @@ async function fetchRecord(userId: string): Promise<Kept> {
   return { userId, version: answer.version, prefs: answer.prefs ?? {} };
 }
 
-async function sendRecord({ userId, version, prefs }: Kept): Promise<Kept> {
+/** A preference with what was changed of it here and the account hasn't heard of yet. */
+interface Unsent {
+  preference: Preference;
+  changes: readonly PreferenceChange[];
+}
+
+/** Lays what was changed here over the account's record; without a change it stays as it is. */
+async function pushPreferences(record: Kept, unsent: readonly Unsent[]): Promise<Kept> {
+  const sent = unsent.filter(({ changes }) => changes.length > 0);
+  if (!sent.length) return record;
+  const { userId, version } = record;
+  const prefs = { ...record.prefs };
+  for (const { preference, changes } of sent) {
+    prefs[preference.key] = preference.merge(prefs[preference.key], changes);
+  }
   const answer = await ask(savePreferences, {
     query: { version },
     body: prefs,
@@ -36,26 +50,22 @@ async function sendRecord({ userId, version, prefs }: Kept): Promise<Kept> {
   return { userId, version: answer.version, prefs };
 }
 
-/** Lays what was changed here over the account's record, and shows here what comes of it. */
+/** Has the account and this device know of each other's changes. */
 export async function bringInStep(userId: string): Promise<void> {
   for (let tries = 1; ; tries++) {
     kept = await fetchRecord(userId);
-    const prefs = { ...kept.prefs };
     const unsent = listPreferences().map((preference) => ({
       preference,
       changes: preference.unsent(userId),
     }));
-    const sent = unsent.filter(({ changes }) => changes.length > 0);
-    for (const { preference, changes } of sent) {
-      prefs[preference.key] = preference.merge(prefs[preference.key], changes);
-    }
     try {
-      if (sent.length) kept = await sendRecord({ ...kept, prefs });
+      kept = await pushPreferences(kept, unsent);
     } catch (error) {
       const isOvertaken = error instanceof StudioApiError && error.kind === "conflict";
       if (isOvertaken && tries < MOST_TRIES) continue;
       throw error;
     }
+    const { prefs } = kept;
     for (const { preference, changes } of unsent) preference.adopt(userId, prefs[preference.key], changes);
     return;
   }

@@ -1,6 +1,7 @@
 import { isFiniteNumber } from "@contracts/values";
 import { animatedValue } from "@engine/edit/animated-value";
 import { pausePlaybackOf } from "@engine/world/animation";
+import type { TemplateParams } from "@engine/world/templates";
 import { isKeyframableParam } from "@templates/draw/tracks";
 import { paramChannel } from "@templates/programs";
 import {
@@ -84,10 +85,19 @@ export function renderTemplateParamControl(control: ManifestParam, edited: Edite
   );
 }
 
+/** Sets what a control stands for, with all that goes along. */
+function setTemplateParam<Value>(
+  edited: EditedTemplate,
+  { key, write }: { key: string; write?: (value: Value, params: TemplateParams) => TemplateParams },
+  value: Value,
+): void {
+  edited.applyTemplateParams(write?.(value, edited.keyedParams()) ?? { [key]: value });
+}
+
 function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
   const world = useWorld();
   const { control, edited } = props;
-  const { key, label, write, chips } = control;
+  const { key, label, chips } = control;
   const { min, max, step, format } = control.ui ?? control;
   const toShown = (value: number) => Number(formatToStep(control.ui?.toUi(value) ?? value, step));
   /** Where the keyframes of the value stand; null for one that can't have any. */
@@ -106,7 +116,7 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
     const place = keyed();
     // Also what it takes along may have keyframes.
     if (place) animatedValue(world, place.layer, place.channel)?.write(value);
-    else edited.applyTemplateParams(write?.(value, edited.params()) ?? { [key]: value });
+    else setTemplateParam(edited, control, value);
   };
   return (
     <LabelledRow
@@ -158,12 +168,11 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
 const SEGMENT_LETTERS = 18;
 
 function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) {
-  const { key, label, display, read, write } = props.control;
+  const { key, label, display, read } = props.control;
   const choices = () => props.control.options(props.edited.params());
   const value = () => read?.(props.edited.params()) ?? String(props.edited.params()[key] ?? "");
   const choose = (next: string) => {
-    if (next !== value())
-      props.edited.applyTemplateParams(write?.(next, props.edited.keyedParams()) ?? { [key]: next });
+    if (next !== value()) setTemplateParam(props.edited, props.control, next);
   };
   const isList = () => {
     if (display) return display === "select";
@@ -220,7 +229,7 @@ function ToggleRow(props: { control: ToggleControl; edited: EditedTemplate }) {
     <SwitchRow
       label={label}
       checked={read?.(props.edited.params()) ?? !!props.edited.params()[key]}
-      onChange={(checked) => props.edited.applyTemplateParams({ [key]: checked })}
+      onChange={(checked) => setTemplateParam(props.edited, props.control, checked)}
     />
   );
 }
@@ -239,7 +248,7 @@ function ColorRow(props: { control: ColorControl; edited: EditedTemplate }) {
     <ColorField
       label={label}
       value={color()}
-      onChange={(next) => props.edited.applyTemplateParams({ [key]: next })}
+      onChange={(next) => setTemplateParam(props.edited, props.control, next)}
       onDragStart={props.edited.beginTemplateEdit}
       onDragEnd={props.edited.endTemplateEdit}
       {...(opacityKey && {

@@ -1,5 +1,6 @@
 import { formatDimensions } from "@engine/basics";
 import { DEFAULT_TEMPLATE_SIZE } from "../programs/surroundings";
+import { resolveFamilySlots } from "../registry/family";
 import { type CatalogueEntry, catalogueEntry, loadPreset } from ".";
 
 export interface TemplateFacts {
@@ -27,7 +28,7 @@ async function describe(entry: CatalogueEntry): Promise<TemplateFacts> {
     loadPreset(entry),
     family.load(),
   ]);
-  const slots = family.slots?.(params) ?? Number.POSITIVE_INFINITY;
+  const slots = resolveFamilySlots(family, params);
   const shown = controls.flatMap((section) => section.controls.filter(({ when }) => when?.(params) ?? true));
   return {
     summary: listed(

@@ -1,7 +1,8 @@
 import { fillsNewTemplates } from "@engine/settings";
 import type { EditorWorld } from "@engine/world/core";
+import type { TemplateParams } from "@engine/world/templates";
 import { isSlotMedia } from "../programs";
-import type { TemplateFamily } from "../registry/family";
+import { resolveFamilySlots, type TemplateFamily } from "../registry/family";
 
 /** A template with all of a full project's pictures would be no longer the one that was chosen. */
 const MOST = 12;
@@ -13,10 +14,10 @@ const MOST = 12;
 export function firstPicturesFor(
   world: EditorWorld,
   family: TemplateFamily,
-  preset: Parameters<NonNullable<TemplateFamily["slots"]>>[0],
+  preset: TemplateParams,
 ): string[] {
   if (!fillsNewTemplates()) return [];
-  const room = Math.min(MOST, family.slots?.(preset) ?? MOST);
+  const room = Math.min(MOST, resolveFamilySlots(family, preset));
   return [...world.assets.values()]
     .filter(({ id, velkStarterFingerprint }) => isSlotMedia(world, id) && !velkStarterFingerprint)
     .sort(

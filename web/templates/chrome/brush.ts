@@ -15,15 +15,18 @@ export interface Box {
 /** Pictures that settings name, besides those of the slots. */
 export type FindPicture = (asset: unknown) => SlotPicture | null;
 
-/** Fills a box with the middle of a picture; without one with the grey of an empty screen. */
-export function drawPicture(context: Context2D, picture: SlotPicture | null, box: Box): void {
-  const { x, y, width, height } = box;
-  if (drawCovering(context, picture, box)) return;
+/** The grey of an empty screen. */
+function drawScreenPlaceholder(context: Context2D, { x, y, width, height }: Box): void {
   const shade = context.createLinearGradient(0, y, 0, y + height);
   shade.addColorStop(0, "#2a2a2e");
   shade.addColorStop(1, "#151517");
   context.fillStyle = shade;
   context.fillRect(x, y, width, height);
+}
+
+/** Fills a box with the middle of a picture, where there is one. */
+export function drawPicture(context: Context2D, picture: SlotPicture | null, box: Box): void {
+  if (!drawCovering(context, picture, box)) drawScreenPlaceholder(context, box);
 }
 
 export function clipRounded(

@@ -57,6 +57,17 @@ interface Target {
   frame: WebGLFramebuffer;
 }
 
+/** Numbers and pairs for a shader, by their names in it. */
+type Uniforms = Record<string, number | readonly [number, number]>;
+
+interface GlassRenderRequest {
+  backdrop: Backdrop;
+  /** From 0 to 1. */
+  blur: number;
+  /** How the pane lies and what its glass is like. */
+  values: Uniforms;
+}
+
 /** Bends, splits and lights the picture behind a pane. */
 function createGlassRenderer() {
   const canvas = new OffscreenCanvas(1, 1);
@@ -105,7 +116,7 @@ function createGlassRenderer() {
     program: WebGLProgram,
     target: Target | null,
     textures: Record<string, WebGLTexture>,
-    values: Record<string, number | readonly [number, number]>,
+    values: Uniforms,
   ): void {
     gl.useProgram(program);
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.frame ?? null);
@@ -123,7 +134,7 @@ function createGlassRenderer() {
     gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
   }
 
-  return (backdrop: Backdrop, blur: number, values: Parameters<typeof draw>[3]): OffscreenCanvas | null => {
+  return ({ backdrop, blur, values }: GlassRenderRequest): OffscreenCanvas | null => {
     if (gl.isContextLost()) return null;
     made ??= prepare();
     if (backdrop.width !== width || backdrop.height !== height || !made.targets.length) {
@@ -158,11 +169,11 @@ function createGlassRenderer() {
 type LiquidGlassRenderer = ReturnType<typeof createGlassRenderer>;
 let renderer: LiquidGlassRenderer | null | undefined;
 
-function renderGlass(...request: Parameters<LiquidGlassRenderer>): OffscreenCanvas | null {
+function renderGlass(request: GlassRenderRequest): OffscreenCanvas | null {
   if (renderer === null) return null;
   try {
     renderer ??= createGlassRenderer();
-    return renderer(...request);
+    return renderer(request);
   } catch (error) {
     console.warn("[velk] dock Liquid Glass falls back to the 2D drawing —", (error as Error).message);
     renderer = null;
@@ -187,18 +198,22 @@ export function drawGlassPane(
   const light = shareOf(params, "dockLight");
   const glass =
     backdrop &&
-    renderGlass(backdrop, clamp(blur / 60, 0, 1), {
-      uCentre: [centre.x - backdrop.x, centre.y - backdrop.y],
-      uTurn: [space.a / scale, space.b / scale],
-      uPane: [pane.width * scale, pane.height * scale],
-      uRadius: radius * scale,
-      uPx: Math.max(0.01, scale),
-      uRefraction: refraction,
-      uChroma: shareOf(params, "dockDispersion") * 0.25,
-      uEdge: 0.05 + light * 0.1,
-      uSpecular: light,
-      uBevel: Math.max(1, (radius * scale * shareOf(params, "dockDepth")) / 0.3),
-      uSplay: Math.max(0.02, (0.35 * shareOf(params, "dockSplay")) / 0.2),
+    renderGlass({
+      backdrop,
+      blur: clamp(blur / 60, 0, 1),
+      values: {
+        uCentre: [centre.x - backdrop.x, centre.y - backdrop.y],
+        uTurn: [space.a / scale, space.b / scale],
+        uPane: [pane.width * scale, pane.height * scale],
+        uRadius: radius * scale,
+        uPx: Math.max(0.01, scale),
+        uRefraction: refraction,
+        uChroma: shareOf(params, "dockDispersion") * 0.25,
+        uEdge: 0.05 + light * 0.1,
+        uSpecular: light,
+        uBevel: Math.max(1, (radius * scale * shareOf(params, "dockDepth")) / 0.3),
+        uSplay: Math.max(0.02, (0.35 * shareOf(params, "dockSplay")) / 0.2),
+      },
     });
   context.save();
   context.lineWidth = 1;

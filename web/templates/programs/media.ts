@@ -3,6 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
 import { drawnScreenOf } from "../chrome/screens";
 import { FAMILIES } from "../registry/families";
+import { resolveFamilySlots } from "../registry/family";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { addImages, newSlot, slotsOf, withImage, withSlots } from "../slots/slots";
 import { editTemplate } from "./edit";
@@ -16,7 +17,7 @@ export const isSlotMedia = (world: EditorWorld, assetId: string): boolean =>
   SHOWN_TYPES.has(world.assets.get(assetId)?.type);
 
 const slotCount = ({ template, params }: TemplateSettings) =>
-  FAMILIES.get(template)?.slots?.(params) ?? Number.POSITIVE_INFINITY;
+  resolveFamilySlots(FAMILIES.get(template), params);
 
 const ownImages = ({ images }: TemplateSettings) =>
   images.filter((image) => image && !isSampleCardPath(image));

@@ -149,6 +149,12 @@ interface DrawnContents {
 /** Most families only say where their cards are: what is seen follows from that. */
 export type FamilyContents = SharedContents & ({ place: PlaceCards } | DrawnContents);
 
+/** How many slots a family has with these settings: Infinity where there is one for each picture. */
+export const resolveFamilySlots = (
+  { slots }: Pick<TemplateFamily, "slots"> = {},
+  params: TemplateParams,
+): number => slots?.(params) ?? Number.POSITIVE_INFINITY;
+
 /** Where the picture lies by which people choose a template. */
 export const stillAddress = (key: string): string => `/velk/templates/${key.replace("/", "-")}.webp`;
 

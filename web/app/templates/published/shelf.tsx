@@ -2,7 +2,7 @@ import { knownProviders } from "@engine/cloud";
 import { useAuth } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, Index, Show } from "solid-js";
-import { CardGrid } from "../../dashboard/card";
+import { CardGridSection } from "../../dashboard/card";
 import { loadProjectTemplates, projectTemplates, setOpenTemplateSlug } from "./client";
 import { TemplateCard } from "./template-card";
 import { ProjectTemplateDialog } from "./template-dialog";
@@ -16,26 +16,24 @@ export default function ProjectTemplatesShelf(props: { onNavigate: (path: string
   createEffect(() => knownProviders() !== null && void loadProjectTemplates(auth.isAdmin()));
   return (
     <Show when={projectTemplates().length}>
-      <section aria-labelledby="project-templates" class="mt-12">
-        <div class="mb-3 flex h-7 items-center justify-between">
-          <h2 id="project-templates" class="font-medium text-base">
-            Project templates
-          </h2>
+      <CardGridSection
+        title="Project templates"
+        class="mt-12"
+        controls={
           <Show when={projectTemplates().length > SHOWN}>
             <Button variant="link" onClick={() => props.onNavigate("/templates")}>
               All templates
             </Button>
           </Show>
-        </div>
-        <CardGrid>
-          {/* By their places: a press on one that is read anew meanwhile still counts. */}
-          <Index each={projectTemplates().slice(0, SHOWN)}>
-            {(template) => (
-              <TemplateCard template={template()} onOpen={() => setOpenTemplateSlug(template().slug)} />
-            )}
-          </Index>
-        </CardGrid>
-      </section>
+        }
+      >
+        {/* By their places: a press on one that is read anew meanwhile still counts. */}
+        <Index each={projectTemplates().slice(0, SHOWN)}>
+          {(template) => (
+            <TemplateCard template={template()} onOpen={() => setOpenTemplateSlug(template().slug)} />
+          )}
+        </Index>
+      </CardGridSection>
       <ProjectTemplateDialog onNavigate={props.onNavigate} />
     </Show>
   );
