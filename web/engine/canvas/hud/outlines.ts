@@ -68,7 +68,7 @@ export function drawHoverOutlines({ world, context, resolution }: HudFrame): voi
   }
 }
 
-function adjustmentTargets(world: EditorWorld): Set<number> {
+function getAdjustTargets(world: EditorWorld): Set<number> {
   const { Selected, AdjustmentLayer, AdjustTargets, Deleted } = world.components;
   const targets = new Set<number>();
   for (const layer of queryEntities(world, [Selected, AdjustmentLayer, noneOf(Deleted)]))
@@ -81,7 +81,7 @@ export function drawAdjustmentTargets({ world, context, resolution }: HudFrame):
   const { Computed, Culled, Deleted, Geometry, Group } = world.components;
   context.beginPath();
   let any = false;
-  for (const eid of adjustmentTargets(world)) {
+  for (const eid of getAdjustTargets(world)) {
     if (!entityExists(world, eid) || hasComponent(world, eid, Deleted) || hasComponent(world, eid, Culled))
       continue;
     if (!hasComponent(world, eid, Geometry) && !hasComponent(world, eid, Group)) continue;
