@@ -69,7 +69,7 @@ export function ProjectSaver() {
         return refuse("This is a temporary project. Save it as a project before closing this tab.");
       }
       if (!engine.initialized) return { ok: true };
-      await templates.finishSaving(world);
+      await templates.persistTemplateNow(world);
       await commitOpenProject(world);
       stopPlayback(world);
       await saveProjectNow(world);

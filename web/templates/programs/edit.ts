@@ -4,7 +4,7 @@ import { sliderOf } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import { followLabels } from "../slots/slots";
 import { withMedia } from "./media-params";
-import { finishSaving, scheduleTemplatePersist } from "./save";
+import { persistTemplateNow, scheduleTemplatePersist } from "./save";
 import { changedParams, currentTemplate, loadedFamily, loopSeconds } from "./settings";
 import { followTemplate, lengthOf, setTemplateLength } from "./surroundings";
 import type { TemplateSettings } from "./text";
@@ -84,5 +84,5 @@ export async function persistTemplateHost(
 ): Promise<void> {
   const { __velkOrder: _live, ...kept } = params;
   world.history.untrack(() => editTemplate(world, host, "Edit template setting", () => ({ params: kept })));
-  await finishSaving(world);
+  await persistTemplateNow(world);
 }

@@ -12,7 +12,7 @@ import { persistTemplateHost, setTemplateDuration } from "./edit";
 import { takeOverLeftSettings } from "./left";
 import { followFile } from "./replaced-files";
 import { countFailedTemplatesUnder, shownTemplate, showTemplates } from "./run";
-import { finishSaving, resumeSaving } from "./save";
+import { persistTemplateNow, resumeSaving } from "./save";
 import { isWholeFrame } from "./settings";
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitScreenVideo } from "./split";
@@ -55,7 +55,7 @@ export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./p
 export { isPreviewed, previewTemplate } from "./previews";
 export { replaceTemplate } from "./replace";
 export { isTemplateMissing, shownTemplate } from "./run";
-export { finishSaving } from "./save";
+export { persistTemplateNow } from "./save";
 export { loadedFamily } from "./settings";
 export {
   findTemplateMountsInSubtree,
@@ -90,7 +90,7 @@ provide(templates, {
   split: splitScreenVideo,
   canSplitScreen: canSplitFilm,
   persistTemplateHost,
-  finishSaving,
+  persistTemplateNow,
   slotTrims: (params) => {
     const stored = params[SLOT_TRIMS_KEY];
     return readSlotTrims(params, Array.isArray(stored) ? stored.length : 0);

@@ -7,7 +7,7 @@ import { resizeEntity } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
-import { finishSaving, mountTemplatePreset, paramChannel, replaceTemplate, shownParams } from ".";
+import { mountTemplatePreset, paramChannel, persistTemplateNow, replaceTemplate, shownParams } from ".";
 import { readTemplateHeader } from "./read";
 
 const carousel = FAMILIES.get("carousel01")!;
@@ -40,7 +40,7 @@ test("a setting that is keyed at two times moves between them, and is stored wit
   goTo(world, layer, world.frameRate / 2);
   expect(gap.read()).toBe(70);
   resizeEntity(world, host, { width: 1080, height: 1920 });
-  await finishSaving(world);
+  await persistTemplateNow(world);
   const { params: saved, height } = await readTemplateHeader(world, host);
   expect([saved.paramTracks, height]).toEqual([{ gap: KEYS }, 1920]);
   world.history.undo();

@@ -25,9 +25,9 @@ import { FAMILIES } from "../registry/families";
 import {
   addTemplateLayer,
   editTemplate,
-  finishSaving,
   mountTemplatePreset,
   moveTemplateIntoFrame,
+  persistTemplateNow,
   replaceTemplate,
   shownTemplate,
 } from ".";
@@ -94,7 +94,7 @@ test("a still shows a change that is being stored meanwhile", async () => {
       params: { ...params, __velkHiddenImageSlots: hidden },
     }));
     const shown = middles(world, frame, [0]);
-    await finishSaving(world);
+    await persistTemplateNow(world);
     expect(await shown).toEqual([hidden.length ? BLUE : RED]);
   }
 });
@@ -147,7 +147,7 @@ test("what a drag changed is stored once, and an undo finds the template that it
       params: { ...shown.params, ...look, duration: value },
     }));
   }
-  const saved = finishSaving(world);
+  const saved = persistTemplateNow(world);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect([duration(), programs()]).toEqual([6, 1]);
   history.commitTransaction();
@@ -162,7 +162,7 @@ test("what a drag changed is stored once, and an undo finds the template that it
   history.undo();
   await vi.waitFor(() => expect(duration()).toBe(params.duration));
   history.redo();
-  await finishSaving(world);
+  await persistTemplateNow(world);
   expect(duration()).toBe(6);
   expect(shownTemplate(world, frame)?.template).toBe("flicker01");
 });
@@ -172,7 +172,7 @@ test("a setting that is still being saved goes along with what is done next, and
   const { history } = world;
   const count = (host: number) => shownTemplate(world, host)?.params.count;
   const savedCount = async (host: number) => {
-    await finishSaving(world);
+    await persistTemplateNow(world);
     const asset = world.assets.get(world.components.MountScript.scriptAssetId[host]!)!;
     return parseTemplateHeader(await (await asset.handle.getFile()).text())?.params.count;
   };
@@ -192,7 +192,7 @@ test("a setting that is still being saved goes along with what is done next, and
   const { MountScript } = world.components;
   const scriptAssetId = MountScript.scriptAssetId[frame]!;
   setCount(frame, 5);
-  await finishSaving(world);
+  await persistTemplateNow(world);
   history.untrack(() => setComponent(world, frame, MountScript, { scriptAssetId }));
   await vi.waitFor(() => expect(count(frame)).toBe(12));
 
@@ -222,7 +222,7 @@ test("what somebody changes who has an earlier version comes to what was changed
   await vi.waitFor(() =>
     expect(shownTemplate(world, frame)?.params).toMatchObject({ count: 12, duration: 6 }),
   );
-  await finishSaving(world);
+  await persistTemplateNow(world);
   expect((await readTemplateHeader(world, frame)).params).toMatchObject({ count: 12, duration: 6 });
   world.history.undo();
   expect(shownTemplate(world, frame)?.params).toMatchObject({ count: 3, duration: 6 });

@@ -77,7 +77,7 @@ export function scheduleTemplatePersist(world: EditorWorld): void {
   clearTimeout(waiting.get(world));
   waiting.set(
     world,
-    setTimeout(() => void finishSaving(world), REST_MS),
+    setTimeout(() => void persistTemplateNow(world), REST_MS),
   );
 }
 
@@ -103,7 +103,7 @@ async function persistAll(world: EditorWorld): Promise<void> {
 }
 
 /** Settles when the program of each template says what it shows. */
-export async function finishSaving(world: EditorWorld): Promise<void> {
+export async function persistTemplateNow(world: EditorWorld): Promise<void> {
   if (!edited.has(world)) return;
   clearTimeout(waiting.get(world));
   waiting.delete(world);

@@ -6,11 +6,11 @@ import { createMulberry32 } from "../draw/random";
 import { FAMILIES } from "../registry/families";
 import {
   editTemplate,
-  finishSaving,
   listTemplateMounts,
   mountTemplatePreset,
   moveShotOutOfFrame,
   moveTemplateIntoFrame,
+  persistTemplateNow,
   replaceTemplate,
 } from ".";
 import { currentTemplate } from "./settings";
@@ -58,7 +58,7 @@ test.each([1, 2, 3, 4])(
           ? moveTemplateIntoFrame(world, host, scene)
           : moveShotOutOfFrame(world, host),
       () => listTemplateMounts(world).length > 1 && history.undo(),
-      () => finishSaving(world),
+      () => persistTemplateNow(world),
     ];
     const chosen = family();
     await mountTemplatePreset(world, chosen, await first(chosen));

@@ -58,6 +58,15 @@ function nameAfterReplacing({ name, hash, mimeType }: AssetRecord, file: File, n
   return newType === mimeType ? name : nameForType(name, newType);
 }
 
+/** Whether a file of a type may take the place of an asset's; says so where it may not. */
+function checkReplacementFile(asset: AssetRecord, mimeType: string | null): mimeType is string {
+  const kind = KINDS[asset.type];
+  if (mimeType?.startsWith(kind?.types ?? asset.mimeType)) return true;
+  const wanted = kind?.name ?? `a ${asset.mimeType} file`;
+  notices.error("This file is a different type", `Choose ${wanted} to replace it.`);
+  return false;
+}
+
 /**
  * Lets the person choose another file of the same kind for an asset, which is prepared as at an import. False when
  * nothing was replaced.
@@ -78,16 +87,11 @@ export async function replaceMediaFile(
   }
   const isListed = world.assets.has(asset.id);
   try {
-    const kind = KINDS[asset.type];
-    const [chosen] = await pick(kind?.accept ?? asset.mimeType);
+    const [chosen] = await pick(KINDS[asset.type]?.accept ?? asset.mimeType);
     if (!chosen) return false;
     const file = await normalizeImportedFile(chosen instanceof File ? chosen : await chosen.getFile());
     const mimeType = await detectMimeType(file);
-    if (!mimeType?.startsWith(kind?.types ?? asset.mimeType)) {
-      const wanted = kind?.name ?? `a ${asset.mimeType} file`;
-      notices.error("This file is a different type", `Choose ${wanted} to replace it.`);
-      return false;
-    }
+    if (!checkReplacementFile(asset, mimeType)) return false;
     const followTemplates = templates.followFile(world, asset.id);
     const followClips = await followInClips(world, asset);
     // Always a copy: nothing that is written to the asset later may reach the person's own file.

@@ -52,7 +52,7 @@ export interface TemplateServices {
   /** Shows the parameters at once and saves them with the template. */
   persistTemplateHost(world: EditorWorld, host: number, params: TemplateParams): Promise<void>;
   /** Settles when what was changed of the templates is stored with them. */
-  finishSaving(world: EditorWorld): Promise<void>;
+  persistTemplateNow(world: EditorWorld): Promise<void>;
   /** What the parameters say of the template's background; null for none. */
   backgroundOf(params: TemplateParams): BackgroundSpec | null;
   /** Call it before the file of an asset is exchanged; the answer has templates follow the new one. */
@@ -96,7 +96,7 @@ export const templates = createSlots<TemplateServices>("templates", {
   missingIn: () => 0,
   setDuration: nothing,
   persistTemplateHost: async () => {},
-  finishSaving: async () => {},
+  persistTemplateNow: async () => {},
   backgroundOf: () => null,
   followFile: () => nothing,
   takesBackgrounds: () => false,
