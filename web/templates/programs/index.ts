@@ -47,12 +47,12 @@ export {
 export { editTemplate } from "./edit";
 export { isFilmSound } from "./film-sound";
 export { paramChannel, withKeyframes } from "./keyed-params";
+export { clearLiveTemplateParams, hasLiveParams, setLiveTemplateParams } from "./live-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
 export { withPictures } from "./media-params";
 export { drawTemplateFrame, openFamily } from "./painter";
 export { paramsAtPlayhead, shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
-export { isPreviewed, previewTemplate } from "./previews";
 export { replaceTemplate } from "./replace";
 export { isTemplateMissing, shownTemplate } from "./run";
 export { persistTemplateNow } from "./save";

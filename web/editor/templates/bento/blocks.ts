@@ -10,7 +10,12 @@ import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
 import { type BentoParams, type BentoPlace, bentoBlockIndex } from "@templates/families/bento01/state";
 import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStart } from "@templates/families/bento01/timing";
-import { editTemplate, previewTemplate, shownTemplate } from "@templates/programs";
+import {
+  clearLiveTemplateParams,
+  editTemplate,
+  setLiveTemplateParams,
+  shownTemplate,
+} from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { slotsOf, withSlots } from "@templates/slots/slots";
@@ -71,8 +76,10 @@ export function editBento(
 }
 
 /** Shows a bento as a drag would leave it; null ends that. */
-export const setBentoDragState = (world: EditorWorld, host: number, preview: BentoDragPreview | null): void =>
-  previewTemplate(world, host, preview && { [BENTO_DRAG]: preview });
+export function setBentoDragState(world: EditorWorld, host: number, preview: BentoDragPreview | null): void {
+  if (preview) setLiveTemplateParams(world, host, { [BENTO_DRAG]: preview });
+  else clearLiveTemplateParams(world, host);
+}
 
 /** Of several blocks that show one picture, the one that was pressed last. */
 const pressed = perProject(() => new Map<string, string>());

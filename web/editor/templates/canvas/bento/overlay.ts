@@ -3,7 +3,7 @@ import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@e
 import { ancestorsOf, type EditorWorld, selectedLayers } from "@engine/world/core";
 import type { Point, Quad } from "@engine/world/geometry";
 import type { Rect } from "@templates/families/bento01/state";
-import { isPreviewed } from "@templates/programs";
+import { hasLiveParams } from "@templates/programs";
 import { hoveredBento, isDraggingBlocks } from "./drag";
 import { type BentoHitReport, bentoFrameState, onScreen } from "./seen";
 import { pickedBlock, picksIn, type Zone, zoneAt } from "./zones";
@@ -112,7 +112,7 @@ registerHudPass("bentoGrid", (frame) => {
     !bento ||
     bento.isTurning ||
     world.hudMode !== "idle" ||
-    isPreviewed(world, host) ||
+    hasLiveParams(world, host) ||
     isPlaying(world, host)
   )
     return;
