@@ -16,8 +16,7 @@ import {
   stillFormatLabel,
   stillScaledSize,
 } from "@export/settings";
-import { LabelledRow, SliderField, SwitchRow } from "@ui/controls";
-import { ChoiceSelect } from "@ui/kit";
+import { LabelledRow, LabelledSelectRow, SliderField, SwitchRow } from "@ui/controls";
 import { createSignal, type JSX, Show } from "solid-js";
 import { ExportButton, ExportPanel, ExportRowList, PanelNote, RowNote } from "./frame";
 import type { ExportSource } from "./subject";
@@ -28,14 +27,12 @@ interface ImageProps {
 }
 
 const FormatRow = (props: ImageProps) => (
-  <LabelledRow label="Format">
-    <ChoiceSelect
-      label="Format"
-      value={props.image.format}
-      choices={STILL_FORMATS.map((value) => ({ value, label: stillFormatLabel(value) }))}
-      onChange={(format) => props.onImageChange({ format })}
-    />
-  </LabelledRow>
+  <LabelledSelectRow
+    label="Format"
+    value={props.image.format}
+    choices={STILL_FORMATS.map((value) => ({ value, label: stillFormatLabel(value) }))}
+    onChange={(format) => props.onImageChange({ format })}
+  />
 );
 
 const QualityRow = (props: ImageProps) => (
@@ -68,18 +65,16 @@ export function ImageExportSettings(
   return (
     <>
       <FormatRow {...props} />
-      <LabelledRow label="Size">
-        <ChoiceSelect
-          label="Size"
-          value={props.image.scale}
-          choices={STILL_SCALES.map((value) => ({
-            value,
-            label: `${value}x`,
-            detail: props.dims?.(value),
-          }))}
-          onChange={(scale) => props.onImageChange({ scale })}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Size"
+        value={props.image.scale}
+        choices={STILL_SCALES.map((value) => ({
+          value,
+          label: `${value}x`,
+          detail: props.dims?.(value),
+        }))}
+        onChange={(scale) => props.onImageChange({ scale })}
+      />
       <Show when={props.frame}>
         {(time) => (
           <LabelledRow label="Frame" contentClass="gap-2">
@@ -146,19 +141,15 @@ export function StillExportPanel(
   const isPicture = () => action() === "export-still";
   return (
     <ExportPanel title="Export" onClose={props.onClose}>
-      <LabelledRow label="Source">
-        <ChoiceSelect
-          label="Source"
-          value={action()}
-          choices={props.sources.map((source) => ({ value: source.action, label: source.label }))}
-          onChange={setAction}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Source"
+        value={action()}
+        choices={props.sources.map((source) => ({ value: source.action, label: source.label }))}
+        onChange={setAction}
+      />
       <Show when={isPicture()}>
         <FormatRow {...props} />
-        <LabelledRow label="Resolution">
-          <ChoiceSelect label="Resolution" value={lines()} choices={RESOLUTIONS} onChange={setLines} />
-        </LabelledRow>
+        <LabelledSelectRow label="Resolution" value={lines()} choices={RESOLUTIONS} onChange={setLines} />
         <QualityRow {...props} />
       </Show>
       <ExportButton

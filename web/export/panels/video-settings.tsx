@@ -5,7 +5,6 @@ import {
   EXPORT_AUDIO_CODECS,
   EXPORT_FORMATS,
   EXPORT_SAMPLE_RATES,
-  type ExportAudioCodec,
   exportCodecCandidates,
   exportSizeLabel,
   isProResCodec,
@@ -13,11 +12,11 @@ import {
   sampleRateChoices,
   tooLargeSizesNote,
 } from "@export/settings";
-import { FrameRateSelect, LabelledRow, SliderField, SwitchRow } from "@ui/controls";
+import { FrameRateSelect, LabelledRow, LabelledSelectRow, SliderField, SwitchRow } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { Button, ChoiceSelect, cn, Separator } from "@ui/kit";
+import { Button, cn, Separator } from "@ui/kit";
 import { createSignal, type JSX, Show } from "solid-js";
-import { createFilmSettings, type FilmSettings, type VideoCodec } from "./film-settings";
+import { createFilmSettings, type FilmSettings } from "./film-settings";
 import { ExportPanel, RowNote } from "./frame";
 
 const MEGABIT = 1_000_000;
@@ -38,14 +37,12 @@ export function ExportSettingsPanel(props: {
       <Dimmed when={!hasVideo()}>
         <SizeRow film={film} />
       </Dimmed>
-      <LabelledRow label="Format">
-        <ChoiceSelect
-          label="Format"
-          value={format() ?? "mp4"}
-          choices={EXPORT_FORMATS.map((value) => ({ value, label: value.toUpperCase() }))}
-          onChange={film.chooseFormat}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Format"
+        value={format() ?? "mp4"}
+        choices={EXPORT_FORMATS.map((value) => ({ value, label: value.toUpperCase() }))}
+        onChange={film.chooseFormat}
+      />
       <Show when={format() === "ogg"}>
         <RowNote>OGG is audio-only — the export carries no video.</RowNote>
       </Show>
@@ -95,20 +92,18 @@ function SizeRow(props: { film: FilmSettings }) {
   const { width, height, videoResolution, device, sizes, write } = props.film;
   return (
     <>
-      <LabelledRow label="Size">
-        <ChoiceSelect
-          label="Size"
-          value={exportSizeLabel(width(), height(), device().resolution ?? 0).value}
-          choices={sizes().map(({ value, name, dims }) => ({
-            value,
-            label: name ?? dims,
-            detail: name ? dims : undefined,
-            disabled: device().tooLarge.has(value),
-          }))}
-          placeholder={videoResolution() ? `${videoResolution()}p` : "Original"}
-          onChange={(lines) => write({ videoResolution: lines === ownExportLines(height()) ? null : lines })}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Size"
+        value={exportSizeLabel(width(), height(), device().resolution ?? 0).value}
+        choices={sizes().map(({ value, name, dims }) => ({
+          value,
+          label: name ?? dims,
+          detail: name ? dims : undefined,
+          disabled: device().tooLarge.has(value),
+        }))}
+        placeholder={videoResolution() ? `${videoResolution()}p` : "Original"}
+        onChange={(lines) => write({ videoResolution: lines === ownExportLines(height()) ? null : lines })}
+      />
       <TooLargeSizesNote film={props.film} />
     </>
   );
@@ -141,19 +136,18 @@ function VideoRows(props: { film: FilmSettings }) {
           />
         </LabelledRow>
       </Show>
-      <LabelledRow label="Codec">
-        <ChoiceSelect<VideoCodec>
-          label="Video codec"
-          value={shownCodec() ?? "avc"}
-          placeholder={codecLabel(shownCodec())}
-          choices={codecs().map((value) => ({
-            value,
-            label: codecLabel(value),
-            disabled: isProResCodec(value) && lacksProRes(),
-          }))}
-          onChange={(codec) => write({ videoCodec: codec, ...(isProResCodec(codec) && { format: "mov" }) })}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Codec"
+        name="Video codec"
+        value={shownCodec() ?? "avc"}
+        placeholder={codecLabel(shownCodec())}
+        choices={codecs().map((value) => ({
+          value,
+          label: codecLabel(value),
+          disabled: isProResCodec(value) && lacksProRes(),
+        }))}
+        onChange={(codec) => write({ videoCodec: codec, ...(isProResCodec(codec) && { format: "mov" }) })}
+      />
       <Show when={exportCodecCandidates.includes("prores") && lacksProRes()}>
         <RowNote>ProRes needs ffmpeg on this device</RowNote>
       </Show>
@@ -166,31 +160,28 @@ function AudioRows(props: { film: FilmSettings }) {
   const { format, audioCodec, audioSampleRate, write } = props.film;
   return (
     <>
-      <LabelledRow label="Codec">
-        <ChoiceSelect<ExportAudioCodec>
-          label="Audio codec"
-          value={audioCodec() ?? "aac"}
-          choices={audioCodecChoices(format(), EXPORT_AUDIO_CODECS).map((value) => ({
-            value,
-            label: value.toUpperCase(),
-          }))}
-          onChange={(codec) => {
-            const needsRate = codec === "opus" && (audioSampleRate() ?? 48_000) !== 48_000;
-            write({ audioCodec: codec, ...(needsRate && { audioSampleRate: 48_000 }) });
-          }}
-        />
-      </LabelledRow>
-      <LabelledRow label="Sample rate">
-        <ChoiceSelect
-          label="Sample rate"
-          value={audioSampleRate() ?? 48_000}
-          choices={sampleRateChoices(audioCodec(), EXPORT_SAMPLE_RATES).map((value) => ({
-            value,
-            label: `${value / 1000} kHz`,
-          }))}
-          onChange={(rate) => write({ audioSampleRate: rate })}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Codec"
+        name="Audio codec"
+        value={audioCodec() ?? "aac"}
+        choices={audioCodecChoices(format(), EXPORT_AUDIO_CODECS).map((value) => ({
+          value,
+          label: value.toUpperCase(),
+        }))}
+        onChange={(codec) => {
+          const needsRate = codec === "opus" && (audioSampleRate() ?? 48_000) !== 48_000;
+          write({ audioCodec: codec, ...(needsRate && { audioSampleRate: 48_000 }) });
+        }}
+      />
+      <LabelledSelectRow
+        label="Sample rate"
+        value={audioSampleRate() ?? 48_000}
+        choices={sampleRateChoices(audioCodec(), EXPORT_SAMPLE_RATES).map((value) => ({
+          value,
+          label: `${value / 1000} kHz`,
+        }))}
+        onChange={(rate) => write({ audioSampleRate: rate })}
+      />
     </>
   );
 }

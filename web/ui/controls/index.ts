@@ -45,6 +45,7 @@ export { RemoveBadge } from "./remove-badge";
 export { RetryButton } from "./retry";
 export * from "./rows";
 export * from "./saved-paints";
+export { LabelledSelectRow } from "./select-row";
 export * from "./selection";
 export * from "./settings";
 export { SliderField, type SliderFieldProps } from "./slider-field";

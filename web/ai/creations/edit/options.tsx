@@ -1,6 +1,6 @@
-import { LabelledRow } from "@ui/controls";
+import { LabelledRow, LabelledSelectRow } from "@ui/controls";
 import type { IconName } from "@ui/icons";
-import { ChoiceSelect, cn, TextField, TextFieldTextArea } from "@ui/kit";
+import { cn, TextField, TextFieldTextArea } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
 import { LIGHT_NAMES, UPSCALER_NAMES } from "../gallery/groups";
 import { type EditTool, editModels } from "./request";
@@ -50,41 +50,38 @@ export function ToolOptions(props: { steps: EditSteps }) {
   return (
     <Switch>
       <Match when={tool() === "edit"}>
-        <LabelledRow label="Edit model" labelClass="w-20">
-          <ChoiceSelect
-            label="Edit model"
-            value={model().id}
-            icon={model().icon as IconName}
-            choices={editModels().map(({ id, name, icon, badge }) => ({
-              value: id,
-              label: name,
-              icon: icon as IconName,
-              ...(badge && { detail: badge }),
-            }))}
-            onChange={(editModel) => set({ editModel })}
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Edit model"
+          labelClass="w-20"
+          value={model().id}
+          icon={model().icon as IconName}
+          choices={editModels().map(({ id, name, icon, badge }) => ({
+            value: id,
+            label: name,
+            icon: icon as IconName,
+            ...(badge && { detail: badge }),
+          }))}
+          onChange={(editModel) => set({ editModel })}
+        />
       </Match>
       <Match when={tool() === "upscale"}>
-        <LabelledRow label="Upscaler" labelClass="w-20">
-          <ChoiceSelect
-            label="Upscaler"
-            value={settings().upscaler}
-            choices={choicesOf(UPSCALER_NAMES)}
-            onChange={(upscaler) => set({ upscaler })}
-          />
-        </LabelledRow>
-        <LabelledRow label="Scale" labelClass="w-20">
-          <ChoiceSelect
-            label="Scale"
-            value={settings().upscaleFactor}
-            choices={model().upscaleFactors!.map((factor) => ({
-              value: factor as 2 | 4,
-              label: `${factor}×`,
-            }))}
-            onChange={(upscaleFactor) => set({ upscaleFactor })}
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Upscaler"
+          labelClass="w-20"
+          value={settings().upscaler}
+          choices={choicesOf(UPSCALER_NAMES)}
+          onChange={(upscaler) => set({ upscaler })}
+        />
+        <LabelledSelectRow
+          label="Scale"
+          labelClass="w-20"
+          value={settings().upscaleFactor}
+          choices={model().upscaleFactors!.map((factor) => ({
+            value: factor as 2 | 4,
+            label: `${factor}×`,
+          }))}
+          onChange={(upscaleFactor) => set({ upscaleFactor })}
+        />
         <span class="text-muted-foreground">{UPSCALER_TEXTS[settings().upscaler]}</span>
         <ResultRow label="Output" steps={props.steps} />
       </Match>
@@ -94,25 +91,23 @@ export function ToolOptions(props: { steps: EditSteps }) {
         </LabelledRow>
       </Match>
       <Match when={tool() === "relight"}>
-        <LabelledRow label="Light" labelClass="w-20">
-          <ChoiceSelect
-            label="Light"
-            value={settings().lightDirection}
-            choices={choicesOf(LIGHT_NAMES)}
-            onChange={(lightDirection) => set({ lightDirection })}
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Light"
+          labelClass="w-20"
+          value={settings().lightDirection}
+          choices={choicesOf(LIGHT_NAMES)}
+          onChange={(lightDirection) => set({ lightDirection })}
+        />
         <ResultRow label="Output" steps={props.steps} />
       </Match>
       <Match when={tool() === "expand"}>
-        <LabelledRow label="Aspect ratio" labelClass="w-20">
-          <ChoiceSelect
-            label="Aspect ratio"
-            value={settings().expandRatio}
-            choices={choicesOf(RATIO_NAMES)}
-            onChange={(expandRatio) => set({ expandRatio })}
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Aspect ratio"
+          labelClass="w-20"
+          value={settings().expandRatio}
+          choices={choicesOf(RATIO_NAMES)}
+          onChange={(expandRatio) => set({ expandRatio })}
+        />
         <ResultRow label="Canvas" steps={props.steps} />
       </Match>
     </Switch>

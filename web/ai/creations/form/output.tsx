@@ -1,8 +1,14 @@
 import type { GenerationModel, GenerationRatio } from "@contracts/generation";
 import { MAX_VARIANTS, takesReferenceImages, takesStartFrame } from "@engine/cloud/studio";
-import { LabelledRow, PanelSection, SegmentedToggle, StepperButtons, SwitchRow } from "@ui/controls";
+import {
+  LabelledRow,
+  LabelledSelectRow,
+  PanelSection,
+  SegmentedToggle,
+  StepperButtons,
+  SwitchRow,
+} from "@ui/controls";
 import type { IconName } from "@ui/icons";
-import { ChoiceSelect } from "@ui/kit";
 import { Show } from "solid-js";
 import { type Attachments, durationsOf, type GenerationDraft } from "../drafts";
 
@@ -55,14 +61,12 @@ export function OutputFields(props: {
           </Show>
         }
       >
-        <LabelledRow label="Resolution">
-          <ChoiceSelect
-            label="Resolution"
-            value={props.draft.resolution ?? props.model.defaultResolution}
-            choices={props.model.resolutions.map((value) => ({ value, label: value }))}
-            onChange={(resolution) => set({ resolution })}
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Resolution"
+          value={props.draft.resolution ?? props.model.defaultResolution}
+          choices={props.model.resolutions.map((value) => ({ value, label: value }))}
+          onChange={(resolution) => set({ resolution })}
+        />
       </Show>
       <Show when={!isVideo()}>
         <LabelledRow label="Variants">
@@ -78,17 +82,15 @@ export function OutputFields(props: {
         </LabelledRow>
       </Show>
       <Show when={isVideo()}>
-        <LabelledRow label="Duration">
-          <ChoiceSelect
-            label="Duration"
-            value={props.draft.duration ?? props.model.defaultDuration}
-            choices={durationsOf(props.model, hasImages()).map((value) => ({
-              value,
-              label: `${value}s`,
-            }))}
-            onChange={(duration) => set({ duration })}
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Duration"
+          value={props.draft.duration ?? props.model.defaultDuration}
+          choices={durationsOf(props.model, hasImages()).map((value) => ({
+            value,
+            label: `${value}s`,
+          }))}
+          onChange={(duration) => set({ duration })}
+        />
         <Show when={props.model.audio && props.model.audio !== "none"}>
           <SwitchRow
             label="Generate audio"

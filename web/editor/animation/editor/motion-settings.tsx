@@ -7,8 +7,8 @@ import {
   SCRAMBLE_SET_OPTIONS,
 } from "@engine/text-animator";
 import { CounterStyle, TextAnimatorBasis, TextMotion } from "@engine/world/core";
-import { LabelledRow, NumberField, SwitchRow } from "@ui/controls";
-import { type Choice, ChoiceSelect } from "@ui/kit";
+import { LabelledRow, LabelledSelectRow, NumberField, SwitchRow } from "@ui/controls";
+import type { Choice } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
 import { DoubleClickReset, StepSlider } from "./controls";
 import type { AnimationEditing } from "./use-animation";
@@ -18,14 +18,12 @@ export function MotionSettings(props: { editing: AnimationEditing }) {
   const { settings, edit } = props.editing;
   const motion = () => settings().motion;
   const StyleRow = (row: { label: string; choices: readonly Choice<number>[] }) => (
-    <LabelledRow label={row.label}>
-      <ChoiceSelect
-        label={row.label}
-        value={settings().style}
-        choices={row.choices}
-        onChange={(style) => edit({ style })}
-      />
-    </LabelledRow>
+    <LabelledSelectRow
+      label={row.label}
+      value={settings().style}
+      choices={row.choices}
+      onChange={(style) => edit({ style })}
+    />
   );
   return (
     <Switch>
@@ -101,14 +99,12 @@ function CounterSettings(props: { editing: AnimationEditing }) {
   return (
     <>
       <Show when={isRoll()}>
-        <LabelledRow label="Rolls">
-          <ChoiceSelect
-            label="Rolls"
-            value={options().direction}
-            choices={ROLLS}
-            onChange={(direction) => edit({ counter: { direction } })}
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Rolls"
+          value={options().direction}
+          choices={ROLLS}
+          onChange={(direction) => edit({ counter: { direction } })}
+        />
         <LabelledRow label="Spin">
           <StepSlider
             stepName="Edit counter spin"
@@ -129,14 +125,12 @@ function CounterSettings(props: { editing: AnimationEditing }) {
       <Show
         when={isRoll()}
         fallback={
-          <LabelledRow label="Align">
-            <ChoiceSelect
-              label="Align"
-              value={options().align}
-              choices={ALIGNMENTS}
-              onChange={(align) => edit({ counter: { align } })}
-            />
-          </LabelledRow>
+          <LabelledSelectRow
+            label="Align"
+            value={options().align}
+            choices={ALIGNMENTS}
+            onChange={(align) => edit({ counter: { align } })}
+          />
         }
       >
         <Percent label="Padding" option="padding" resetTo={12} />

@@ -10,7 +10,7 @@ import {
   TEXT_ORDER_OPTIONS,
 } from "@engine/text-animator";
 import { parentOf, TextAnimatorBasis } from "@engine/world/core";
-import { LabelledRow, SwitchRow, useDocumentValue, useWorld } from "@ui/controls";
+import { LabelledRow, LabelledSelectRow, SwitchRow, useDocumentValue, useWorld } from "@ui/controls";
 import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createSignal, For } from "solid-js";
 import { StepSlider } from "./controls";
@@ -81,14 +81,12 @@ export function StaggerRows(props: { editing: AnimationEditing }) {
           onChange={(seconds) => edit({ delay: Math.max(LEAST_STAGGER, seconds) })}
         />
       </LabelledRow>
-      <LabelledRow label="Order">
-        <ChoiceSelect
-          label="Order"
-          value={mirrorOrderForPhase(settings().order, phase())}
-          choices={TEXT_ORDER_OPTIONS}
-          onChange={(order) => edit({ order: mirrorOrderForPhase(order, phase()) })}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Order"
+        value={mirrorOrderForPhase(settings().order, phase())}
+        choices={TEXT_ORDER_OPTIONS}
+        onChange={(order) => edit({ order: mirrorOrderForPhase(order, phase()) })}
+      />
     </>
   );
 }

@@ -2,9 +2,9 @@ import { setRotationDialShown } from "@engine/canvas/rotate-ring";
 import { chooseEffectPreset } from "@engine/edit/effect-params";
 import { type EffectDefinition, type EffectParam, isSizingParam, representativeLayer } from "@engine/effects";
 import { owningLayerOf } from "@engine/world/animation";
-import { LabelledRow, useWorld } from "@ui/controls";
+import { LabelledSelectRow, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { Button, ChoiceSelect } from "@ui/kit";
+import { Button } from "@ui/kit";
 import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { EffectPanel } from "../effect-panel";
 import { ShaderPreview } from "../previews/shader-preview";
@@ -78,15 +78,13 @@ function Presets(props: { editing: EffectParamsEditing }) {
   ];
   return (
     <>
-      <LabelledRow label="Preset">
-        <ChoiceSelect
-          label="Preset"
-          value={presetName() ?? CUSTOM}
-          placeholder={presetName() ?? undefined}
-          choices={choices()}
-          onChange={choose}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Preset"
+        value={presetName() ?? CUSTOM}
+        placeholder={presetName() ?? undefined}
+        choices={choices()}
+        onChange={choose}
+      />
       <Button
         variant="link"
         class="-ml-1.5 justify-start"

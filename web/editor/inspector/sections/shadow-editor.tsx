@@ -4,13 +4,13 @@ import { attachComponent, detachComponent, hasComponent, setComponent } from "@e
 import {
   JoinedFields,
   LabelledRow,
+  LabelledSelectRow,
   PaintField,
   StepperButtons,
   useDocumentValue,
   useSliderTransaction,
   useWorld,
 } from "@ui/controls";
-import { ChoiceSelect } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
 import { ColorPanel, LayerField, LayerKey, SidePanel } from "../layers";
 
@@ -62,9 +62,13 @@ export function ShadowEditor(props: {
       onClose={props.onClose}
     >
       <Show when={!isText}>
-        <LabelledRow label="Type">
-          <ChoiceSelect label="Shadow type" choices={TYPES} value={type()} onChange={writeType} />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Type"
+          name="Shadow type"
+          choices={TYPES}
+          value={type()}
+          onChange={writeType}
+        />
       </Show>
       <LabelledRow label="Color" ref={setColorRow}>
         <PaintField

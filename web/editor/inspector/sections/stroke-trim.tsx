@@ -4,8 +4,8 @@ import { canTrimStroke, ensurePathTrim, type TrimField, writePathTrim } from "@e
 import { useLiveField } from "@engine/live";
 import { buildShapeOutline } from "@engine/render/shape";
 import { setComponent } from "@engine/world/core";
-import { JoinedFields, LabelledRow, useDocumentValue, useWorld } from "@ui/controls";
-import { Button, ChoiceSelect, TooltipIconButton } from "@ui/kit";
+import { JoinedFields, LabelledRow, LabelledSelectRow, useDocumentValue, useWorld } from "@ui/controls";
+import { Button, TooltipIconButton } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
 import { LayerField } from "../layers";
 
@@ -77,19 +77,18 @@ export function StrokeTrimRows(props: { layer: number }) {
         />
       </LabelledRow>
       <Show when={hasSeveral()}>
-        <LabelledRow label="Multiple">
-          <ChoiceSelect
-            label="Trim multiple shapes"
-            choices={MULTIPLE}
-            value={mode()}
-            onChange={(value) =>
-              world.history.transaction("Trim multiple", () => {
-                ensurePathTrim(world, layer);
-                setComponent(world, layer, PathTrim, { mode: value });
-              })
-            }
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Multiple"
+          name="Trim multiple shapes"
+          choices={MULTIPLE}
+          value={mode()}
+          onChange={(value) =>
+            world.history.transaction("Trim multiple", () => {
+              ensurePathTrim(world, layer);
+              setComponent(world, layer, PathTrim, { mode: value });
+            })
+          }
+        />
       </Show>
     </Show>
   );

@@ -16,6 +16,7 @@ import { deleteEntity, StrokeAlign, setComponent } from "@engine/world/core";
 import {
   firstOf,
   LabelledRow,
+  LabelledSelectRow,
   MIXED,
   PanelSection,
   useDocumentValue,
@@ -24,7 +25,6 @@ import {
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
-  ChoiceSelect,
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuRadioGroup,
@@ -129,19 +129,18 @@ function StrokeRows(props: { layer: number }) {
   return (
     <>
       <Show when={hasPosition()}>
-        <LabelledRow label="Position">
-          <ChoiceSelect
-            label="Stroke position"
-            choices={POSITIONS}
-            value={align()}
-            placeholder="Center"
-            onChange={(value) =>
-              world.history.transaction("Stroke position", () =>
-                setComponent(world, layer, StrokeStyle, { align: value }),
-              )
-            }
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Position"
+          name="Stroke position"
+          choices={POSITIONS}
+          value={align()}
+          placeholder="Center"
+          onChange={(value) =>
+            world.history.transaction("Stroke position", () =>
+              setComponent(world, layer, StrokeStyle, { align: value }),
+            )
+          }
+        />
       </Show>
       <LabelledRow label="Weight" ref={setRow}>
         <LayerField

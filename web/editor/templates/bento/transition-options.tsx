@@ -12,8 +12,15 @@ import {
   type SplitAxis,
 } from "@templates/families/bento01/timing";
 import type { BentoWaveControl } from "@templates/registry/controls";
-import { LabelledRow, SegmentedToggle, SwitchRow, useDocumentValue, useWorld } from "@ui/controls";
-import { ChoiceSelect, cn, TooltipIconButton } from "@ui/kit";
+import {
+  LabelledRow,
+  LabelledSelectRow,
+  SegmentedToggle,
+  SwitchRow,
+  useDocumentValue,
+  useWorld,
+} from "@ui/controls";
+import { cn, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { editBento } from "./blocks";
@@ -115,24 +122,22 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
           />
         </LabelledRow>
       </Show>
-      <LabelledRow label={props.control.label}>
-        <ChoiceSelect
-          label={props.control.label}
-          value={settings().transition}
-          choices={[
-            { value: "fade", label: "Fade" },
-            { value: "push", label: "Push" },
-            { value: "morph", label: "Morph" },
-            {
-              value: "zigzag",
-              label: "Zig zag",
-              disabled: !canZigzag(),
-              detail: canZigzag() ? undefined : "no straight cut",
-            },
-          ]}
-          onChange={choose}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label={props.control.label}
+        value={settings().transition}
+        choices={[
+          { value: "fade", label: "Fade" },
+          { value: "push", label: "Push" },
+          { value: "morph", label: "Morph" },
+          {
+            value: "zigzag",
+            label: "Zig zag",
+            disabled: !canZigzag(),
+            detail: canZigzag() ? undefined : "no straight cut",
+          },
+        ]}
+        onChange={choose}
+      />
       <Show when={settings().transition === "push"}>
         <LabelledRow label="Direction">
           <SegmentedToggle

@@ -10,13 +10,14 @@ import {
 import { formatFractionAsPercent } from "@templates/registry/controls";
 import {
   LabelledRow,
+  LabelledSelectRow,
   PanelSection,
   SliderField,
   useDocumentValue,
   useSliderTransaction,
   useWorld,
 } from "@ui/controls";
-import { ChoiceSelect, cn, TooltipIconButton } from "@ui/kit";
+import { cn, TooltipIconButton } from "@ui/kit";
 import { Show } from "solid-js";
 
 /** The camera that was filmed along with a recording. */
@@ -65,14 +66,13 @@ export function RecordingCameraSection(props: { host: number }) {
             class={cn("flex flex-col gap-2", shown().hidden && "pointer-events-none opacity-50")}
             inert={shown().hidden}
           >
-            <LabelledRow label="Shape">
-              <ChoiceSelect
-                label="Camera shape"
-                choices={CAMERA_SHAPES}
-                value={shown().shape}
-                onChange={(shape) => place("Camera shape", { shape })}
-              />
-            </LabelledRow>
+            <LabelledSelectRow
+              label="Shape"
+              name="Camera shape"
+              choices={CAMERA_SHAPES}
+              value={shown().shape}
+              onChange={(shape) => place("Camera shape", { shape })}
+            />
             <LabelledRow label="Size">
               <SliderField
                 label="Camera size"
@@ -87,14 +87,13 @@ export function RecordingCameraSection(props: { host: number }) {
                 onDragEnd={drag.end}
               />
             </LabelledRow>
-            <LabelledRow label="Position">
-              <ChoiceSelect
-                label="Camera position"
-                choices={CAMERA_CORNERS}
-                value={shown().corner}
-                onChange={(corner) => place("Camera position", { corner })}
-              />
-            </LabelledRow>
+            <LabelledSelectRow
+              label="Position"
+              name="Camera position"
+              choices={CAMERA_CORNERS}
+              value={shown().corner}
+              onChange={(corner) => place("Camera position", { corner })}
+            />
           </div>
         </PanelSection>
       )}

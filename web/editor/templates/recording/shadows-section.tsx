@@ -3,6 +3,7 @@ import { type ScreenShadow, screenrecShadows } from "@templates/families/recordi
 import {
   JoinedFields,
   LabelledRow,
+  LabelledSelectRow,
   NumberField,
   PaintField,
   PanelSection,
@@ -13,7 +14,6 @@ import {
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
-  ChoiceSelect,
   ContextMenu,
   ContextMenuContent,
   ContextMenuItem,
@@ -179,14 +179,13 @@ function RecordingShadowEditor(props: {
       open
       onClose={props.onClose}
     >
-      <LabelledRow label="Type">
-        <ChoiceSelect
-          label="Shadow type"
-          choices={TYPES}
-          value={props.shadow.kind}
-          onChange={(kind) => props.onChange({ kind })}
-        />
-      </LabelledRow>
+      <LabelledSelectRow
+        label="Type"
+        name="Shadow type"
+        choices={TYPES}
+        value={props.shadow.kind}
+        onChange={(kind) => props.onChange({ kind })}
+      />
       <LabelledRow label="Color" ref={setColorRow}>
         <PaintField
           color={color()}

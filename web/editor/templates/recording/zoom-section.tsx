@@ -10,6 +10,7 @@ import { formatFractionAsPercent } from "@templates/registry/controls";
 import {
   firstOf,
   LabelledRow,
+  LabelledSelectRow,
   PanelSection,
   SliderField,
   SwitchRow,
@@ -17,7 +18,7 @@ import {
   useSliderTransaction,
   useWorld,
 } from "@ui/controls";
-import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
+import { TooltipIconButton } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
 
 const LABEL = "Edit zoom";
@@ -87,22 +88,18 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
             }
             actions={<TooltipIconButton icon="trash" label="Remove zoom" onClick={remove} />}
           >
-            <LabelledRow label="Depth">
-              <ChoiceSelect
-                label="Depth"
-                choices={DEPTH_CHOICES}
-                value={shown().depth}
-                onChange={(depth) => change({ depth })}
-              />
-            </LabelledRow>
-            <LabelledRow label="Tilt">
-              <ChoiceSelect
-                label="Tilt"
-                choices={TILT_OPTIONS}
-                value={shown().tilt}
-                onChange={(tilt) => change({ tilt })}
-              />
-            </LabelledRow>
+            <LabelledSelectRow
+              label="Depth"
+              choices={DEPTH_CHOICES}
+              value={shown().depth}
+              onChange={(depth) => change({ depth })}
+            />
+            <LabelledSelectRow
+              label="Tilt"
+              choices={TILT_OPTIONS}
+              value={shown().tilt}
+              onChange={(tilt) => change({ tilt })}
+            />
             <Show when={isRecorded()}>
               <SwitchRow
                 label="Follow pointer"

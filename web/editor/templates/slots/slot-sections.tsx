@@ -8,6 +8,7 @@ import {
   ColorField,
   JoinedFields,
   LabelledRow,
+  LabelledSelectRow,
   NumberField,
   PanelSection,
   SegmentedToggle,
@@ -15,7 +16,6 @@ import {
   useWorld,
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { ChoiceSelect } from "@ui/kit";
 import { createResource, For, type JSX, Show } from "solid-js";
 import {
   CROP_ASPECTS,
@@ -60,14 +60,12 @@ function CropSection(props: { editing: SlotEditing }) {
       actions={<ResetButton label="Reset crop" disabled={!isChanged()} onReset={reset} />}
     >
       <Show when={!shape()}>
-        <LabelledRow label="Aspect">
-          <ChoiceSelect
-            label="Aspect"
-            choices={CROP_ASPECTS}
-            value={slot().crop?.aspect ?? "original"}
-            onChange={(aspect) => write({ crop: withAspect(slot().crop, aspect) })}
-          />
-        </LabelledRow>
+        <LabelledSelectRow
+          label="Aspect"
+          choices={CROP_ASPECTS}
+          value={slot().crop?.aspect ?? "original"}
+          onChange={(aspect) => write({ crop: withAspect(slot().crop, aspect) })}
+        />
         <Show when={slot().crop?.aspect === "custom" && slot().crop}>
           {(crop) => (
             <LabelledRow label="Ratio">
