@@ -79,6 +79,20 @@ function describeUpload(files: readonly MediaGapEntry[]): { title: string; descr
   };
 }
 
+/** Stands until the files are back, or the person has looked through them. */
+function MediaUnavailableNotice(files: readonly MediaGapEntry[], onReview: () => void): void {
+  const upload = describeUpload(files);
+  const { title, description } = upload ?? describeMissing(files);
+  toast(title, {
+    id: NOTICE,
+    description,
+    duration: Number.POSITIVE_INFINITY,
+    action: upload
+      ? { label: "OK", onClick: () => toast.dismiss(NOTICE) }
+      : { label: "Review files", onClick: onReview },
+  });
+}
+
 /** Tells which media some device lacks, and brings it back. */
 export function createMissingMedia(world: EditorWorld) {
   const [shown, setShown] = createSignal<readonly MediaGapEntry[] | null>(null);
@@ -112,16 +126,7 @@ export function createMissingMedia(world: EditorWorld) {
   async function tell(found: readonly MediaGapEntry[], key: string) {
     const files = await Promise.all(found.map(lookFor));
     if (key !== told || closing.signal.aborted) return;
-    const upload = describeUpload(files);
-    const { title, description } = upload ?? describeMissing(files);
-    toast(title, {
-      id: NOTICE,
-      description,
-      duration: Number.POSITIVE_INFINITY,
-      action: upload
-        ? { label: "OK", onClick: () => toast.dismiss(NOTICE) }
-        : { label: "Review files", onClick: () => setShown(files) },
-    });
+    MediaUnavailableNotice(files, () => setShown(files));
   }
   createEffect(() => {
     // Whoever looks through them needs no notice in front of them.

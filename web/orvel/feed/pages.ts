@@ -56,19 +56,21 @@ const slotOf = (entry: FeedEntry): FeedSlot => ({
   ratio: entry.targetType === "board" ? BOARD_RATIO : entry.item.aspectRatio || 1,
 });
 
-type FeedCache = ReturnType<typeof createPageCache<FeedEntry, FeedSlot>>;
-const countOf = (cache: FeedCache): number => {
-  const last = cache.pages().at(-1);
-  return last ? last.start + last.slots.length : 0;
-};
-
-/** Keeps the cards that somebody sees, is about to see, has the keyboard in or changes, and those with people to follow. */
-function createNeededCards(cache: FeedCache) {
+/**
+ * All pages with the places of their cards, and of the cards those that somebody sees, is about to see, has the keyboard in
+ * or changes, and those with people to follow.
+ */
+function createFeedPageWindow() {
+  const cache = createPageCache(KEPT_PAGES, slotOf);
+  const itemCount = (): number => {
+    const last = cache.pages().at(-1);
+    return last ? last.start + last.slots.length : 0;
+  };
   const [near, focused] = [new Set<number>(), new Set<number>()];
   /** Targets whose cards are needed, wherever they are. */
   const held = new Set<string>();
   function keep(): void {
-    const rail = Math.min(SUGGESTED_AFTER, countOf(cache)) - 1;
+    const rail = Math.min(SUGGESTED_AFTER, itemCount()) - 1;
     const railPage = cache.pages().findLast(({ start }) => start <= rail)?.index ?? 0;
     const changed = [...held].flatMap((key) => cache.owner(key) ?? []);
     cache.hold([...near, ...focused, ...changed, railPage]);
@@ -82,13 +84,20 @@ function createNeededCards(cache: FeedCache) {
       untrack(keep);
     };
   return {
-    pages: () => [...near, ...focused],
+    ...cache,
+    itemCount,
+    /** The first page whose cards are wanted and not there. */
+    missing: (isRefused: (index: number) => boolean): number | undefined =>
+      [...near, ...focused].find((index) => !cache.itemsOf(index) && !isRefused(index)),
     near: mark(near),
     focused: mark(focused),
+    /** Keeps the card of a target. */
     hold: mark(held),
-    clear(): void {
+    /** Nobody looks at what was there. */
+    forget(): void {
       near.clear();
       focused.clear();
+      cache.clear();
     },
   };
 }
@@ -100,8 +109,7 @@ export function createFeedPages(
   /** The feed is read from its start on. */
   onBegin: () => void,
 ) {
-  const cache = createPageCache(KEPT_PAGES, slotOf);
-  const needed = createNeededCards(cache);
+  const cache = createFeedPageWindow();
   const [told, setTold] = createSignal(EMPTY);
   const state = createMemo((): FeedState => ({ ...told(), items: cache.items() }));
   const patch = (fields: Partial<typeof EMPTY>) => setTold((before) => ({ ...before, ...fields }));
@@ -138,9 +146,8 @@ export function createFeedPages(
     early.drop();
     begun = null;
     [isDirty, emptyRun] = [false, 0];
-    needed.clear();
     batch(() => {
-      cache.clear();
+      cache.forget();
       setPageErrors({});
       setTold(EMPTY);
     });
@@ -223,10 +230,7 @@ export function createFeedPages(
     if (isNear && !error && hasMore) await load(true);
   }
   /** A page whose cards are wanted and gone. */
-  const missing = () =>
-    state().pending
-      ? undefined
-      : needed.pages().find((index) => !cache.itemsOf(index) && !pageErrors()[index]);
+  const missing = () => (state().pending ? undefined : cache.missing((index) => !!pageErrors()[index]));
   createEffect(() => {
     const index = missing();
     if (index === undefined) return;
@@ -241,14 +245,13 @@ export function createFeedPages(
 
   return {
     state,
-    itemCount: () => countOf(cache),
+    itemCount: cache.itemCount,
     pages: cache.pages,
     pageEntries: cache.itemsOf,
     pageError: (index: number): string => pageErrors()[index] ?? "",
-    pageNear: needed.near,
-    pageFocused: needed.focused,
-    /** Keeps the card of a target in memory. */
-    hold: needed.hold,
+    pageNear: cache.near,
+    pageFocused: cache.focused,
+    hold: cache.hold,
     update: cache.update,
     active,
     /** The cursor of the first page, by which the same feed can be had again. */
