@@ -102,9 +102,14 @@ export function LongWall(props: {
     <>
       <Index each={pieces()}>
         {(ids, at) => (
-          <Piece columns={props.columns} isFirst={at === 0} isRevealed={revealed() === at} watch={watch}>
+          <LibraryTileGrid
+            columns={props.columns}
+            isFirst={at === 0}
+            isRevealed={revealed() === at}
+            watch={watch}
+          >
             <For each={ids()}>{props.children}</For>
-          </Piece>
+          </LibraryTileGrid>
         )}
       </Index>
       <Show when={props.hasMore}>
@@ -114,7 +119,7 @@ export function LongWall(props: {
   );
 }
 
-function Piece(props: {
+function LibraryTileGrid(props: {
   columns: number;
   /** It is there at once; the others come one after the other. */
   isFirst: boolean;
