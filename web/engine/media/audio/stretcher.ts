@@ -1,10 +1,10 @@
+import { addProducts, memory, PLACES_AT_ONCE } from "./products";
+
 const INITIAL_LENGTH = 65_536;
 /** How many samples are left of a piece when its place is sought roughly. */
 const ROUGH_LENGTH = 64;
 /** Some 57 dB below full sound: noise that quiet must not push clicks out of the way to continue well. */
 const INAUDIBLE_ENERGY = 1e-3;
-/** `likest` tries this many places in one pass. */
-const PLACES_AT_ONCE = 4;
 
 /**
  * Makes sound longer or shorter without changing its pitch: short pieces are laid over one another, each where
@@ -179,8 +179,17 @@ interface Sides {
   offered: Float64Array[];
 }
 
+const products = new Float64Array(memory.buffer, 0, PLACES_AT_ONCE);
+
+/** The sides of all searches lie over one another: each search fills its own first. */
 function createSides(channels: number, length: number, reach: number): Sides {
-  const create = (size: number) => Array.from({ length: channels }, () => new Float64Array(size));
+  let end = products.byteLength;
+  const create = (size: number) =>
+    Array.from({ length: channels }, () => {
+      const made = new Float64Array(memory.buffer, end, size);
+      end += made.byteLength;
+      return made;
+    });
   return { wanted: create(length), offered: create(length + reach + PLACES_AT_ONCE) };
 }
 
@@ -202,33 +211,16 @@ function likest({ wanted, offered }: Sides, last: number): number {
   let best = 0;
   let highest = Number.NEGATIVE_INFINITY;
   for (let place = 0; place <= last; place += PLACES_AT_ONCE) {
-    // Each sample read serves all four sums: reading takes longer than computing.
-    let s0 = 0;
-    let s1 = 0;
-    let s2 = 0;
-    let s3 = 0;
+    products.fill(0);
     for (let channel = 0; channel < wanted.length; channel++) {
-      const a = wanted[channel]!;
-      const b = offered[channel]!;
-      let b0 = b[place]!;
-      let b1 = b[place + 1]!;
-      let b2 = b[place + 2]!;
-      for (let k = 0; k < length; k++) {
-        const value = a[k]!;
-        const b3 = b[place + k + 3]!;
-        s0 += value * b0;
-        s1 += value * b1;
-        s2 += value * b2;
-        s3 += value * b3;
-        b0 = b1;
-        b1 = b2;
-        b2 = b3;
-      }
+      const { byteOffset, byteLength } = wanted[channel]!;
+      const from = offered[channel]!.byteOffset + 8 * place;
+      addProducts(byteOffset, byteOffset + byteLength, from, products.byteOffset);
     }
-    for (const [i, product] of [s0, s1, s2, s3].entries()) {
+    for (let i = 0; i < PLACES_AT_ONCE; i++) {
       const at = place + i;
       if (at > last) break;
-      const likeness = product / Math.sqrt(Math.max(0, energy) + INAUDIBLE_ENERGY);
+      const likeness = products[i]! / Math.sqrt(Math.max(0, energy) + INAUDIBLE_ENERGY);
       if (likeness > highest) {
         highest = likeness;
         best = at;
