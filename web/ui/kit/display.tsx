@@ -26,6 +26,19 @@ export function Shortcut(props: ComponentProps<"kbd">) {
   );
 }
 
+/** Holds a small picture of a film or a project, or the icon that stands for one. */
+export function PreviewFrame(props: ComponentProps<"span">) {
+  return (
+    <span
+      {...props}
+      class={cn(
+        "flex aspect-video shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground",
+        props.class,
+      )}
+    />
+  );
+}
+
 /** A person or a team: their picture, else the first letters of the name. `initials` are those that a record brings. */
 export function Avatar(props: { name: string; initials?: string; src?: string | null; class?: string }) {
   /** The picture that can't be had now. */

@@ -9,6 +9,7 @@ import {
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
+  PreviewFrame,
 } from "@ui/kit";
 import { createResource, For, Match, onCleanup, Switch } from "solid-js";
 import {
@@ -103,9 +104,9 @@ export function ProjectMenuRow(props: {
 }) {
   return (
     <DropdownMenuItem class="group/project h-auto py-1.5" onSelect={() => props.onSelect()}>
-      <span class="flex aspect-video w-14 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas">
+      <PreviewFrame class="w-14">
         <ProjectThumbnail project={props.project} ownerId={props.ownerId} source={dashboardProjectSource} />
-      </span>
+      </PreviewFrame>
       <span class="ml-2 grid min-w-0">
         <span class="truncate">{props.project.name}</span>
         <span class="truncate text-muted-foreground group-data-highlighted/project:text-inherit">

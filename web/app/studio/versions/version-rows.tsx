@@ -1,7 +1,7 @@
 import { formatTimeOfDay, relativeTimeText } from "@engine/basics";
 import type { RestoreRequest } from "@engine/store";
 import { Icon } from "@ui/icons";
-import { Button } from "@ui/kit";
+import { Button, PreviewFrame } from "@ui/kit";
 import { createMemo, For, onCleanup, Show } from "solid-js";
 import type { Version } from "./version-list";
 import { findNearestPicture } from "./version-spells";
@@ -23,14 +23,11 @@ function VersionPicture(props: { picture?: Blob; title?: string }) {
     return url;
   });
   return (
-    <span
-      title={props.title}
-      class="flex aspect-video w-16 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground"
-    >
+    <PreviewFrame title={props.title} class="w-16">
       <Show when={address()} fallback={<Icon name="clock" class="opacity-50" />}>
         {(url) => <img src={url()} alt="" class="size-full object-cover" />}
       </Show>
-    </span>
+    </PreviewFrame>
   );
 }
 

@@ -1,20 +1,15 @@
 import { Icon } from "@ui/icons";
-import { Button, cn } from "@ui/kit";
+import { Button, PreviewFrame } from "@ui/kit";
 import { createMemo, type JSX, onCleanup, Show } from "solid-js";
 import { COVER_ACCEPT } from "../published/client";
 
 /** A cover, or what stands for one. */
 export const CoverPicture = (props: { address: string | null; class?: string }) => (
-  <span
-    class={cn(
-      "flex aspect-video shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground",
-      props.class,
-    )}
-  >
+  <PreviewFrame class={props.class}>
     <Show when={props.address} fallback={<Icon name="project" class="opacity-50" />}>
       {(address) => <img src={address()} alt="" class="size-full object-cover" />}
     </Show>
-  </span>
+  </PreviewFrame>
 );
 
 /** The picture by which people will know the template. */
