@@ -33,15 +33,6 @@ export default function AccountDialog(props: {
   onView: (view: AccountView) => void;
   onClose: () => void;
 }) {
-  let page!: HTMLElement;
-  createEffect(
-    on(
-      () => props.view,
-      () => page.scrollTo(0, 0),
-      { defer: true },
-    ),
-  );
-  const section = () => ACCOUNT_SECTIONS.find(({ id }) => id === props.view)!;
   return (
     <Dialog open onOpenChange={(open) => !open && props.onClose()} preventScroll={false}>
       <DialogContent
@@ -51,16 +42,31 @@ export default function AccountDialog(props: {
         onOpenAutoFocus={focusPanel}
       >
         <AccountNavList view={props.view} onView={props.onView} />
-        <section
-          ref={page}
-          aria-label={section().label}
-          class="flex min-h-0 min-w-0 flex-1 flex-col gap-5 overflow-y-auto px-4 pt-2 pb-6 md:px-8 md:pt-5"
-        >
-          <Dynamic component={PAGES[props.view]} />
-        </section>
+        <SettingsScrollBody view={props.view} />
         <CloseButton class="absolute top-2 right-2" onClick={() => props.onClose()} />
       </DialogContent>
     </Dialog>
+  );
+}
+
+/** The chosen section, from its top. */
+function SettingsScrollBody(props: { view: AccountView }) {
+  let page!: HTMLElement;
+  createEffect(
+    on(
+      () => props.view,
+      () => page.scrollTo(0, 0),
+      { defer: true },
+    ),
+  );
+  return (
+    <section
+      ref={page}
+      aria-label={ACCOUNT_SECTIONS.find(({ id }) => id === props.view)!.label}
+      class="flex min-h-0 min-w-0 flex-1 flex-col gap-5 overflow-y-auto px-4 pt-2 pb-6 md:px-8 md:pt-5"
+    >
+      <Dynamic component={PAGES[props.view]} />
+    </section>
   );
 }
 
@@ -72,10 +78,7 @@ function AccountNavList(props: { view: AccountView; onView: (view: AccountView) 
       aria-label="Account"
       class="mr-10 flex shrink-0 overflow-x-auto p-2 [scrollbar-width:none] phone:mr-14 md:mr-0 md:w-56 md:flex-col md:gap-1 md:border-r"
     >
-      <div class="hidden h-9 items-center gap-1 px-1 font-medium text-sm md:flex">
-        <Icon name="velk-logo" />
-        {APP_IDENTITY.name}
-      </div>
+      <AccountNavHeader />
       <Separator class="mb-1 hidden md:block" />
       <For each={ACCOUNT_SECTIONS.filter(({ needsAccount }) => auth.user() || !needsAccount)}>
         {({ id, label, icon }) => (
@@ -100,6 +103,13 @@ function AccountNavList(props: { view: AccountView; onView: (view: AccountView) 
     </nav>
   );
 }
+
+const AccountNavHeader = () => (
+  <div class="hidden h-9 items-center gap-1 px-1 font-medium text-sm md:flex">
+    <Icon name="velk-logo" />
+    {APP_IDENTITY.name}
+  </div>
+);
 
 function AccountNavItem(props: { icon: IconName; label: string; active?: boolean; onClick: () => void }) {
   let button!: HTMLButtonElement;
