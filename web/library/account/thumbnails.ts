@@ -129,20 +129,17 @@ export const libraryThumbnails = {
   },
 };
 
-/** How loud a sound of the library is; null when that can't be told. */
-export async function loadWaveformPeaks(
-  row: LibraryFileRow,
-  signal: AbortSignal,
-): Promise<Uint8Array | null> {
+async function buildLibraryFilePeaks(row: LibraryFileRow, signal: AbortSignal): Promise<Uint8Array | null> {
   const stored = getAudioPeaks(row);
   if (stored || (row.size_bytes ?? 0) > MAX_SOUND_BYTES) return stored;
-  const waveform = await makeOnce(row, signal, (url, limit) => makeWaveform({ url }, limit)).catch(
-    () => null,
-  );
-  if (!waveform) return null;
+  const waveform = await makeOnce(row, signal, (url, limit) => makeWaveform({ url }, limit));
   peaksUploadQueue.keep(row, waveform);
   return waveform.peaks;
 }
+
+/** How loud a sound of the library is; null when that can't be told. */
+export const loadWaveformPeaks = (row: LibraryFileRow, signal: AbortSignal): Promise<Uint8Array | null> =>
+  buildLibraryFilePeaks(row, signal).catch(() => null);
 
 onAuthEvent((_event, session, before) => {
   if (session?.user.id === before?.user.id) return;

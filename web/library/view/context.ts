@@ -51,11 +51,8 @@ export function createLibraryState(props: LibraryViewProps, section: () => HTMLE
   });
   const contents = createLibraryContents(places);
   const files = createFileActions({ world, target, pick, close: () => props.onClose() });
-  const otherProject = createOtherProjectActions({
-    places,
-    files,
-    openProject: (id) => props.onOpenProject?.(id),
-  });
+  const openProjectInStudio = (id: string) => props.onOpenProject?.(id);
+  const otherProject = createOtherProjectActions({ places, files, openProjectInStudio });
   const isWanted = (row: LibraryFileRow) =>
     targetAcceptsKind(kindOfRow(row), pick!.target) &&
     (props.filePickAccepts?.({ name: row.name, type: row.mime }) ?? true);
@@ -104,6 +101,7 @@ export function createLibraryState(props: LibraryViewProps, section: () => HTMLE
     focus,
     show,
     openFolder,
+    openProjectInStudio,
     canGoUp: () => contents.search().trim() !== "" || Boolean(places.place()?.folderId),
     goUp(): void {
       if (contents.search().trim()) leaveSearch();

@@ -18,9 +18,9 @@ const GONE = "These files are no longer in that project.";
 export function createOtherProjectActions(options: {
   places: LibraryPlaces;
   files: FileActions;
-  openProject: (id: string) => void;
+  openProjectInStudio: (id: string) => void;
 }) {
-  const { places, files, openProject } = options;
+  const { places, files, openProjectInStudio } = options;
   const { projects } = places;
   const shown = () => projects.projects().find(({ id }) => id === projects.shown()?.id);
 
@@ -47,7 +47,7 @@ export function createOtherProjectActions(options: {
       inUse.map((file) => file.name),
     );
     if (!isAgreed) return;
-    if (removed.length === 0) return openProject(id);
+    if (removed.length === 0) return openProjectInStudio(id);
     await files.runBusy(async () => {
       try {
         // The film of a camera goes only with its screen's, which the project may use by now.
@@ -69,7 +69,7 @@ export function createOtherProjectActions(options: {
               stayed === 1
                 ? "1 file stayed because that project uses it."
                 : `${stayed} files stayed because that project uses them.`,
-            action: { label: "Open project", onClick: () => openProject(id) },
+            action: { label: "Open project", onClick: () => openProjectInStudio(id) },
           }
         : {};
     if (deleted === 0) toast.info("Nothing was deleted", { description: GONE, ...rest });

@@ -191,7 +191,7 @@ const Caption = (props: { children: string; action?: JSX.Element }) => (
 );
 
 function OtherProjects() {
-  const { places, contents, world, mode, show, isBinOpen, props } = useLibrary();
+  const { places, contents, world, mode, show, isBinOpen, openProjectInStudio } = useLibrary();
   const { projects } = places;
   const [limit, setLimit] = createSignal(PROJECTS_SHOWN);
   const others = createMemo(() => projects.projects().filter(({ id }) => id !== world?.projectId));
@@ -230,7 +230,7 @@ function OtherProjects() {
                     label="Open in Studio"
                     aria-label={`Open ${project.name} in Studio`}
                     class="absolute top-0.5 right-8 size-6 opacity-0 focus-visible:opacity-100 group-hover/row:opacity-100"
-                    onClick={() => props.onOpenProject?.(project.id)}
+                    onClick={() => openProjectInStudio(project.id)}
                   />
                 </Show>
               }
