@@ -14,7 +14,7 @@ import {
   getSyncState,
   listRemoteMappings,
   type RemoteMapping,
-  readProgramText,
+  readAssetText,
   TEXT_ASSETS,
   uploadMatchesAsset,
 } from "@engine/store";
@@ -76,7 +76,7 @@ export function createMediaList(world: EditorWorld, { signal: signalNow, told, o
     if (known && known.record.hash === asset.hash && (known.remote || velkGap)) return { ...known, record };
     if (!velkGap && refusal) return { record, gap: { reason: refusal } };
     if (!TEXT_ASSETS.has(asset.type) || velkGap) return { record };
-    const text = await readProgramText(asset);
+    const text = await readAssetText(asset);
     return text && text.length <= LIVE_MEDIA_INLINE_MAX ? { record, inline: { text } } : { record };
   }
 

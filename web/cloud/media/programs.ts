@@ -5,14 +5,14 @@ import {
   openProjectDatabase,
   type ProjectDocument,
   programMatchesHash,
-  readProgramText,
+  readAssetText,
   TEXT_ASSETS,
 } from "@engine/store";
 
 /** Programs and transcripts whose files can't be read as they were written, by their ids. */
 async function findBrokenPrograms(assets: Iterable<AssetRecord>): Promise<Map<string, AssetRecord>> {
   const carried = Array.from(assets).filter(({ type }) => TEXT_ASSETS.has(type));
-  const texts = await Promise.all(carried.map(readProgramText));
+  const texts = await Promise.all(carried.map(readAssetText));
   return new Map(carried.filter((_, at) => texts[at] === null).map((asset) => [asset.id, asset]));
 }
 

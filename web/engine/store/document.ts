@@ -83,7 +83,7 @@ export async function programMatchesHash({ type, hash }: TravellingAsset, text: 
 }
 
 /** The text of a program or transcript; null when the file is lost or damaged, which no other device should learn. */
-export async function readProgramText(asset: AssetRecord): Promise<string | null> {
+export async function readAssetText(asset: AssetRecord): Promise<string | null> {
   const text = await readAssetFile(asset).then(
     (file) => file.text(),
     () => null,
@@ -107,7 +107,7 @@ async function describeAsset(
     return knownGap ? { record, remote, gap: knownGap } : { record, remote };
   }
   if (TEXT_ASSETS.has(asset.type)) {
-    const text = await readProgramText(asset);
+    const text = await readAssetText(asset);
     return text === null
       ? { record, gap: knownGap ?? { reason: "unreadable" } }
       : { record, inline: { text } };
