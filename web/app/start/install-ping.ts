@@ -1,5 +1,5 @@
 import { twoDigits } from "@engine/basics";
-import { freshSession, onAuthEvent } from "@engine/cloud";
+import { freshSession, onAuthEvent, studioAuthHeaders } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { ANALYTICS_URL, BUILD } from "@engine/settings";
 
@@ -39,10 +39,7 @@ async function sendPing(service: string) {
   if (last?.day === day && (!user || last.user === user)) return;
   const response = await fetch(`${service}/desktop/ping`, {
     method: "POST",
-    headers: {
-      "content-type": "application/json",
-      ...(session && { Authorization: `Bearer ${session.accessToken}` }),
-    },
+    headers: { "content-type": "application/json", ...studioAuthHeaders(session?.accessToken) },
     body: JSON.stringify({ install, version: BUILD.version, day, language: languageTag(navigator.language) }),
     credentials: "omit",
   });

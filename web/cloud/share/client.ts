@@ -1,6 +1,6 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { readSharedDocument, readSharedProject, signSharedMedia } from "@contracts/shares";
-import { currentSession, fetchService } from "@engine/cloud";
+import { currentSession, fetchService, studioAuthHeaders } from "@engine/cloud";
 import { requestOf } from "@engine/cloud/request";
 
 /** Why a shared project can't be had. */
@@ -23,7 +23,7 @@ async function shareApiFetch<E extends Endpoint & { isOpen: true }>(
   const { address, contentType, ...init } = requestOf(endpoint, question as Question<E>);
   const headers = {
     ...(contentType && { "Content-Type": contentType }),
-    ...(token && { Authorization: `Bearer ${token}` }),
+    ...studioAuthHeaders(token),
   };
   const { response } = await fetchService(address, { ...init, headers, signal, cache: "no-store" }).catch(
     (error) => {

@@ -73,6 +73,10 @@ export type Answer<T> = { data: T; error: null } | { data: null; error: BackendE
 
 const refusal = (error: BackendError) => ({ data: null, error });
 
+/** Says who asks; without a token nobody. */
+export const studioAuthHeaders = (token: string | null | undefined): Record<string, string> =>
+  token ? { Authorization: `Bearer ${token}` } : {};
+
 /** Asks the hosted backend; a body is sent as JSON, or as the file that it is. What went wrong stands in the answer. */
 export async function askBackend<T>(
   path: string,
@@ -84,7 +88,7 @@ export async function askBackend<T>(
       method: body === undefined ? "GET" : "POST",
       headers: {
         ...(isJson && { "Content-Type": "application/json" }),
-        ...(token && { Authorization: `Bearer ${token}` }),
+        ...studioAuthHeaders(token),
       },
       body: isJson ? JSON.stringify(body) : body,
       signal: AbortSignal.timeout(TIMEOUT_MS),

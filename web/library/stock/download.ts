@@ -1,5 +1,5 @@
 import type { StockQuality } from "@contracts/stock";
-import { freshSession, serviceOrigin } from "@engine/cloud";
+import { freshSession, serviceOrigin, studioAuthHeaders } from "@engine/cloud";
 import { watchForStall } from "@engine/cloud/studio";
 import { createSignal } from "solid-js";
 import { type StockImage, stockDownloadUrl } from "./image";
@@ -67,7 +67,7 @@ export async function fetchStockImageBlob(
   const { signal } = stall;
   try {
     const { data: session } = await freshSession();
-    const headers: HeadersInit = session ? { Authorization: `Bearer ${session.accessToken}` } : {};
+    const headers = studioAuthHeaders(session?.accessToken);
     const query = new URLSearchParams({ imageId: id, quality });
     const answer =
       (await ask(stockDownloadUrl(id, quality), { headers, signal })) ??

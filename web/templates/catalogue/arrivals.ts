@@ -1,5 +1,5 @@
 import { isRecord } from "@contracts/values";
-import { freshSession, hasService, serviceOrigin } from "@engine/cloud";
+import { freshSession, hasService, serviceOrigin, studioAuthHeaders } from "@engine/cloud";
 import { fetchOrKept } from "@engine/page";
 import { whenIdle } from "@engine/store/idle";
 import type { TemplateParams } from "@engine/world/templates";
@@ -176,8 +176,7 @@ async function askForCatalog(): Promise<Response> {
   const token = servesStaff() ? (await freshSession()).data?.accessToken : undefined;
   const signal = AbortSignal.timeout(LONGEST_WAIT_MS);
   if (!token) return fetchOrKept(live, signal);
-  const headers = { Authorization: `Bearer ${token}` };
-  const withDrafts = await fetch(`${live}?drafts=1`, { headers, signal });
+  const withDrafts = await fetch(`${live}?drafts=1`, { headers: studioAuthHeaders(token), signal });
   return withDrafts.status === 403 ? fetch(live, { signal }) : withDrafts;
 }
 

@@ -1,5 +1,5 @@
 import type { ImportRunReport } from "@contracts/reports";
-import { currentUser, freshSession, serviceOrigin } from "@engine/cloud";
+import { currentUser, freshSession, serviceOrigin, studioAuthHeaders } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { ANALYTICS_URL, BUILD } from "@engine/settings";
 import { estimateStorage, isOutOfSpaceError, warnOutOfSpace } from "../../start/disk-space";
@@ -44,7 +44,7 @@ async function sendImportRunReport(userId: string, report: ImportRunReport): Pro
   if (session?.user.id !== userId) return;
   await fetch(`${ANALYTICS_URL ?? `${serviceOrigin()}/analytics`}/import-runs`, {
     method: "POST",
-    headers: { "content-type": "application/json", Authorization: `Bearer ${session.accessToken}` },
+    headers: { "content-type": "application/json", ...studioAuthHeaders(session.accessToken) },
     body: JSON.stringify(report),
     keepalive: true,
     credentials: "omit",

@@ -1,5 +1,5 @@
 import type { CloudProject } from "@contracts/projects";
-import { fetchService, serviceTrouble } from "../service";
+import { fetchService, serviceTrouble, studioAuthHeaders } from "../service";
 import { freshSession, noteRefusedToken } from "../session";
 
 export type StudioErrorKind =
@@ -97,7 +97,7 @@ export async function studioApiRequest(
   const token = isOpen ? null : await studioAccessToken(ownerId);
   if (!token && !isOpen) throw new StudioApiError("unauthenticated", "Not signed in");
   const headers = {
-    ...(token && { Authorization: `Bearer ${token}` }),
+    ...studioAuthHeaders(token),
     ...(contentType && { "Content-Type": contentType }),
   };
   const { response, told } = await fetchService(path, { method, headers, body, signal }).catch((error) => {

@@ -4,7 +4,7 @@ import type { Seat, TeamView } from "@contracts/teams";
 import * as teams from "@contracts/teams";
 import { nanoid } from "nanoid";
 import { requestOf } from "../request";
-import { serviceOrigin } from "../service";
+import { serviceOrigin, studioAuthHeaders } from "../service";
 import { currentSession } from "../session";
 import { ask } from "./ask";
 import type { CloudProject } from "./studio-api";
@@ -69,7 +69,7 @@ export function releaseEditLockAtOnce(id: string): void {
     method,
     keepalive: true,
     credentials: "omit",
-    headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" },
+    headers: { ...studioAuthHeaders(token), "Content-Type": "application/json" },
     body,
   }).catch(() => {});
 }
