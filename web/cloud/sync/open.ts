@@ -57,7 +57,9 @@ async function explainMissing(projectId: string, isOfAccount: boolean): Promise<
   }
 }
 
-const ONLY_IN_ACCOUNT = "This project is kept in your account to save space on this computer.";
+/** `advice` is a sentence that says what the person can do. */
+const offloadedProjectFailure = (advice: string): Error =>
+  new Error(`This project is kept in your account to save space on this computer. ${advice}`);
 
 /**
  * Brings a project up to date with the account before it is opened. Rejects, with a sentence for the person, only when
@@ -74,7 +76,7 @@ export async function prepareProjectOpen(projectId: string, left?: AbortSignal):
   if (!userId || (state?.userId && state.userId !== userId)) {
     // It would look empty.
     const isElsewhere = state?.userId && !(await isProjectOnDevice(projectId));
-    if (isElsewhere) throw new Error(`${ONLY_IN_ACCOUNT} Sign in to open it.`);
+    if (isElsewhere) throw offloadedProjectFailure("Sign in to open it.");
     if (!(await mayBeNew(projectId))) throw new Error("It isn’t on this device. Sign in to open it.");
     return;
   }
@@ -121,7 +123,7 @@ export async function prepareProjectOpen(projectId: string, left?: AbortSignal):
     const advice = isOffline
       ? "Connect to the internet to open it."
       : "It could not be found in your account right now. Try again in a moment.";
-    throw new Error(`${ONLY_IN_ACCOUNT} ${advice}`);
+    throw offloadedProjectFailure(advice);
   } finally {
     clearTimeout(timer);
     await timeOpenStep("check template programs", () => checkPrograms(projectId, userId, newest, left));

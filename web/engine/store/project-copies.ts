@@ -62,6 +62,19 @@ export async function isProjectOnDevice(id: string): Promise<boolean> {
   return (await indexedDB.databases()).some((database) => database.name === name);
 }
 
+/** Layers that this version can't read show nothing, and count all the same. */
+async function countLocalProjectRows(id: string) {
+  const database = await openProjectDatabase(id);
+  const countIn = async (store: "entities" | "assets" | "folders") =>
+    (await database.getAllKeys(store)).length;
+  const [entities, assets, folders] = await Promise.all([
+    countIn("entities"),
+    countIn("assets"),
+    countIn("folders"),
+  ]);
+  return { entities, assets, folders };
+}
+
 /** Whether this device has changes of a project that never reached the account. */
 export async function hasUnsavedWork(projectId: string): Promise<boolean> {
   const state = await getSyncState(projectId);
@@ -79,7 +92,7 @@ export async function forgetLostCopy(id: string): Promise<void> {
   if (syncedVersion === 0) return;
   const isEmptied = async () => {
     if (!syncedContent?.entities || (await hasUnsavedWork(id))) return false;
-    return (await (await openProjectDatabase(id)).getAllKeys("entities")).length === 0;
+    return (await countLocalProjectRows(id)).entities === 0;
   };
   if (!(await isProjectOnDevice(id)) || (await isEmptied())) await updateSyncState(id, UNSYNCED);
 }
@@ -123,12 +136,7 @@ export const discardUnusedProject = (id: string): Promise<void> => finishLater(i
 
 async function discard(id: string) {
   if (!isProjectId(id) || (await getProjectEntry(id))) return;
-  // Layers that this version can't read show nothing and are there all the same.
-  const database = await openProjectDatabase(id);
-  const kept = await Promise.all(
-    (["entities", "assets", "folders"] as const).map((store) => database.getAllKeys(store)),
-  );
-  if (kept.some((keys) => keys.length > 0)) return;
+  if (Object.values(await countLocalProjectRows(id)).some((count) => count > 0)) return;
   await closeProjectDatabase(id);
   await deleteDB(projectDatabaseName(id));
 }
