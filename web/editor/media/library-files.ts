@@ -6,7 +6,7 @@ import { libraryAssets } from "../canvas/dropped-media";
 const library = () => import("@library/account");
 
 provide(accountMedia, {
-  importLibraryAsset: async (world, row) => (await library()).importLibraryAsset(world, row),
+  importLibraryAsset: async (world, row) => (await library()).pullLibraryAsset(world, row),
 });
 provide(libraryAssets, {
   pull: async (world, id) => (await library()).resolveProjectAsset(world, id),

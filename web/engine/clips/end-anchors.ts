@@ -68,7 +68,7 @@ export function updateEndAnchors(world: EditorWorld): void {
   state.dirty = false;
   // First, as it changes how long animations last.
   updateTextAnimatorDelays(world);
-  followClipEnds(world, state);
+  syncEndAnchoredKeyframes(world, state);
   followClipStarts(world, state);
 }
 
@@ -95,7 +95,7 @@ function followClipStarts(world: EditorWorld, { entrances }: AnchorState): void 
   }
 }
 
-function followClipEnds(world: EditorWorld, state: AnchorState): void {
+function syncEndAnchoredKeyframes(world: EditorWorld, state: AnchorState): void {
   const { Keyframe, EndAnchor } = world.components;
   for (const keyframe of anchoredKeyframes(world)) {
     const clip = owningLayerOf(world, keyframe);
@@ -161,7 +161,7 @@ export function trimToSpan(world: EditorWorld, layer: number, start: number, end
 
 export const clipEdgeUpkeep: StepUpkeep = {
   follow(world) {
-    followClipEnds(world, stateOf(world));
+    syncEndAnchoredKeyframes(world, stateOf(world));
     followClipStarts(world, stateOf(world));
   },
   accept(world) {

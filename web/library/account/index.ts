@@ -1,6 +1,6 @@
 export { createLibraryListingService, type LibraryListing, libraryListingStore } from "./listing";
 export { createListingLoader } from "./listing-loader";
-export { importLibraryAsset, offerLibraryFiles, resolveProjectAsset } from "./project-import";
+export { offerLibraryFiles, pullLibraryAsset, resolveProjectAsset } from "./project-import";
 export { createProjectIndexCache, type SavedProject } from "./project-index-cache";
 export { projectIndexCache } from "./project-media";
 export { loadProjectPicture } from "./project-pictures";

@@ -9,7 +9,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { commands } from "vitest/browser";
 import { renameProjectAsset } from "../assets/asset-actions";
 import { ASSET_DRAG_TYPE, dropIntoFolder } from "../tiles/drag";
-import { importLibraryAsset, libraryListingStore, offerLibraryFiles, resolveProjectAsset } from ".";
+import { libraryListingStore, offerLibraryFiles, pullLibraryAsset, resolveProjectAsset } from ".";
 
 declare module "vitest/browser" {
   interface BrowserCommands {
@@ -40,11 +40,11 @@ it("brings a file of the account into a project once, and doesn't upload it agai
   const world = createEditorWorld(id, new AudioContext());
 
   const [asset, same] = await Promise.all([
-    importLibraryAsset(world, row),
+    pullLibraryAsset(world, row),
     resolveProjectAsset(world, `lib:${row.id}`),
   ]);
   expect(asset).toMatchObject({ name: "Lake.jpg", type: "IMAGE", width: 1000, height: 800 });
-  expect([same, await importLibraryAsset(world, row)]).toEqual([asset, asset]);
+  expect([same, await pullLibraryAsset(world, row)]).toEqual([asset, asset]);
   expect(world.assets.size).toBe(1);
   expect((await listRemoteMappings(id)).get(asset.id)).toMatchObject({ key, url });
   expect(await uploadProjectAsset(id, asset)).toMatchObject({ ok: true, remote: { key } });

@@ -7,7 +7,11 @@ import { type EditorWorld, perWorld } from "@engine/world/core";
 import { importKeyOf } from "../assets/entries";
 import { libraryListingStore } from "./listing";
 
-async function pull(world: EditorWorld, row: LibraryFileRow, signal?: AbortSignal): Promise<AssetRecord> {
+async function importLibraryAsset(
+  world: EditorWorld,
+  row: LibraryFileRow,
+  signal?: AbortSignal,
+): Promise<AssetRecord> {
   const hash = importKeyOf(row);
   const mappings =
     world.projectId === SCRATCH_PROJECT_ID ? [] : (await listRemoteMappings(world.projectId)).values();
@@ -35,7 +39,7 @@ const pullsOf = perWorld(() => new Map<string, Promise<AssetRecord>>());
  * The project's asset for a file of the account, which is loaded when the project doesn't have it yet. Who asks for a file
  * that is on its way gets the same asset; `signal` counts for the first one.
  */
-export function importLibraryAsset(
+export function pullLibraryAsset(
   world: EditorWorld,
   row: LibraryFileRow,
   signal?: AbortSignal,
@@ -43,7 +47,7 @@ export function importLibraryAsset(
   const pulls = pullsOf(world);
   const known = pulls.get(row.path);
   if (known) return known;
-  const bring = () => pull(world, row, signal);
+  const bring = () => importLibraryAsset(world, row, signal);
   // Nobody waits for the files of a project that no page shows.
   const pulling = (world.mode === "realtime" ? whileImporting(bring) : bring()).finally(() =>
     pulls.delete(row.path),
@@ -65,5 +69,5 @@ export async function resolveProjectAsset(world: EditorWorld, id: string): Promi
   if (!id.startsWith("lib:")) return world.assets.get(id) ?? null;
   const isMeant = (row: LibraryFileRow) => `lib:${row.id}` === id;
   const row = offered().get(id) ?? libraryListingStore.listing()?.rows.find(isMeant);
-  return row ? importLibraryAsset(world, row) : null;
+  return row ? pullLibraryAsset(world, row) : null;
 }

@@ -2,7 +2,7 @@ import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, onCleanup } from "solid-js";
-import { importLibraryAsset } from "../account";
+import { pullLibraryAsset } from "../account";
 import type { LibraryEntry } from "../assets/entries";
 import { type LibraryPickerTarget, libraryPickerActions, libraryPickerRequest } from "../picker";
 import type { FilePick } from "./file-pick";
@@ -56,7 +56,7 @@ export function createHandover(options: {
     if (entry.assetId !== null || !entry.row || !world) return entry.assetId;
     notePull(entry.id, { error: null });
     try {
-      const asset = await importLibraryAsset(world, entry.row);
+      const asset = await pullLibraryAsset(world, entry.row);
       notePull(entry.id, null);
       return asset.id;
     } catch (error) {

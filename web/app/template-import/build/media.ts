@@ -8,7 +8,7 @@ import {
   type RemoteMapping,
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
-import { importLibraryAsset } from "@library/account";
+import { pullLibraryAsset } from "@library/account";
 import { libraryKeyOf } from "../read/background";
 import type { ImportFontFile, ImportLogo } from "../read/record";
 
@@ -74,7 +74,7 @@ export function createPuller(world: EditorWorld, signal?: AbortSignal) {
     pulled: pulled as ReadonlySet<string>,
     async pull(row: LibraryFileRow): Promise<AssetRecord> {
       signal?.throwIfAborted();
-      const asset = await importLibraryAsset(world, row, signal);
+      const asset = await pullLibraryAsset(world, row, signal);
       pulled.add(asset.id);
       return asset;
     },

@@ -1,4 +1,4 @@
-import { fitLabelText } from "@engine/canvas/hud";
+import { truncateTextToWidth } from "@engine/canvas/hud";
 import { TIMELINE_METRICS, timelinePlayhead } from "@engine/clips";
 import { formatTimelineTime } from "../panel/time-format";
 import type { ClipKind } from "./colors";
@@ -65,8 +65,8 @@ export function drawDropMark(surface: TimelineSurface, { frame, clips }: DropMar
     ctx.lineWidth = 2;
     ctx.stroke();
     ctx.fillStyle = colors.clip[kind].foreground;
-    const text = fitLabelText(ctx, name, width - 2 * labelPadding);
-    if (text) ctx.fillText(text.value, x + labelPadding, top + GHOST_HEIGHT / 2 + 0.5);
+    const text = truncateTextToWidth(ctx, name, width - 2 * labelPadding);
+    if (text) ctx.fillText(text, x + labelPadding, top + GHOST_HEIGHT / 2 + 0.5);
     ctx.restore();
   });
   ctx.fillStyle = colors.ring;

@@ -1,4 +1,4 @@
-import { fitLabelText } from "@engine/canvas/hud";
+import { truncateTextToWidth } from "@engine/canvas/hud";
 import { TIMELINE_METRICS, timelineScrollY } from "@engine/clips";
 import { type PlacedRow, rowsBetween } from "@engine/edit/rows";
 import { dropClipPeaks } from "@engine/media/audio";
@@ -156,8 +156,10 @@ function drawSubItemBand(surface: TimelineSurface, { eid, velkMergedTracks }: Pl
   ctx.fillStyle = kind.foreground;
   const textLeft = Math.max(start, from) + 6;
   // Keyframes take the place of the name, which stands in the layer list too.
-  const text = velkMergedTracks ? null : fitLabelText(ctx, subItemLabel(world, eid), end - textLeft - 6);
-  if (text) ctx.fillText(text.value, textLeft, BAND_INSET + height / 2 + 0.5);
+  const text = velkMergedTracks
+    ? null
+    : truncateTextToWidth(ctx, subItemLabel(world, eid), end - textLeft - 6);
+  if (text) ctx.fillText(text, textLeft, BAND_INSET + height / 2 + 0.5);
   ctx.strokeStyle = isSelected ? colors.ring : colors.edge;
   ctx.lineWidth = isSelected ? 4 : 2;
   ctx.stroke();

@@ -1,7 +1,7 @@
 export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from "./cursor";
 export { drawHud, joinHud } from "./draw-hud";
 export { contrastingOutlineColor } from "./label-colour";
-export { fitLabelText, measureText } from "./label-text";
+export { fitLabelText, measureText, truncateTextToWidth } from "./label-text";
 export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";
 export {
   type HudFrame,

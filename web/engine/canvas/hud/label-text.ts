@@ -21,14 +21,13 @@ export function measureText(context: CanvasRenderingContext2D, text: string, fon
 }
 
 /** The text, or its longest beginning with "..." that fits; null when nothing fits. */
-export function fitLabelText(
+export function truncateTextToWidth(
   context: CanvasRenderingContext2D,
   text: string,
   maxWidth: number,
-  fontKey?: string,
-): { value: string; width: number } | null {
-  const width = measureText(context, text, fontKey);
-  if (width <= maxWidth) return { value: text, width };
+  fontKey = context.font,
+): string | null {
+  if (measureText(context, text, fontKey) <= maxWidth) return text;
   const room = maxWidth - measureText(context, ELLIPSIS, fontKey);
   if (room <= 0) return null;
   let best = 0;
@@ -43,7 +42,16 @@ export function fitLabelText(
       high = middle - 1;
     }
   }
-  if (best === 0) return null;
-  const value = text.slice(0, best) + ELLIPSIS;
-  return { value, width: measureText(context, value, fontKey) };
+  return best === 0 ? null : text.slice(0, best) + ELLIPSIS;
+}
+
+/** The same with its width, for what stands behind or below it. */
+export function fitLabelText(
+  context: CanvasRenderingContext2D,
+  text: string,
+  maxWidth: number,
+): { value: string; width: number } | null {
+  const fontKey = context.font;
+  const value = truncateTextToWidth(context, text, maxWidth, fontKey);
+  return value === null ? null : { value, width: measureText(context, value, fontKey) };
 }

@@ -3,7 +3,7 @@ import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal } from "solid-js";
-import { type BinRow, importLibraryAsset, purgeBinFile, restoreBinFile } from "../../account";
+import { type BinRow, pullLibraryAsset, purgeBinFile, restoreBinFile } from "../../account";
 import { offerToShow } from "../../picker";
 import { NO_TILES, type TileSelection } from "../../tiles/tile-selection";
 import { formatFileCount } from "../formats";
@@ -91,7 +91,7 @@ export function createRecentlyDeletedBin({
     const action = offerToShow({ kind: "reveal", rowId });
     let arrived = 0;
     for (const row of restored) {
-      await importLibraryAsset(world, row).then(
+      await pullLibraryAsset(world, row).then(
         () => arrived++,
         // It is in the library, which is what was asked for.
         (error) => console.warn("[velk/media] a restored file did not come into the project", error),
