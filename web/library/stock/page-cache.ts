@@ -1,4 +1,5 @@
 import { serviceTrouble } from "@engine/cloud";
+import { allowsPrefetch } from "@engine/page/connection";
 import { keepAnswers } from "../answers";
 import type { StockImage } from "./image";
 import type { StockFilter, StockImagePage } from "./page";
@@ -98,13 +99,5 @@ export function runWhenIdle(
   for (let chain = 0; chain < chains; chain++) schedule();
 }
 
-interface Connection {
-  saveData?: boolean;
-  effectiveType?: string;
-}
-
-/** Whether guesses may be loaded: not where data are dear, and not while the service is away. */
-export function stockPrefetchAllowed(): boolean {
-  const { connection } = navigator as { connection?: Connection };
-  return !serviceTrouble() && !connection?.saveData && !/2g|3g/.test(connection?.effectiveType ?? "");
-}
+/** Whether guesses may be loaded. While the service is away they would only fail. */
+export const stockPrefetchAllowed = (): boolean => !serviceTrouble() && allowsPrefetch();

@@ -1,3 +1,4 @@
+import { allowsPrefetch } from "@engine/page/connection";
 import { Button, EmptyState, Skeleton, Spinner } from "@ui/kit";
 import {
   createEffect,
@@ -17,7 +18,6 @@ import { createViewScroll } from "../app/list-scroll";
 import { readSeenOrder } from "../app/seen-order";
 import { useBoards } from "../boards/state";
 import type { ImageLoadStage } from "../media/loading";
-import { connectionOf } from "../media/sources";
 import { EDGE } from "../wall/follow";
 import { PHONE_WIDTH } from "../wall/masonry";
 import { CARD_SHAPE, CARD_WIDTH, FeedCard } from "./card";
@@ -36,12 +36,6 @@ const NOTICE_MS = 3200;
 const HELD_CARDS = 4;
 /** Whoever comes back to the start after so long finds what is new. */
 const STALE_MS = 10 * 60_000;
-const SLOW = /(^|-)[23]g$/;
-
-const isSlow = () => {
-  const { saveData, effectiveType = "" } = connectionOf() ?? {};
-  return !!saveData || SLOW.test(effectiveType);
-};
 
 /** What the people one follows have saved, uploaded and collected. */
 export function FeedPage() {
@@ -284,7 +278,7 @@ function PlacedCard(props: ListProps & { entry: FeedEntry; position: number; wid
   const [isNear, setNear] = createSignal(false);
   const stage = createMemo(() => FIRST_STAGES[props.position] ?? (isNear() ? "near" : "lazy"));
   const watch = (element: Element) => {
-    if (FIRST_STAGES[props.position] || isSlow()) return;
+    if (FIRST_STAGES[props.position] || !allowsPrefetch()) return;
     props.nearCards.watch(element, (isClose) => isClose && setNear(true));
   };
   return (

@@ -1,8 +1,8 @@
+import { allowsPrefetch, connectionOf } from "@engine/page/connection";
 import { createEffect, onCleanup } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
 import type { MediaGeometry } from "../wall/geometry";
 import { createImagePrewarmer, createPrefetchQueue } from "./prewarm";
-import { connectionOf } from "./sources";
 
 /** Whoever scrolls on needs the line for what they see then. */
 const QUIET_MS = 500;
@@ -43,15 +43,14 @@ function loadAhead({
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isLoading = false;
   function look(waitedMs: number): void {
-    const { saveData, effectiveType = "" } = connectionOf() ?? {};
-    if (saveData || document.hidden) return;
+    if (connectionOf()?.saveData || document.hidden) return;
     const { ids, isAllSeen } = tilesNow();
     if (!isAllSeen && waitedMs < LONGEST_WAIT_MS) {
       timer = setTimeout(look, LOOK_AGAIN_MS, waitedMs + LOOK_AGAIN_MS);
       return;
     }
     isLoading = true;
-    const isSlow = /^(slow-2g|2g|3g)$/.test(effectiveType);
+    const isSlow = !allowsPrefetch();
     if (!isSlow) pictures(ids.flatMap((id) => itemOf(id) ?? []));
     related(ids.slice(0, isSlow ? LISTS_ON_SLOW_LINE : LISTS));
   }

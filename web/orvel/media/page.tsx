@@ -1,3 +1,4 @@
+import { allowsPrefetch } from "@engine/page/connection";
 import { Icon } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import {
@@ -19,7 +20,6 @@ import { DetailPicture } from "./detail-picture";
 import { createImageDecodeState, releaseImageElement } from "./loading";
 import { FullSizeImageOverlay } from "./panel/full-size";
 import { createRelatedMedia, type RelatedCache } from "./related";
-import { connectionOf } from "./sources";
 import type { Films } from "./video/films";
 import { LoopingVideoTile, WaitingFilm } from "./video/surfaces";
 
@@ -44,11 +44,6 @@ const RECOMMENDATIONS = SKELETON_RATIOS.map((ratio, at) =>
 );
 const TAIL = RECOMMENDATIONS.map((item) => ({ ...item, id: `${item.id}-tail` }));
 const LOADING_ITEM = placeholder("viewer-loading", 4 / 5);
-
-const isSlow = () => {
-  const { saveData, effectiveType = "" } = connectionOf() ?? {};
-  return !!saveData || /^(slow-2g|2g|3g)$/.test(effectiveType);
-};
 
 /** The sizes of what is measured: the page's inner width, and the height of the picture with its words. */
 function createMeasures() {
@@ -203,7 +198,7 @@ export function MediaDetailPage(props: DetailProps) {
     related.dispose();
   });
   createEffect(() => {
-    if (!related.pending() && !related.error() && isSettled() && !isSlow()) void related.extend();
+    if (!related.pending() && !related.error() && isSettled() && allowsPrefetch()) void related.extend();
   });
   createEffect(
     on([isSkeleton, isSettled, layout], ([isSkeleton, isSettled, { positions }]) => {

@@ -1,3 +1,4 @@
+import { connectionOf } from "@engine/page/connection";
 import { unwrap } from "solid-js/store";
 import { isAnimatedMedia, type MediaItem, mediaObjectPath } from "../client/record";
 import { DETAIL_WIDTHS, pickResponsiveWidth, viewerMediaBox } from "../wall/viewer-layout";
@@ -75,14 +76,6 @@ const feedSources = (item: MediaItem, retry?: number) =>
 const layerAddress = (item: MediaItem) => item.previewUrl ?? item.posterUrl ?? item.src;
 const coverAddress = (item: MediaItem) => item.previewUrl ?? item.src;
 const detailAddress = (item: MediaItem, retry?: number) => withRetryParam(mediaObjectPath(item) ?? "", retry);
-
-interface Connection {
-  saveData?: boolean;
-  effectiveType?: string;
-  downlink?: number;
-}
-export const connectionOf = (): Connection | undefined =>
-  (globalThis.navigator as { connection?: Connection } | undefined)?.connection;
 
 /** Which picture each place of the application loads. */
 export const mediaSources = {

@@ -1,7 +1,7 @@
+import { connectionOf } from "@engine/page/connection";
 import { type Accessor, createEffect, createSignal, onCleanup } from "solid-js";
 import { sharedInOrvel } from "../../app/context";
 import type { MediaItem } from "../../client/record";
-import { connectionOf } from "../sources";
 import { HLS_POLICY, type HlsPolicy } from "./hls";
 import { createVideoPool, type VideoPool } from "./pool";
 import { createPlaybackSession, type PlaybackSession } from "./session";
