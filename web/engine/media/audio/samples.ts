@@ -6,9 +6,12 @@ import type { Kind, SamplesReply, SamplesRequest, Wanted } from "./samples.worke
 
 interface Thread {
   worker: Worker;
+  /** How many streams it reads. */
+  streams: number;
   waiting: Map<number, { resolve(batch: Wanted[Kind][]): void; reject(error: Error): void }>;
 }
-let thread: Thread | null = null;
+/** Decoding keeps one busy: a second one reads loudness while the first has something to read. */
+let threads: Thread[] = [];
 let lastStream = 0;
 
 function startThread(): Thread {
@@ -22,18 +25,27 @@ function startThread(): Thread {
   };
   worker.onerror = ({ message }) => {
     for (const { reject } of waiting.values()) reject(new Error(message));
-    stopThread();
+    stopThread(thread);
   };
-  return { worker, waiting };
+  const thread: Thread = { worker, streams: 0, waiting };
+  threads.push(thread);
+  return thread;
 }
 
-/** For whoever still reads, the sound ends. */
-function stopThread() {
-  thread?.worker.terminate();
-  for (const { resolve } of thread?.waiting.values() ?? []) resolve([]);
-  thread = null;
+/** For whoever still reads from it, the sound ends. */
+function stopThread(thread: Thread) {
+  thread.worker.terminate();
+  for (const { resolve } of thread.waiting.values()) resolve([]);
+  threads = threads.filter((other) => other !== thread);
 }
-registerProjectCacheReset(stopThread);
+registerProjectCacheReset(() => threads.forEach(stopThread));
+
+function threadFor(kind: Kind): Thread {
+  const first = threads[0] ?? startThread();
+  if (kind === "samples" || first.streams === 0) return first;
+  const second = threads[1] ?? startThread();
+  return second.streams < first.streams ? second : first;
+}
 
 async function fileOf(asset: AssetRecord) {
   const file = await readAssetFile(asset);
@@ -44,8 +56,7 @@ async function fileOf(asset: AssetRecord) {
 /** Opens the asset's file, so that its sound comes at once when it is read. */
 export async function prepareSamples(asset: AssetRecord): Promise<void> {
   const source = await fileOf(asset);
-  thread ??= startThread();
-  thread.worker.postMessage(source satisfies SamplesRequest);
+  threadFor("samples").worker.postMessage(source satisfies SamplesRequest);
 }
 
 /**
@@ -60,10 +71,11 @@ async function* readFile<K extends Kind>(
 ): AsyncGenerator<Wanted[K], void> {
   const source = await fileOf(asset);
   const stream = ++lastStream;
-  const { worker, waiting } = (thread ??= startThread());
+  const thread = threadFor(kind);
+  const { worker, waiting } = thread;
   const ask = (request: SamplesRequest) => {
     const answer = new Promise<Wanted[Kind][]>((resolve, reject) => {
-      if (thread?.worker !== worker) return resolve([]);
+      if (!threads.includes(thread)) return resolve([]);
       waiting.set(stream, { resolve, reject });
       worker.postMessage(request);
     });
@@ -71,6 +83,7 @@ async function* readFile<K extends Kind>(
     answer.catch(() => {});
     return answer as Promise<Wanted[K][]>;
   };
+  thread.streams++;
   try {
     let next = ask({ ...source, stream, kind, from, to });
     for (let batch = await next; batch.length > 0; batch = await next) {
@@ -78,6 +91,7 @@ async function* readFile<K extends Kind>(
       yield* batch;
     }
   } finally {
+    thread.streams--;
     waiting.delete(stream);
     worker.postMessage({ stream, ends: true } satisfies SamplesRequest);
   }
