@@ -1,3 +1,4 @@
+import { createLazyIntersectionObserver } from "@ui/controls";
 import { cn } from "@ui/kit";
 import {
   createEffect,
@@ -47,19 +48,21 @@ function createPieceWatch(scroll: () => HTMLElement) {
     }
     if (coming.size > 0) request ||= requestAnimationFrame(bringNext);
   };
-  let observer: IntersectionObserver | undefined;
+  const observer = createLazyIntersectionObserver(tell, () => ({
+    root: scroll(),
+    rootMargin: `${KEPT_PX}px 0px`,
+  }));
   onCleanup(() => {
     cancelAnimationFrame(request);
-    observer?.disconnect();
+    observer.disconnect();
   });
   return (piece: Element, set: (isNear: boolean) => void) => {
-    observer ??= new IntersectionObserver(tell, { root: scroll(), rootMargin: `${KEPT_PX}px 0px` });
     pieces.set(piece, set);
     observer.observe(piece);
     onCleanup(() => {
       pieces.delete(piece);
       coming.delete(piece);
-      observer?.unobserve(piece);
+      observer.unobserve(piece);
     });
   };
 }

@@ -1,3 +1,4 @@
+import { createLazyIntersectionObserver } from "@ui/controls";
 import { onCleanup } from "solid-js";
 
 export interface Nearness {
@@ -8,19 +9,18 @@ export interface Nearness {
 /** Tells what comes close to the window of a scrolling element, above it or below. */
 export function createNearness(scroller: () => Element, marginPx: number): Nearness {
   const listeners = new WeakMap<Element, (isNear: boolean) => void>();
-  let observer: IntersectionObserver | undefined;
-  onCleanup(() => observer?.disconnect());
+  const observer = createLazyIntersectionObserver(
+    (entries) => {
+      for (const { target, isIntersecting } of entries) listeners.get(target)?.(isIntersecting);
+    },
+    () => ({ root: scroller(), rootMargin: `${marginPx}px 0px` }),
+  );
+  onCleanup(observer.disconnect);
   return {
     watch(element, tell) {
-      observer ??= new IntersectionObserver(
-        (entries) => {
-          for (const { target, isIntersecting } of entries) listeners.get(target)?.(isIntersecting);
-        },
-        { root: scroller(), rootMargin: `${marginPx}px 0px` },
-      );
       listeners.set(element, tell);
       observer.observe(element);
-      onCleanup(() => observer?.unobserve(element));
+      onCleanup(() => observer.unobserve(element));
     },
   };
 }

@@ -1,3 +1,4 @@
+import { createLazyIntersectionObserver } from "@ui/controls";
 import { type FeedEventType, type FeedTarget, later, type RawFeedEvent, type Schedule } from "./events";
 import type { FeedEntry } from "./format";
 
@@ -179,27 +180,16 @@ const STEPS = 20;
 /** Watches cards as they pass the window of what scrolls. */
 export const observeFeedIn =
   (scroller: () => Element): ObserveFeed =>
-  (tell) => {
-    let observer: IntersectionObserver | undefined;
-    const start = () =>
-      new IntersectionObserver(
-        (entries) => {
-          for (const { target, intersectionRatio, isIntersecting, intersectionRect, rootBounds } of entries) {
-            tell(target, {
-              ratio: intersectionRatio,
-              intersecting: isIntersecting,
-              viewportRatio: intersectionRect.height / (rootBounds?.height || innerHeight),
-            });
-          }
-        },
-        { root: scroller(), threshold: Array.from({ length: STEPS + 1 }, (_, step) => step / STEPS) },
-      );
-    return {
-      observe(element) {
-        observer ??= start();
-        observer.observe(element);
+  (tell) =>
+    createLazyIntersectionObserver(
+      (entries) => {
+        for (const { target, intersectionRatio, isIntersecting, intersectionRect, rootBounds } of entries) {
+          tell(target, {
+            ratio: intersectionRatio,
+            intersecting: isIntersecting,
+            viewportRatio: intersectionRect.height / (rootBounds?.height || innerHeight),
+          });
+        }
       },
-      unobserve: (element) => observer?.unobserve(element),
-      disconnect: () => observer?.disconnect(),
-    };
-  };
+      () => ({ root: scroller(), threshold: Array.from({ length: STEPS + 1 }, (_, step) => step / STEPS) }),
+    );

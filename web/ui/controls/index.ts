@@ -31,6 +31,7 @@ export * from "./floating-panel";
 export * from "./forms";
 export { FRAME_RATE_PRESETS, FrameRateSelect } from "./frame-rate-select";
 export { KeyButton, KeyframeToggle, KeyMark } from "./keyframe-toggle";
+export { createLazyIntersectionObserver } from "./lazy-observer";
 export { useNearViewport } from "./near-view";
 export { NumberField, type NumberFieldProps } from "./number-field";
 export { laterPage, onDemand } from "./on-demand";
