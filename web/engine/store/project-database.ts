@@ -169,45 +169,60 @@ export function createMemoryProjectDatabase(): ProjectDatabase {
   return memory as unknown as ProjectDatabase;
 }
 
-/** All that can be read of a store, and the keys of what the browser has lost. */
-export async function readRows<Name extends ProjectStoreName>(
+type Row<Name extends ProjectStoreName> = ProjectSchema[Name]["value"];
+
+/**
+ * All that can be read of a store, and the keys of what the browser has lost. `take` makes of each record what the caller
+ * wants of it, while others are still being read; as some may come twice, it changes nothing else.
+ */
+export async function readRows<Name extends ProjectStoreName, Taken = Row<Name>>(
   database: ProjectDatabase,
   name: Name,
-): Promise<{ rows: ProjectSchema[Name]["value"][]; lostKeys: string[] }> {
+  take = (row: Row<Name>) => row as Taken,
+): Promise<{ rows: Taken[]; lostKeys: string[] }> {
   try {
-    return { rows: await readInParts(database, name), lostKeys: [] };
+    return { rows: await readInParts(database, name, take), lostKeys: [] };
   } catch (error) {
     // One lost value fails them all: the others come one by one.
     const keys = await database.getAllKeys(name);
-    const results = await Promise.allSettled(keys.map((key) => database.get(name, key)));
+    const read = async (key: string) => {
+      const row = await database.get(name, key);
+      return row ? [take(row)] : [];
+    };
+    const results = await Promise.allSettled(keys.map(read));
     if (results.every(({ status }) => status === "rejected")) throw error;
     console.error(`[velk] some records of "${name}" can't be read any more`, error);
     return {
-      rows: results.flatMap((result) =>
-        result.status === "fulfilled" && result.value ? [result.value] : [],
-      ),
+      rows: results.flatMap((result) => (result.status === "fulfilled" ? result.value : [])),
       lostKeys: keys.filter((_, at) => results[at]?.status === "rejected"),
     };
   }
 }
 
-/** The browser takes twice as long for thousands of rows at once. */
-const ROWS_AT_ONCE = 250;
+/** So many are read in one go. */
+const FEW_ROWS = 250;
+/** Where parts of a larger store begin: most keys are numbers. The browser takes longer for thousands of rows at once. */
+const PART_KEYS = Array.from({ length: 45 }, (_, at) => String(10 + 2 * at));
 
-async function readInParts<Name extends ProjectStoreName>(database: ProjectDatabase, name: Name) {
+async function readInParts<Name extends ProjectStoreName, Taken>(
+  database: ProjectDatabase,
+  name: Name,
+  take: (row: Row<Name>) => Taken,
+): Promise<Taken[]> {
   const { store, done } = database.transaction(name);
   done.catch(() => {});
-  const first = await store.getAll(undefined, ROWS_AT_ONCE);
-  if (first.length < ROWS_AT_ONCE) return first;
+  const first = await store.getAll(undefined, FEW_ROWS);
+  if (first.length < FEW_ROWS) return first.map(take);
   const last = (first.at(-1) as unknown as Record<string, string>)[keyPathOf(name)];
-  const keys = await store.getAllKeys(IDBKeyRange.lowerBound(last, true));
+  const edges = [last, ...PART_KEYS.filter((key) => key > last)];
   // Asked for together: otherwise browser and page wait for each other.
-  const others: Promise<ProjectSchema[Name]["value"][]>[] = [];
-  for (let at = 0; at < keys.length; at += ROWS_AT_ONCE) {
-    const end = Math.min(at + ROWS_AT_ONCE, keys.length) - 1;
-    others.push(store.getAll(IDBKeyRange.bound(keys[at], keys[end])));
-  }
-  return [first, ...(await Promise.all(others))].flat();
+  const others = edges.map(async (from, at) => {
+    const isAfter = from === last;
+    const to = edges[at + 1];
+    const range = to ? IDBKeyRange.bound(from, to, isAfter, true) : IDBKeyRange.lowerBound(from, isAfter);
+    return (await store.getAll(range)).map(take);
+  });
+  return [first.map(take), ...(await Promise.all(others))].flat();
 }
 
 export type WriteTransaction<Names extends (ProjectStoreName | "journal")[]> = IDBPTransaction<

@@ -11,6 +11,7 @@ import { type Affine, identityAffine } from "@engine/world/geometry";
 import {
   applyComponents,
   type EntityRow,
+  fieldsInOrder,
   parentsFirst,
   settleAppliedRows,
   whileApplyingRows,
@@ -37,11 +38,13 @@ async function readStore<T>(
   read: (row: unknown) => T | null,
   onDamaged?: (key: string) => void,
 ): Promise<T[]> {
+  const take = (row: unknown) => ({ row, record: read(row) });
   const { rows, lostKeys } =
-    "records" in database ? { rows: database.records[name], lostKeys: [] } : await readRows(database, name);
+    "records" in database
+      ? { rows: database.records[name].map(take), lostKeys: [] }
+      : await readRows(database, name, take);
   for (const key of lostKeys) onDamaged?.(key);
-  return rows.flatMap((row) => {
-    const record = read(row);
+  return rows.flatMap(({ row, record }) => {
     if (record) return [record];
     console.error(`[velk] a stored record of "${name}" is damaged — kept on disk, not shown`, row);
     onDamaged?.((row as { id: string }).id);
@@ -64,10 +67,14 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
   };
   /** Ids of damaged rows: a new layer that took one would write over it. */
   const damaged: number[] = [];
-  const readEntityRow = (row: unknown) => (isEntityRow(row) ? row : null);
-  const [rows, settings] = await Promise.all([
+  const [layers, settings] = await Promise.all([
     timeOpenStep("read layers", () =>
-      readStore(source, "entities", readEntityRow, (id) => damaged.push(Number(id))),
+      readStore(
+        source,
+        "entities",
+        (row) => lookThrough(world, row),
+        (id) => damaged.push(Number(id)),
+      ),
     ),
     timeOpenStep("read world", () =>
       arrival ? (arrival.records.world[0] as WorldRow) : database.get("world", WORLD_ROW_ID),
@@ -85,7 +92,8 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
     ),
     timeOpenStep("restore library fonts", () => loadLibraryFonts(world)),
   ]);
-  rows.sort((a, b) => a.eid - b.eid);
+  layers.sort((a, b) => a.row.eid - b.row.eid);
+  const rows = layers.map(({ row }) => row);
   noteOpenFact("layers", rows.length);
   noteOpenFact("media", world.assets.size);
   noteOpenFact("fonts", world.fonts.length);
@@ -103,7 +111,7 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
     );
     for (const eid of unreadable) hideUnreadableEntity(world, eid);
     for (const [eid, durableId] of durableIds) world.durableIds.set(eid, durableId);
-    const readable = whileApplyingRows(world, () => applyRows(world, rows));
+    const readable = whileApplyingRows(world, () => applyRows(world, layers));
     settleAppliedRows(world, readable);
     for (const row of rows) {
       const isOutdated = row.velkEntityId !== durableIds.get(row.eid) || hasOldSpacing(row);
@@ -122,14 +130,35 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
   for (const eid of outdated) touchEntity(world, eid);
 }
 
-function applyRows(world: EditorWorld, rows: EntityRow[]): Set<number> {
+/** A stored layer, and what is wrong with it. */
+interface StoredLayer {
+  row: EntityRow;
+  fields: ReturnType<typeof fieldsInOrder>;
+  fault: unknown;
+}
+
+/** All that can be found out about a row while others are still being read. */
+function lookThrough({ components }: EditorWorld, row: unknown): StoredLayer | null {
+  if (!isEntityRow(row)) return null;
+  try {
+    checkRowFields(components, row);
+    return { row, fields: fieldsInOrder(row), fault: null };
+  } catch (fault) {
+    return { row, fields: [], fault };
+  }
+}
+
+function applyRows(world: EditorWorld, layers: StoredLayer[]): Set<number> {
+  const rows = layers.map(({ row }) => row);
   const readable = new Set(rows.map(({ eid }) => eid));
   // Texts of an older form take values from their parents.
-  const older = parentsFirst(rows.filter(hasOldSpacing));
-  for (const row of [...rows.filter((row) => !hasOldSpacing(row)), ...older]) {
+  const older = new Map(layers.flatMap((layer) => (hasOldSpacing(layer.row) ? [[layer.row, layer]] : [])));
+  const ordered = older.size ? layers.filter(({ row }) => !older.has(row)) : layers;
+  const last = parentsFirst([...older.keys()]).map((row) => older.get(row)!);
+  for (const { row, fields, fault } of [...ordered, ...last]) {
     try {
-      checkRowFields(world.components, row);
-      applyComponents(world, row.eid, row);
+      if (fault) throw fault;
+      applyComponents(world, row.eid, row, fields);
     } catch (error) {
       readable.delete(row.eid);
       hideUnreadableEntity(world, row.eid);

@@ -27,6 +27,7 @@ import {
   type ProjectDatabase,
   parseProjectDocument,
   projectDatabaseName,
+  readRows,
   restoreWorld,
   saveProjectNow,
   storageProblemOf,
@@ -229,7 +230,11 @@ test("a project of hundreds of layers comes back whole, also where a group is ne
     void store.put({ id: String(eid), eid, Geometry: 0, ChildOf: 600, ItemIndex: eid });
   }
   void store.put({ id: "600", eid: 600, Group: {}, Name: "Group" });
+  // Damaged ones are read, too, wherever their keys lie.
+  for (const id of ["", "0", "99999999999", "x"]) void store.put({ id, eid: 601 });
   await done;
+  expect((await readRows(database, "entities")).rows).toHaveLength(604);
+  vi.spyOn(console, "error").mockImplementation(() => {});
   const world = await reopen();
   expect(world.components.Cache.children[600]).toEqual(Array.from({ length: 599 }, (_, at) => at + 1));
 });

@@ -3,7 +3,6 @@ import { refreshParentCaches } from "./caches";
 import { documentSlots } from "./document-slots";
 import {
   attachComponent,
-  childrenInOrder,
   detachComponent,
   detachEverywhere,
   hasComponent,
@@ -123,16 +122,19 @@ export function moveToParent(world: EditorWorld, eid: number, to: number | null)
   if (late) setComponent(world, eid, Delay, delay - late);
 }
 
-/**
- * The live layers of a parent, or with null those at the top level, rearmost first. At the top level one
- * that was never given a place stands in front.
- */
+/** The live layers of a parent, or with null those at the top level, by their ids. */
+function layersIn(world: EditorWorld, parent: number | null): readonly number[] {
+  const { Geometry, Group, AdjustmentLayer, IsMask, Deleted } = world.components;
+  const place = parent === null ? [noneOf(ChildOf("*"))] : [noneOf(IsMask), ChildOf(parent)];
+  return queryEntities(world, [anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted), ...place]);
+}
+
+/** The same, rearmost first. At the top level one that was never given a place stands in front. */
 export function stackingOrderOf(world: EditorWorld, parent: number | null): number[] {
-  const { Geometry, Group, AdjustmentLayer, IsMask, Deleted, ItemIndex } = world.components;
-  const layer = anyOf(Geometry, Group, AdjustmentLayer);
-  if (parent !== null) return childrenInOrder(world, parent, [layer, noneOf(IsMask)]);
-  const place = (eid: number) => (hasComponent(world, eid, ItemIndex) ? (ItemIndex[eid] ?? 0) : Infinity);
-  return queryEntities(world, [layer, noneOf(Deleted), noneOf(ChildOf("*"))]).toSorted((a, b) => {
+  const { ItemIndex } = world.components;
+  const isPlaced = (eid: number) => parent !== null || hasComponent(world, eid, ItemIndex);
+  const place = (eid: number) => (isPlaced(eid) ? (ItemIndex[eid] ?? 0) : Infinity);
+  return layersIn(world, parent).toSorted((a, b) => {
     const [first, second] = [place(a), place(b)];
     return first === second ? a - b : first - second;
   });
@@ -143,7 +145,7 @@ export function refreshInteractive(world: EditorWorld): void {
   const { Interactive, Sequential, Scene } = world.components;
   const pickable = new Set<number>();
   const visit = (eid: number, isRoot: boolean) => {
-    const children = stackingOrderOf(world, eid);
+    const children = layersIn(world, eid);
     const isFrame = isRoot && hasComponent(world, eid, Scene) && children.length > 0;
     if (!hasComponent(world, eid, Sequential) && !isFrame) {
       pickable.add(eid);
@@ -151,7 +153,7 @@ export function refreshInteractive(world: EditorWorld): void {
     }
     for (const child of children) visit(child, false);
   };
-  for (const root of stackingOrderOf(world, null)) visit(root, true);
+  for (const root of layersIn(world, null)) visit(root, true);
   for (const eid of queryEntities(world, [Interactive])) {
     if (!pickable.has(eid)) detachComponent(world, eid, Interactive, false);
   }

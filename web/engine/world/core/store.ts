@@ -5,8 +5,9 @@ import type { Component } from "./components";
  * The entities of one world: ids, which components each has, who is whose child, and queries over them.
  * Nothing here runs hooks or records undo steps.
  *
- * The library keeps the ids, the membership and the queries. The parent relation is ours: in the library
- * every parent would be a component of its own, with its own cached queries, for as long as the world lives.
+ * The library keeps the ids and who has which component. The parent relation is ours: in the library every parent would
+ * be a component of its own, with its own cached queries, for as long as the world lives. The queries only read what the
+ * library knows: its own would look at every entity when they are first asked, and at each component that is added.
  */
 export interface EntityStore {
   readonly base: object;
@@ -15,10 +16,12 @@ export interface EntityStore {
   /** Per parent, ascending. */
   readonly children: (number[] | undefined)[];
   /** Marks every entity that has a parent, so that cached queries can ask for it. */
-  readonly parented: object;
-  /** Components that an entity has, or once had. */
-  readonly met: Set<Component>;
+  readonly parented: Component;
   readonly queries: QueryNode;
+  /** The queries that ask for a component. */
+  readonly askedFor: Map<Component, QueryNode[]>;
+  /** Those that an entity without any component satisfies. */
+  readonly openQueries: QueryNode[];
   /** Rises with every change of a parent. */
   parentEpoch: number;
 }
@@ -44,32 +47,46 @@ export type QueryTerm = MemberTerm | GroupTerm;
 interface QueryNode {
   readonly next: Map<QueryTerm, QueryNode>;
   readonly terms: readonly QueryTerm[];
-  /** The answer, as long as no entity joined or left it. */
-  result: readonly number[] | null;
-  /** What the library is asked; null until the first question. */
-  cached: ecs.QueryTerm[] | null;
-  /** Terms that one library query cannot hold, tested one entity at a time. */
-  rest: QueryTerm[];
+  /** What an entity must have all of, what none of, and of each of these lists one. */
+  readonly all: Bits[];
+  readonly none: Bits[];
+  readonly any: Bits[][];
+  /** The last answer. */
+  result: readonly number[];
+  /** Entities that joined or left since, or may have; null when all have to be looked through. */
+  changed: number[] | null;
 }
+
+/** Who has a component tells one bit in a list of the library's, which holds a number for each entity. */
+interface Bits {
+  readonly numbers: readonly number[];
+  bits: number;
+}
+
+const NO_ENTITIES: readonly number[] = [];
 
 const queryNode = (terms: readonly QueryTerm[]): QueryNode => ({
   next: new Map(),
   terms,
-  result: null,
-  cached: null,
-  rest: [],
+  all: [],
+  none: [],
+  any: [],
+  result: NO_ENTITIES,
+  changed: null,
 });
 
 export function createEntityStore(): EntityStore {
   const ids = ecs.createEntityIndex();
+  const queries = queryNode([]);
   return {
     base: ecs.createWorld(ids),
     ids,
     parents: [],
     children: [],
-    parented: {},
-    met: new Set(),
-    queries: queryNode([]),
+    parented: { tag: true },
+    queries,
+    askedFor: new Map(),
+    openQueries: [queries],
     parentEpoch: 0,
   };
 }
@@ -84,7 +101,9 @@ const baseOf = (store: EntityStore) => store.base as ecs.World;
  */
 export function addStoreEntity(store: EntityStore, want?: number | "fresh"): number {
   if (want !== undefined) putNextInLine(store.ids, want === "fresh" ? appendId(store.ids) : want);
-  return ecs.addEntity(baseOf(store));
+  const eid = ecs.addEntity(baseOf(store));
+  noteChange(store, store.openQueries, eid);
+  return eid;
 }
 
 // The library lists the living ids first and then the free ones, and hands out the first free one.
@@ -116,15 +135,14 @@ export function removeStoreEntity(store: EntityStore, eid: number): void {
   if (!storeEntityExists(store, eid)) return;
   setStoreParent(store, eid, undefined);
   for (const child of [...(store.children[eid] ?? [])]) setStoreParent(store, child, undefined);
+  const components: Component[] = ecs.getEntityComponents(baseOf(store), eid);
   ecs.removeEntity(baseOf(store), eid);
+  for (const component of components) noteChange(store, store.askedFor.get(component), eid);
+  noteChange(store, store.openQueries, eid);
 }
 
 export const storeEntityExists = (store: EntityStore, eid: number): boolean =>
   ecs.entityExists(baseOf(store), eid);
-
-/** Every entity, ascending, deleted ones included. */
-const listStoreEntities = ({ ids }: EntityStore): number[] =>
-  ids.dense.slice(0, ids.aliveCount).sort(ascending);
 
 const ascending = (a: number, b: number) => a - b;
 
@@ -135,13 +153,16 @@ export const hasStoreComponent = (store: EntityStore, eid: number, component: Co
 
 /** Whether the entity did not have it before. */
 export function addStoreComponent(store: EntityStore, eid: number, component: Component): boolean {
-  store.met.add(component);
   // The library reads a record with a field "component" as a component with data: none of ours has one.
-  return ecs.addComponent(baseOf(store), eid, component);
+  const isNew = ecs.addComponent(baseOf(store), eid, component);
+  if (isNew) noteChange(store, store.askedFor.get(component), eid);
+  return isNew;
 }
 
-export const removeStoreComponent = (store: EntityStore, eid: number, component: Component): void =>
+export function removeStoreComponent(store: EntityStore, eid: number, component: Component): void {
   ecs.removeComponent(baseOf(store), eid, component);
+  noteChange(store, store.askedFor.get(component), eid);
+}
 
 // Parents
 
@@ -157,11 +178,11 @@ export function setStoreParent(store: EntityStore, eid: number, parent: number |
   }
   store.parents[eid] = parent;
   if (parent === undefined) {
-    ecs.removeComponent(baseOf(store), eid, store.parented);
+    removeStoreComponent(store, eid, store.parented);
   } else {
     const siblings = (store.children[parent] ??= []);
     siblings.splice(lowerBound(siblings, eid), 0, eid);
-    ecs.addComponent(baseOf(store), eid, store.parented);
+    addStoreComponent(store, eid, store.parented);
   }
   store.parentEpoch++;
 }
@@ -179,8 +200,6 @@ function lowerBound(sorted: readonly number[], value: number): number {
 
 // Queries
 
-const NO_ENTITIES: readonly number[] = [];
-
 /**
  * The entities that satisfy every term, ascending. The list is never changed afterwards: a caller may add
  * and remove components while walking it, and gets the same list again while nothing joined or left it.
@@ -196,73 +215,81 @@ export function queryStore(store: EntityStore, terms: readonly QueryTerm[]): rea
     } else if (term instanceof GroupTerm && term.particular) {
       (particular ??= []).push(term);
     } else {
-      node = node.next.get(term) ?? addNode(node, term);
+      node = node.next.get(term) ?? addNode(store, node, term);
     }
   }
 
-  if (parent !== undefined) {
-    const children = store.children[parent];
-    if (!children?.length) return NO_ENTITIES;
-    const found: number[] = [];
-    for (const eid of children) {
-      if (matchesTerms(store, eid, node.terms) && (!particular || matchesTerms(store, eid, particular))) {
-        found.push(eid);
-      }
-    }
-    return found;
-  }
-  const found = node.result ?? readNode(store, node);
-  return particular ? found.filter((eid) => matchesTerms(store, eid, particular)) : found;
+  const isFound = (eid: number) =>
+    satisfies(store, node, eid) && (!particular || matchesTerms(store, eid, particular));
+  if (parent !== undefined) return store.children[parent]?.filter(isFound) ?? NO_ENTITIES;
+  const found = node.changed?.length === 0 ? node.result : readNode(store, node);
+  return particular ? found.filter(isFound) : found;
 }
 
-function addNode(node: QueryNode, term: QueryTerm): QueryNode {
-  const next = queryNode([...node.terms, term]);
-  node.next.set(term, next);
-  return next;
+function addNode(store: EntityStore, before: QueryNode, term: QueryTerm): QueryNode {
+  const node = queryNode([...before.terms, term]);
+  before.next.set(term, node);
+  for (const term of node.terms) {
+    if (!(term instanceof GroupTerm)) ask(store, node, term, node.all);
+    else if (term.members.length) {
+      const list: Bits[] = term.kind === "none" ? node.none : [];
+      for (const member of term.members) ask(store, node, member, list);
+      if (term.kind === "any") node.any.push(list);
+    }
+  }
+  if (!node.all.length && !node.any.length) store.openQueries.push(node);
+  return node;
+}
+
+/** Has a query look at a component, in one of its lists. */
+function ask({ base, askedFor, parented }: EntityStore, node: QueryNode, member: MemberTerm, list: Bits[]) {
+  const component = member instanceof ParentTerm ? parented : member;
+  const { componentMap, entityMasks } = (base as ecs.InternalWorld)[ecs.$internal];
+  const { generationId, bitflag } =
+    componentMap.get(component) ?? ecs.registerComponent(base as ecs.World, component);
+  const numbers = entityMasks[generationId]!;
+  const known = list.find((other) => other.numbers === numbers);
+  if (known) known.bits |= bitflag;
+  else list.push({ numbers, bits: bitflag });
+  const queries = askedFor.get(component) ?? [];
+  if (!queries.includes(node)) askedFor.set(component, [...queries, node]);
+}
+
+function satisfies(store: EntityStore, { all, none, any }: QueryNode, eid: number): boolean {
+  for (const { numbers, bits } of all) if ((numbers[eid] & bits) !== bits) return false;
+  for (const { numbers, bits } of none) if (numbers[eid] & bits) return false;
+  for (const list of any) if (!list.some(({ numbers, bits }) => numbers[eid] & bits)) return false;
+  return storeEntityExists(store, eid);
+}
+
+/** With more changes it is faster to look through all entities. */
+const MOST_CHANGES = 500;
+
+/** Tells queries that an entity may have joined or left them. */
+function noteChange(store: EntityStore, queries: readonly QueryNode[] | undefined, eid: number): void {
+  if (!queries) return;
+  for (const node of queries) {
+    const { changed, result } = node;
+    if (!changed) continue;
+    const wasFound = () => result[lowerBound(result, eid)] === eid;
+    if (changed.length === 0 && wasFound() === satisfies(store, node, eid)) continue;
+    if (changed.length < MOST_CHANGES) changed.push(eid);
+    else node.changed = null;
+  }
 }
 
 function readNode(store: EntityStore, node: QueryNode): readonly number[] {
-  const base = baseOf(store);
-  if (!node.cached) {
-    // The library would look through all entities for it, and again at each change.
-    const isUnmet = (term: QueryTerm) =>
-      !(term instanceof GroupTerm || term instanceof ParentTerm || store.met.has(term));
-    if (node.terms.some(isUnmet)) return NO_ENTITIES;
-    const cached: ecs.QueryTerm[] = [];
-    let hasChoice = false;
-    for (const term of node.terms) {
-      if (!(term instanceof GroupTerm)) {
-        cached.push(libraryTerm(store, term));
-        continue;
-      }
-      if (!term.members.length) continue;
-      const members = term.members.map((member) => libraryTerm(store, member));
-      if (term.kind === "none") cached.push(ecs.Not(...members));
-      // The library melts two choices of one query into one.
-      else if (hasChoice) node.rest.push(term);
-      else {
-        hasChoice = true;
-        cached.push(ecs.Or(...members));
-      }
-    }
-    node.cached = cached;
-    if (cached.length) {
-      const forget = () => {
-        node.result = null;
-      };
-      ecs.observe(base, ecs.onAdd(...cached), forget);
-      ecs.observe(base, ecs.onRemove(...cached), forget);
-    }
-  }
-  // Every entity: the library has no query for that.
-  if (!node.cached.length) return listStoreEntities(store);
-  const found = Array.from(ecs.query(base, node.cached)).sort(ascending);
-  if (node.rest.length) return found.filter((eid) => matchesTerms(store, eid, node.rest));
-  return (node.result = found);
+  const { ids, queries } = store;
+  const isFound = (eid: number) => satisfies(store, node, eid);
+  if (node.changed) {
+    const moved = new Set(node.changed);
+    const others = node.result.filter((eid) => !moved.has(eid));
+    node.result = [...others, ...[...moved].filter(isFound)].sort(ascending);
+  } else if (node === queries) node.result = ids.dense.slice(0, ids.aliveCount).sort(ascending);
+  else node.result = queryStore(store, []).filter(isFound);
+  node.changed = [];
+  return node.result;
 }
-
-const libraryTerm = (store: EntityStore, term: MemberTerm) =>
-  term instanceof ParentTerm ? store.parented : term;
 
 /** Whether an entity satisfies every term. */
 export function matchesTerms(store: EntityStore, eid: number, terms: readonly QueryTerm[]): boolean {

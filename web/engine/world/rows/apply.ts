@@ -33,7 +33,7 @@ const READING_ORDER = STORED_COMPONENTS.map(({ name }) => byName.get(SWAPPED[nam
 const places = new Map<string, number>(READING_ORDER.map(({ name }, place) => [name, place]));
 
 /** Rows have a few of the many fields. */
-function fieldsInOrder(record: Partial<EntityRow>): StoredComponent[] {
+export function fieldsInOrder(record: Partial<EntityRow>): StoredComponent[] {
   const found: number[] = [];
   for (const name in record) {
     const place = places.get(name);
@@ -54,9 +54,14 @@ export function applyComponentRecord(world: EditorWorld, eid: number, record: Pa
 }
 
 /** All of `applyComponentRecord` but the parent. */
-export function applyComponents(world: EditorWorld, eid: number, record: Partial<EntityRow>): void {
+export function applyComponents(
+  world: EditorWorld,
+  eid: number,
+  record: Partial<EntityRow>,
+  fields = fieldsInOrder(record),
+): void {
   const { components } = world;
-  for (const { name, read } of fieldsInOrder(record)) {
+  for (const { name, read } of fields) {
     const value = record[name];
     if (value === undefined) continue;
     const component = components[name] as Component;
