@@ -96,6 +96,8 @@ it.each(["a board made private", "a deleted picture", "a deleted account"])(
       if (what !== "a deleted picture")
         expect(items.map(({ targetId }: Told) => targetId)).not.toContain(board);
     }
+    // The newest of all pictures would come first in the feeds of other tests.
+    await db.query("delete from orvel_media where id = $1", [picture!.id]);
   },
 );
 
