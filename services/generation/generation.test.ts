@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { promisify } from "node:util";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { LIMITS } from "../server";
 import { type Asked, startTestService, type TestService } from "../testing";
 
 let velk: TestService;
@@ -129,6 +130,7 @@ it("lets people take turns, however much one of them has asked for", async () =>
 it.each([
   ["a text that is called a picture", () => upload("no picture"), /can't be read/],
   ["a picture larger than any camera's", () => upload(hugePicture()), /120 million pixels/],
+  ["a film", () => upload(Buffer.alloc(LIMITS.referenceBytes + 1), "video/mp4"), /larger than any picture/],
   ["an address elsewhere", async () => "https://elsewhere.example/a.png", /lies elsewhere/],
   ["a file that is gone", async () => `${velk.origin}/v1/file/uploads/${"0".repeat(64)}`, /no longer there/],
 ])("fails with a reason for %s", async (_, reference, reason) => {

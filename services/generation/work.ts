@@ -209,9 +209,14 @@ async function readReference(
   if (!isStoredKey(reference)) {
     return refuse(400, "foreign_reference", { message: "A reference lies elsewhere. Add it as a file." });
   }
-  const object = await findObject(service.db, reference);
-  if (!object) refuse(404, "no_reference", { message: "A reference is no longer there. Add it again." });
-  const bytes = await buffer(await readObject(service, object!, null));
+  const object =
+    (await findObject(service.db, reference)) ??
+    refuse(404, "no_reference", { message: "A reference is no longer there. Add it again." });
+  // Films and sounds lie there, too. Pictures are as small when they come, or were made here.
+  if (!object.type.startsWith("image/") && object.size > LIMITS.referenceBytes) {
+    refuse(413, "reference_too_large", { message: "A reference is larger than any picture may be." });
+  }
+  const bytes = await buffer(await readObject(service, object, null));
   // Drawings can take for ever. They get as long as any file, not as long as what is made with them.
   return isVector(bytes) ? (await shrinkPicture(bytes, drawnSide, { type: "image/png" })).bytes : bytes;
 }

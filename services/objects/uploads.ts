@@ -5,13 +5,12 @@ import * as contract from "@contracts/uploads";
 import { z } from "zod";
 import type { Queries } from "../db";
 import { hashToken, newToken } from "../db/secrets";
-import { openRoute, refuse, route, type Service } from "../server";
+import { LIMITS, openRoute, refuse, route, type Service } from "../server";
 import { dropFiles, hasRoom, keepFile, type StoredFile, storeBody } from "./files";
 
 const MB = 2 ** 20;
 const MAX_WHOLE_BYTES = 500 * MB;
 const MAX_BYTES = 2048 * MB;
-const MAX_REFERENCE_BYTES = 64 * MB;
 const MAX_POSTER_BYTES = 2 * MB;
 const PART_BYTES = 16 * MB;
 
@@ -150,7 +149,7 @@ const promiseWhole = route(contract.beginUpload, async (call) => {
 const promiseReference = route(contract.beginReference, async ({ db, origin, person, body }) => {
   const type = body.contentType ?? "application/octet-stream";
   const key = `uploads/${randomBytes(32).toString("hex")}`;
-  const size = type.startsWith("image/") ? MAX_REFERENCE_BYTES : MAX_BYTES;
+  const size = type.startsWith("image/") ? LIMITS.referenceBytes : MAX_BYTES;
   const token = await promiseUpload(db, { person_id: person.id, key, type, size, way: "open" });
   return { uploadUrl: putAddress(origin, token), fileRef: { object: key } };
 });

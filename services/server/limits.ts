@@ -84,6 +84,8 @@ export const LIMITS = {
   /** Each such sound is in memory while somebody listens to it. */
   listening: { atOnce: 4, forOne: 2, waiting: 20 },
 
+  /** Of a picture that is given along for a generation. It is in memory while it is read. */
+  referenceBytes: 64 * 2 ** 20,
   /** Generations that one person has waiting; a page that asks for more has lost count. */
   generationsWaiting: 200,
 

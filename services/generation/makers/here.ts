@@ -1,4 +1,4 @@
-import { refuse } from "../../server";
+import { refuse, Turns } from "../../server";
 import type { Means } from "../make";
 import type { GenerationRequest, Maker } from "../request";
 import type { Output } from "../work";
@@ -23,7 +23,12 @@ export async function makeHere(
     }
     return [{ bytes: await speak(request.prompt, request.voice), type: "audio/wav" }];
   }
-  const means = { ...given, readReference };
+  // One after the other: the service holds each whole while it hands it over.
+  const turns = new Turns({ atOnce: 1 });
+  const means = {
+    ...given,
+    readReference: (reference: string) => turns.take(() => readReference(reference)),
+  };
   if (maker.tool) return [await changePicture(maker.tool, request, means)];
   return maker.mode === "video"
     ? [await makeFilm(maker, request, means)]
