@@ -86,7 +86,7 @@ export function createFrameScope(world: EditorWorld) {
     const nowDragged = queryEntities(world, [Dragging]);
     if (nowDragged !== dragged) for (const eid of [...dragged, ...nowDragged]) noteChanged(eid);
     dragged = nowDragged;
-    const adjusts = () => (adjustmentLayers.layers?.list(world).length ?? 0) > 0;
+    const adjusts = () => adjustmentLayers.listAdjustmentLayers(world).length > 0;
     if (changed.size > MANY_LAYERS || (changed.size > 0 && adjusts())) rounds = ROUNDS;
   }
 

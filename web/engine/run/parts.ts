@@ -158,12 +158,12 @@ fill(drawHooks, {
   flushCompositeBatch: flushTiltedLayers,
 });
 fill(adjustments, {
-  effectsOf,
+  effectsWithAdjustments: effectsOf,
   filtersOf,
   opacityOf: adjustmentOpacity,
   needPicture: hasRunningEffects,
 });
-fill(adjustmentLayers, { layers: adjustingLayers });
+fill(adjustmentLayers, adjustingLayers);
 fill(layerMotion, { evaluation: motionEvaluation });
 fill(displacements, { tilted: projectedEntityBounds, copies: copiesOf });
 fill(seenBeyondBox, { isSeen: reachesCanvas });
@@ -173,7 +173,7 @@ fill(shaderReadiness, { collectEffectReadiness });
 fill(captionStyles, {
   createDecoder: (type, asset) => new CaptionStyle(type, asset),
 });
-fill(fullFrames, { finer: pickFullFrame });
+fill(fullFrames, { requestFullFrame: pickFullFrame });
 fill(waveforms, { peaksOf: loadedAssetPeaks });
 fill(textWarp, { renderer: textWarpRenderer });
 fill(glyphOutlines, { sink: outlinedLetters });

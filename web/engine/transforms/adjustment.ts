@@ -13,14 +13,16 @@ export interface TransformPass {
 /** Offered by whoever keeps adjustment layers and their targets; without it nothing is adjusted. */
 export interface AdjustmentLayers {
   /** Renews the look-up from layers to what adjusts them; called once a frame. */
-  refresh(world: EditorWorld): void;
+  rebuildAdjustmentMap(world: EditorWorld): void;
   /** The live adjustment layers in stacking order. */
-  list(world: EditorWorld): readonly number[];
-  targets(world: EditorWorld, layer: number): readonly number[];
+  listAdjustmentLayers(world: EditorWorld): readonly number[];
+  targetsOf(world: EditorWorld, layer: number): readonly number[];
 }
 
-export const adjustmentLayers = createSlots<{ layers: AdjustmentLayers | null }>("adjustment layers", {
-  layers: null,
+export const adjustmentLayers = createSlots<AdjustmentLayers>("adjustment layers", {
+  rebuildAdjustmentMap: () => {},
+  listAdjustmentLayers: () => [],
+  targetsOf: () => [],
 });
 
 const determinant = (m: Affine) => m.a * m.d - m.b * m.c;
@@ -84,8 +86,9 @@ const isAdjusting = (world: EditorWorld, layer: number): boolean =>
 
 /** The adjustment layers that a layer is a target of, whether they can be seen or not. */
 function adjustmentLayersTargeting(world: EditorWorld, eid: number): readonly number[] {
-  const { layers } = adjustmentLayers;
-  return layers?.list(world).filter((layer) => layers.targets(world, layer).includes(eid)) ?? [];
+  return adjustmentLayers
+    .listAdjustmentLayers(world)
+    .filter((layer) => adjustmentLayers.targetsOf(world, layer).includes(eid));
 }
 
 /** What adjustment layers do to a layer where it lies now, in the space of its parent, before the next frame does it. */
@@ -99,14 +102,13 @@ export function adjustmentHere(world: EditorWorld, eid: number): Affine {
 
 /** Moves the targets of each adjustment layer as if they were drawn inside the layer's own container. */
 export function applyAdjustmentTransforms(world: EditorWorld, pass: TransformPass): void {
-  if (!adjustmentLayers.layers) return;
-  adjustmentLayers.layers.refresh(world);
+  adjustmentLayers.rebuildAdjustmentMap(world);
   const moved = new Set<number>();
   adjusted.set(world, moved);
   const { LocalTransform } = world.components;
-  for (const layer of adjustmentLayers.layers.list(world)) {
+  for (const layer of adjustmentLayers.listAdjustmentLayers(world)) {
     if (!isAdjusting(world, layer)) continue;
-    const targets = adjustmentLayers.layers.targets(world, layer);
+    const targets = adjustmentLayers.targetsOf(world, layer);
     if (targets.length === 0) continue;
     pass.computeLocalMatrix(world, layer);
     for (const target of targets) {

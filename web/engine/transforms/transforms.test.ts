@@ -117,15 +117,12 @@ test("an adjustment layer moves its targets as if they lay beside it, also in an
   setComponent(world, adjustment, Position, { x: 30, y: 40 });
   refreshTransforms(world, frame);
   const before = [sibling, cousin].map(placed);
-  lendSlots(adjustmentLayers, {
-    layers: {
-      refresh() {},
-      list: () => [adjustment],
-      targets: () => [sibling, cousin],
-    },
+  const giveBack = lendSlots(adjustmentLayers, {
+    listAdjustmentLayers: () => [adjustment],
+    targetsOf: () => [sibling, cousin],
   });
   applyAdjustmentTransforms(world, { computeLocalMatrix: updateLocalTransform, reworld: placeSubtree });
-  lendSlots(adjustmentLayers, { layers: { refresh() {}, list: () => [], targets: () => [] } });
+  giveBack();
   expect([sibling, cousin].map(placed)).toEqual(
     before.map(([a, b, c, d, e, f]) => [a, b, c, d, e + 30, f + 40]),
   );

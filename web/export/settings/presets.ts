@@ -137,7 +137,6 @@ export const exportCodecCandidates: readonly (ExportVideoCodec | "prores")[] = d
 
 export const EXPORT_SAMPLE_RATES: readonly number[] = [44_100, 48_000, 96_000];
 export const EXPORT_RESOLUTIONS: readonly number[] = [720, 1080, 1440, 2160];
-export const FRAME_RATE_PRESETS: readonly number[] = [15, 24, 30, 60];
 /** The rates that imported projects may bring. */
 export const EXPORT_FRAME_RATES: readonly number[] = [24, 25, 29.97, 30, 48, 50, 59.94, 60];
 export const GIF_MAX_FPS = 50;

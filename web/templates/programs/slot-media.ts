@@ -43,7 +43,9 @@ function createVideoCardSampler(world: EditorWorld, asset: AssetRecord): SlotMed
     picture(pixels) {
       if ("hintDisplayPixels" in film) film.hintDisplayPixels(pixels);
       const frame = film.toBitmap();
-      return frame && world.mode === "realtime" ? fullFrames.finer(world.mode, frame, pixels) : frame;
+      return frame && world.mode === "realtime"
+        ? fullFrames.requestFullFrame(world.mode, frame, pixels)
+        : frame;
     },
     get hasFailed() {
       return film.errored;

@@ -137,7 +137,7 @@ export const unmarkInEffectPass = (eid: number): void => void inPass.delete(eid)
 
 /** How places ask for the adjustment layers that change them. */
 export const adjustingLayers: AdjustmentLayers = {
-  refresh: rebuildAdjustmentIndex,
-  list: allAdjustmentLayers,
-  targets: adjustmentTargets,
+  rebuildAdjustmentMap: rebuildAdjustmentIndex,
+  listAdjustmentLayers: allAdjustmentLayers,
+  targetsOf: adjustmentTargets,
 };

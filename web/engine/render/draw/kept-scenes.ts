@@ -35,9 +35,9 @@ function standsAlone(world: EditorWorld, scene: number): boolean {
     !((Computed.blur[scene] ?? 0) > 0) &&
     (Computed.opacity[scene] ?? 1) === 1 &&
     !blendModeOf(world, scene) &&
-    !adjustments.effectsOf(world, scene).length &&
+    !adjustments.effectsWithAdjustments(world, scene).length &&
     !anyPassApplies(world, scene) &&
-    !adjustmentLayers.layers?.list(world).length
+    !adjustmentLayers.listAdjustmentLayers(world).length
   );
 }
 

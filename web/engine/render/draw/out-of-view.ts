@@ -68,7 +68,7 @@ export function createOutOfViewTest(
       !Cache.shadows[eid]?.length &&
       !((Computed.blur[eid] ?? 0) > 0) &&
       !hasComponent(world, eid, Transition) &&
-      adjustments.effectsOf(world, eid).length === 0 &&
+      adjustments.effectsWithAdjustments(world, eid).length === 0 &&
       !anyPassApplies(world, eid)
     );
   };

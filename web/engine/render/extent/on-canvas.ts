@@ -14,7 +14,7 @@ function keepsToBox(world: EditorWorld, eid: number): boolean {
     !Cache.shadows[eid]?.length &&
     !((Computed.blur[eid] ?? 0) > 0) &&
     (!Cache.children[eid]?.length || hasComponent(world, eid, ClipsContent)) &&
-    adjustments.effectsOf(world, eid).length === 0
+    adjustments.effectsWithAdjustments(world, eid).length === 0
   );
 }
 

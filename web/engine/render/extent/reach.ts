@@ -38,7 +38,7 @@ export function paintReach(world: EditorWorld, eid: number, scale: number): numb
 export function blurReach(world: EditorWorld, eid: number): number {
   const { Computed, Effect, Hidden } = world.components;
   let blur = Computed.blur[eid] ?? 0;
-  for (const effect of adjustments.effectsOf(world, eid)) {
+  for (const effect of adjustments.effectsWithAdjustments(world, eid)) {
     if (Effect.type[effect] !== EffectType.LAYER_BLUR || hasComponent(world, effect, Hidden)) continue;
     blur += FILTER_BLUR * Math.max(0, Computed.value[effect] ?? 0);
   }

@@ -112,13 +112,11 @@ function lentAdjustments(
   root: number,
   members: ReadonlySet<number>,
 ): readonly LentAdjustment[] {
-  const { layers } = adjustmentLayers;
-  if (!layers) return [];
   const { Computed, Hidden, PlaybackRate } = world.components;
   const begin = Computed.delay[root] ?? 0;
-  return layers.list(world).flatMap((layer) => {
+  return adjustmentLayers.listAdjustmentLayers(world).flatMap((layer) => {
     if (members.has(layer) || hasComponent(world, layer, Hidden)) return [];
-    if (!layers.targets(world, layer).some((target) => members.has(target))) return [];
+    if (!adjustmentLayers.targetsOf(world, layer).some((target) => members.has(target))) return [];
     const delay = Computed.delay[layer];
     // Longer than the root, it would make that longer, too.
     const start = Math.max(Computed.start[layer], Computed.start[root]);

@@ -8,7 +8,7 @@ const NO_EFFECTS: readonly number[] = [];
 /** What adjustment layers add to the layers they target. */
 export interface Adjustments {
   /** The layer's own effects, followed by those of the adjustment layers on it. */
-  effectsOf(world: EditorWorld, eid: number): readonly number[];
+  effectsWithAdjustments(world: EditorWorld, eid: number): readonly number[];
   /** Those of them whose filters lie on the layer while it is drawn; a pass puts on the others. */
   filtersOf(world: EditorWorld, eid: number): readonly number[];
   /** The factor that adjustment layers put on the layer's opacity. */
@@ -20,7 +20,7 @@ export interface Adjustments {
 const ownEffects = (world: EditorWorld, eid: number) => world.components.Cache.effects[eid] ?? NO_EFFECTS;
 
 export const adjustments = createSlots<Adjustments>("adjustments", {
-  effectsOf: ownEffects,
+  effectsWithAdjustments: ownEffects,
   filtersOf: ownEffects,
   opacityOf: () => 1,
   needPicture: () => false,

@@ -29,8 +29,8 @@ const AWAITED_MEDIA_COLOR = "#80808040";
 
 type FullFrames = (mode: EditorWorld["mode"], frame: Picture, displayPixels: number) => Picture;
 /** For the service that decodes a paused video's frame at full size: it may answer a finer picture. */
-export const fullFrames = createSlots<{ finer: FullFrames }>("full frames", {
-  finer: (_mode, frame) => frame,
+export const fullFrames = createSlots<{ requestFullFrame: FullFrames }>("full frames", {
+  requestFullFrame: (_mode, frame) => frame,
 });
 
 /** The picture's place by its crop; null when it is placed by its fit mode. */
@@ -98,7 +98,8 @@ export function drawPictureFill(
     }
     const frame = (decoder?.toBitmap() as Picture | null | undefined) ?? null;
     failed = decoder?.errored === true;
-    picture = frame && world.mode === "realtime" ? fullFrames.finer(world.mode, frame, pixels) : frame;
+    picture =
+      frame && world.mode === "realtime" ? fullFrames.requestFullFrame(world.mode, frame, pixels) : frame;
     if (picture !== frame) quality = "high";
   } else {
     const decoder = getSequenceDecoder(world, fill);
