@@ -6,8 +6,8 @@ import {
   DropdownMenuContent,
   DropdownMenuGroup,
   DropdownMenuItem,
-  DropdownMenuLabel,
   DropdownMenuTrigger,
+  MenuGroupLabel,
   Skeleton,
 } from "@ui/kit";
 import { For, Match, Switch } from "solid-js";
@@ -44,7 +44,7 @@ export function AddToProjectMenu(props: {
       </DropdownMenuTrigger>
       <DropdownMenuContent class="max-h-(--kb-popper-content-available-height) w-66 overflow-y-auto">
         <DropdownMenuGroup>
-          <DropdownMenuLabel>Your projects</DropdownMenuLabel>
+          <MenuGroupLabel>Your projects</MenuGroupLabel>
           <Switch fallback={<p class="px-2 py-1.5 text-muted-foreground">No projects yet</p>}>
             <Match when={listed().length}>
               <For each={listed()}>

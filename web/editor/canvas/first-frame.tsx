@@ -22,10 +22,10 @@ import {
   DropdownMenuContent,
   DropdownMenuGroup,
   DropdownMenuItem,
-  DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuShortcut,
   DropdownMenuTrigger,
+  MenuGroupLabel,
   Spinner,
 } from "@ui/kit";
 import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
@@ -214,7 +214,7 @@ function SizeMenu(props: { size: SceneSize; onChoose: (size: SceneSize) => void 
               <Show when={at() > 0}>
                 <DropdownMenuSeparator />
               </Show>
-              <DropdownMenuLabel>{group.label}</DropdownMenuLabel>
+              <MenuGroupLabel>{group.label}</MenuGroupLabel>
               <For each={group.items}>
                 {(item) => (
                   <DropdownMenuItem onSelect={() => props.onChoose(item)}>

@@ -1,5 +1,12 @@
 import { Icon } from "@ui/icons";
-import { Button, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from "@ui/kit";
+import {
+  Button,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+  MenuEmptyItem,
+} from "@ui/kit";
 import { For, Show } from "solid-js";
 import { BinActions, BinStatusText } from "./bin/bin-bar";
 import { useLibrary } from "./context";
@@ -39,10 +46,7 @@ export function SelectionBar() {
               Move to…
             </DropdownMenuTrigger>
             <DropdownMenuContent>
-              <For
-                each={targets(listed())}
-                fallback={<DropdownMenuItem disabled>No folders yet</DropdownMenuItem>}
-              >
+              <For each={targets(listed())} fallback={<MenuEmptyItem>No folders yet</MenuEmptyItem>}>
                 {(target) => (
                   <DropdownMenuItem
                     disabled={target.ticked}

@@ -36,7 +36,6 @@ import {
   DropdownMenuContent,
   DropdownMenuGroup,
   DropdownMenuItem,
-  DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuShortcut,
   DropdownMenuSub,
@@ -46,6 +45,7 @@ import {
   EmptyState,
   Input,
   LabelledCheckbox,
+  MenuGroupLabel,
   Notice,
   Popover,
   PopoverContent,
@@ -325,7 +325,7 @@ export function KitGallery() {
             <DropdownMenuTrigger class="rounded-md bg-secondary px-3 py-1.5">Menu</DropdownMenuTrigger>
             <DropdownMenuContent>
               <DropdownMenuGroup>
-                <DropdownMenuLabel>View</DropdownMenuLabel>
+                <MenuGroupLabel>View</MenuGroupLabel>
                 <DropdownMenuCheckboxItem checked={view()} onChange={setView}>
                   Grid view
                 </DropdownMenuCheckboxItem>

@@ -190,7 +190,11 @@ export const DropdownMenuItem = part(
 );
 export const DropdownMenuSeparator = part(Dropdown.Separator, "dropdown-menu-separator", menuLook.separator);
 export const DropdownMenuGroup = Dropdown.Group;
-export const DropdownMenuLabel = part(Dropdown.GroupLabel, "dropdown-menu-label", menuLook.heading);
+export const MenuGroupLabel = part(Dropdown.GroupLabel, "dropdown-menu-label", menuLook.heading);
+/** Says in a menu why a list of it is empty. */
+export const MenuEmptyItem = (props: { children: JSX.Element }) => (
+  <DropdownMenuItem disabled>{props.children}</DropdownMenuItem>
+);
 export const DropdownMenuRadioGroup = Dropdown.RadioGroup;
 
 export function DropdownMenuShortcut(props: ComponentProps<"span">) {

@@ -7,6 +7,7 @@ import {
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
+  MenuEmptyItem,
 } from "@ui/kit";
 import { For } from "solid-js";
 import { CommandItem } from "./command-item";
@@ -32,7 +33,7 @@ function ExportSceneMenu() {
   const { Deleted, Geometry, Name, Playback, Scene } = world.components;
   const scenes = useLiveQuery([Geometry, Playback, Scene, noneOf(Deleted, ChildOf("*"))]);
   return (
-    <For each={scenes()} fallback={<DropdownMenuItem disabled>No scenes available</DropdownMenuItem>}>
+    <For each={scenes()} fallback={<MenuEmptyItem>No scenes available</MenuEmptyItem>}>
       {(scene, at) => (
         <DropdownMenuItem onSelect={() => exportScene(scene, exportConfigFor(world, scene))}>
           <span class="truncate">{Name[scene] || `Scene ${at() + 1}`}</span>

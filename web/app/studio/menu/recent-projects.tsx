@@ -4,11 +4,12 @@ import { useEngine } from "@ui/controls";
 import {
   DropdownMenuGroup,
   DropdownMenuItem,
-  DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuSub,
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
+  MenuEmptyItem,
+  MenuGroupLabel,
   PreviewFrame,
 } from "@ui/kit";
 import { createResource, For, Match, onCleanup, Switch } from "solid-js";
@@ -66,7 +67,7 @@ export function RecentProjectsList(props: {
   const projects = () => recentProjectsExcept(listing.latest.projects, props.currentId);
   return (
     <DropdownMenuGroup>
-      <DropdownMenuLabel>Recent projects</DropdownMenuLabel>
+      <MenuGroupLabel>Recent projects</MenuGroupLabel>
       <Switch
         fallback={
           <div class="max-h-88 overflow-y-auto">
@@ -83,14 +84,14 @@ export function RecentProjectsList(props: {
         }
       >
         <Match when={listing.loading}>
-          <DropdownMenuItem disabled>Loading…</DropdownMenuItem>
+          <MenuEmptyItem>Loading…</MenuEmptyItem>
         </Match>
         <Match when={projects().length === 0}>
-          <DropdownMenuItem disabled>
+          <MenuEmptyItem>
             {listing.latest.offline || listing.latest.unreadable
               ? "Couldn’t load your projects"
               : "No recent projects"}
-          </DropdownMenuItem>
+          </MenuEmptyItem>
         </Match>
       </Switch>
     </DropdownMenuGroup>

@@ -18,10 +18,10 @@ import {
   DropdownMenuContent,
   DropdownMenuGroup,
   DropdownMenuItem,
-  DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuShortcut,
   DropdownMenuTrigger,
+  MenuGroupLabel,
   TooltipIconButton,
 } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
@@ -149,7 +149,7 @@ function SizeMenu(props: { onChoose: (size: SceneSize) => void }) {
                 <DropdownMenuSeparator />
               </Show>
               <DropdownMenuGroup>
-                <DropdownMenuLabel>{group.label}</DropdownMenuLabel>
+                <MenuGroupLabel>{group.label}</MenuGroupLabel>
                 <For each={group.items}>
                   {(item) => (
                     <DropdownMenuItem onSelect={() => props.onChoose(item)}>

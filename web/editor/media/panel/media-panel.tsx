@@ -19,12 +19,12 @@ import {
   DropdownMenuContent,
   DropdownMenuGroup,
   DropdownMenuItem,
-  DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuShortcut,
   DropdownMenuTrigger,
   EmptyState,
   isFocusHeld,
+  MenuGroupLabel,
   Spinner,
   TooltipIconButton,
   useMenuActionAfterClose,
@@ -237,7 +237,7 @@ function ViewMenu() {
       />
       <DropdownMenuContent>
         <DropdownMenuGroup>
-          <DropdownMenuLabel>View</DropdownMenuLabel>
+          <MenuGroupLabel>View</MenuGroupLabel>
           <For each={VIEW_MODES}>
             {({ value, label, icon }) => (
               <DropdownMenuCheckboxItem
@@ -254,7 +254,7 @@ function ViewMenu() {
         <Show when={panel.items().length}>
           <DropdownMenuSeparator />
           <DropdownMenuGroup>
-            <DropdownMenuLabel>Show</DropdownMenuLabel>
+            <MenuGroupLabel>Show</MenuGroupLabel>
             <For each={LIBRARY_KIND_FILTERS}>
               {({ value, label, icon }) => (
                 <DropdownMenuCheckboxItem

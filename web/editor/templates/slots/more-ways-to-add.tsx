@@ -18,6 +18,7 @@ import {
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
+  MenuEmptyItem,
   TooltipIconButton,
   toast,
   userFacingErrorMessage,
@@ -99,7 +100,7 @@ function FolderItems(props: { list: SlotList }) {
     }
   };
   return (
-    <For each={folders()} fallback={<DropdownMenuItem disabled>No folders in this project</DropdownMenuItem>}>
+    <For each={folders()} fallback={<MenuEmptyItem>No folders in this project</MenuEmptyItem>}>
       {({ id, name, path }) => (
         <DropdownMenuItem onSelect={() => void applyFolderToTemplate(id, name)}>{path}</DropdownMenuItem>
       )}
@@ -120,7 +121,7 @@ function SceneItems(props: { host: number; list: SlotList }) {
   return (
     <For
       each={otherScenes(world, props.host)}
-      fallback={<DropdownMenuItem disabled>No other scenes or loose layers in this project</DropdownMenuItem>}
+      fallback={<MenuEmptyItem>No other scenes or loose layers in this project</MenuEmptyItem>}
     >
       {(eid) => (
         <DropdownMenuItem

@@ -7,6 +7,7 @@ import {
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
+  MenuEmptyItem,
   Spinner,
   TooltipIconButton,
 } from "@ui/kit";
@@ -39,7 +40,7 @@ export function ChatHistoryMenu() {
     <DropdownMenu placement="bottom-end">
       <DropdownMenuTrigger as={TooltipIconButton} icon="history" label="Chat history" />
       <DropdownMenuContent class="w-62">
-        <For each={projectChats()} fallback={<DropdownMenuItem disabled>No chats yet</DropdownMenuItem>}>
+        <For each={projectChats()} fallback={<MenuEmptyItem>No chats yet</MenuEmptyItem>}>
           {(chat) => <ChatHistoryRow chat={chat} />}
         </For>
       </DropdownMenuContent>

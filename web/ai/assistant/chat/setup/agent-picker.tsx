@@ -6,9 +6,10 @@ import {
   DropdownMenuContent,
   DropdownMenuGroup,
   DropdownMenuItem,
-  DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
+  MenuEmptyItem,
+  MenuGroupLabel,
   useMenuActionAfterClose,
 } from "@ui/kit";
 import { For, Show } from "solid-js";
@@ -53,14 +54,14 @@ export function AgentPicker(props: {
         <Icon name="chevron-down" class="size-4 p-0 text-muted-foreground" />
       </DropdownMenuTrigger>
       <DropdownMenuContent class="w-52" onCloseAutoFocus={afterClose.onCloseAutoFocus}>
-        <For each={assistantHarnesses()} fallback={<DropdownMenuItem disabled>Connecting…</DropdownMenuItem>}>
+        <For each={assistantHarnesses()} fallback={<MenuEmptyItem>Connecting…</MenuEmptyItem>}>
           {(harness, at) => (
             <>
               <Show when={at() > 0}>
                 <DropdownMenuSeparator />
               </Show>
               <DropdownMenuGroup>
-                <DropdownMenuLabel>{HARNESS_NAMES[harness.id]}</DropdownMenuLabel>
+                <MenuGroupLabel>{HARNESS_NAMES[harness.id]}</MenuGroupLabel>
                 <Show when={harness.status === "ready"} fallback={<UnreadyItem harness={harness} />}>
                   <For each={enabledAssistantModels(harness)}>
                     {(model) => (

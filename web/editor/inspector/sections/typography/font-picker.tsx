@@ -13,9 +13,9 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuGroup,
-  DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
+  MenuGroupLabel,
 } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
 import { useFontFamilies } from "./font-families";
@@ -96,7 +96,7 @@ export function FontPicker(props: {
   const group = (label: string, families: () => readonly string[]) => (
     <Show when={families().length}>
       <DropdownMenuGroup role="menu">
-        <DropdownMenuLabel>{label}</DropdownMenuLabel>
+        <MenuGroupLabel>{label}</MenuGroupLabel>
         <For each={families()}>{row}</For>
       </DropdownMenuGroup>
     </Show>
@@ -137,7 +137,7 @@ export function FontPicker(props: {
           <Show when={google().length}>
             <DropdownMenuSeparator />
             <DropdownMenuGroup role="menu">
-              <DropdownMenuLabel>Google Fonts</DropdownMenuLabel>
+              <MenuGroupLabel>Google Fonts</MenuGroupLabel>
               <Show when={isFontServiceReachable() === false}>
                 <p role="status" class="px-2 pb-1.5 text-muted-foreground">
                   These can’t be loaded right now. Check your connection.
@@ -150,7 +150,7 @@ export function FontPicker(props: {
           </Show>
           <DropdownMenuSeparator />
           <DropdownMenuGroup role={localFonts().length ? "menu" : undefined}>
-            <DropdownMenuLabel>System Fonts</DropdownMenuLabel>
+            <MenuGroupLabel>System Fonts</MenuGroupLabel>
             <Show when={!localFonts().length}>
               <Button variant="secondary" class="mx-2 mb-2 pl-1.5" onClick={() => void grantAccess()}>
                 <Icon name="lock-closed-small" />
