@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { changeLibraryFolder, createLibraryFolder, removeLibraryFolder } from "@contracts/library";
 import { isTaken, type Queries } from "../db";
-import { refuse, route } from "../server";
+import { LIMITS, refuse, route } from "../server";
 
 interface Folder {
   id: string;
@@ -41,6 +41,13 @@ const whileNameIsFree = <T>(work: Promise<T>): Promise<T> =>
 
 const create = route(createLibraryFolder, async ({ db, person, body }) => {
   await checkFolder(db, person.id, body.parent_id);
+  const [all] = await db.query<{ count: number }>(
+    "select count(*) from library_folders where person_id = $1",
+    [person.id],
+  );
+  if (all!.count >= LIMITS.libraryFolders) {
+    refuse(409, "too_many_folders", { message: `There can be at most ${LIMITS.libraryFolders} folders.` });
+  }
   const [folder] = await whileNameIsFree(
     db.query<Folder>(
       `insert into library_folders (id, person_id, parent_id, name, sort)

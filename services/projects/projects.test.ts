@@ -1,5 +1,6 @@
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { LIMITS } from "../server";
 import { startTestService, type TestService } from "../testing";
 import { projectsArea } from ".";
 
@@ -182,4 +183,21 @@ it("keeps the name that was given last, in whatever order devices tell of it", a
   await rename("Later", "2026-01-02T10:00:00Z");
   expect(await rename("Earlier", "2026-01-02T09:00:00Z")).toMatchObject({ project: { name: "Later" } });
   expect(await rename("Latest", "2026-01-02T11:00:00Z")).toMatchObject({ project: { name: "Latest" } });
+});
+
+it("lets nobody have so many projects that everybody waits for their list", async () => {
+  const { id: personId, token } = await velk.signUp("bob@example.com");
+  const { db } = await velk.service.awake;
+  await db.query(
+    `insert into projects (id, person_id, name) select 'bob-' || lpad(number::text, 17, '0'), $1, 'Film'
+     from generate_series(1, $2::int) as number`,
+    [personId, LIMITS.projects],
+  );
+  const register = (id: string) =>
+    velk.askJson("POST /v1/studio/project", { token, json: { id, name: "One" } });
+  const one = `bob-${"1".padStart(17, "0")}`;
+  expect(await register(nanoid())).toMatchObject({ status: 413, error: "quota_exceeded" });
+  expect((await register(one)).status).toBe(200);
+  await velk.askJson("POST /v1/studio/delete", { token, json: { id: one } });
+  expect((await register(nanoid())).status).toBe(200);
 });

@@ -1,5 +1,5 @@
 import type { Queries } from "../db";
-import { refuse } from "../server";
+import { LIMITS, refuse } from "../server";
 
 export interface Project {
   id: string;
@@ -52,8 +52,12 @@ export const noProject = (): never =>
 export type EditRefusal =
   "no_such_project" | "project_deleted" | "viewer_seat" | "team_ended" | "editing_elsewhere";
 
-export function refuseEdit(reason: EditRefusal, details?: object): never {
+/** Why somebody can't have one more. */
+const FULL = "quota_exceeded";
+
+export function refuseEdit(reason: EditRefusal | typeof FULL, details?: object): never {
   if (reason === "no_such_project") return noProject();
+  if (reason === FULL) return refuse(413, reason, details);
   return refuse(reason === "project_deleted" ? 410 : 423, reason, details);
 }
 
@@ -90,15 +94,25 @@ export async function lockForEdit(
   return isTaken ? "editing_elsewhere" : project;
 }
 
-/** The same, and makes the project when there is none. */
+export async function findFull({ query }: Queries, personId: string): Promise<typeof FULL | null> {
+  const [all] = await query<{ count: number }>(
+    "select count(*) from project_rights where person_id = $1 and not is_deleted",
+    [personId],
+  );
+  return all!.count < LIMITS.projects ? null : FULL;
+}
+
+/** Locks it as `lockForEdit` does, and makes the project when there is none. */
 export async function makeOrLock(
   queries: Queries,
   personId: string,
   first: { id: string; name: string; provenance: object },
   options?: { besideOthers: boolean },
-): Promise<Project | EditRefusal> {
+): Promise<Project | EditRefusal | typeof FULL> {
   const known = await lockForEdit(queries, personId, first.id, options);
   if (known !== "no_such_project") return known;
+  const full = await findFull(queries, personId);
+  if (full) return full;
   await queries.query(
     "insert into projects (id, person_id, name, provenance) values ($1, $2, $3, $4::text::jsonb) on conflict do nothing",
     [first.id, personId, first.name || "Untitled", JSON.stringify(first.provenance)],

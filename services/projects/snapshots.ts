@@ -13,7 +13,7 @@ import {
 } from "../objects";
 import type { Service } from "../server";
 import { KEY, KEY_LENGTH, noteMediaOfProject, peekAtText, readKeys } from "./media";
-import { describeProject, type Project } from "./record";
+import { describeProject, findFull, type Project, refuseEdit } from "./record";
 
 /** As it stands in documents. */
 const PROJECT_ID = /(?<=")[\w-]{21}(?=")/;
@@ -153,6 +153,8 @@ export async function beginWith(
     [snapshotId],
   );
   if (!newest) return null;
+  const full = await findFull(db, personId);
+  if (full) refuseEdit(full);
   const { bytes, sha256 } = newest;
   const body = await exchangeNames(await readFile(service, newest.file, null), new Map([[snapshotId, id]]));
   // Packed anew, it may become a little longer.

@@ -84,6 +84,13 @@ export const LIMITS = {
   /** Each such sound is in memory while somebody listens to it. */
   listening: { atOnce: 4, forOne: 2, waiting: 20 },
 
+  /**
+   * What one person can have, or open with their team. Pages get all of these in one list, which is made in one go while
+   * everybody waits: a tenth of a second for some thousand of them.
+   */
+  projects: 20_000,
+  libraryFolders: 10_000,
+
   /** Of a picture that is given along for a generation. It is in memory while it is read. */
   referenceBytes: 64 * 2 ** 20,
   /** Generations that one person has waiting; a page that asks for more has lost count. */
