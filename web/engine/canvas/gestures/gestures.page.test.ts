@@ -275,6 +275,25 @@ test("a marquee from the empty canvas takes scenes whole, one inside a scene its
   expect(steps()).toEqual([]);
 });
 
+test("a marquee leaves out what shows nothing: clips at other times, sounds and adjustment layers", () => {
+  const { world, drag, frame } = test_;
+  const { AdjustmentLayer, Audio, Computed, Delay, Trim } = world.components;
+  const scene = addBox(world, [100, 100, 300, 300], { scene: true, fill: 0xffffff });
+  const [seen, past, later, sound, adjustment] = [0, 1, 2, 3, 4].map(() =>
+    addBox(world, [20, 20, 50, 50], { parent: scene, fill: 0xff0000 }),
+  ) as [number, number, number, number, number];
+  setComponent(world, past, Trim, { start: 0, end: 30 });
+  setComponent(world, later, Delay, 60);
+  attachComponent(world, sound, Audio);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  Computed.localTime[scene] = 40;
+  frame();
+  frame();
+  expect([past, later].map((eid) => Computed.visibility[eid])).toEqual([0, 0]);
+  drag([350, 350], [130, 130]);
+  expect(selection()).toEqual([seen]);
+});
+
 test("a layer dragged out of its scene and into another goes along without a jump", () => {
   const { world, drag, frame } = test_;
   const first = addBox(world, [0, 50, 200, 200], { scene: true });

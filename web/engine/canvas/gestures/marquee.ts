@@ -1,5 +1,6 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { type GestureEvent, VELK_DRAG_SLOP_PX } from "@engine/canvas/input";
+import { hasUnseenBox } from "@engine/render/draw";
 import { hitTestEntity } from "@engine/render/hit";
 import {
   ancestorsOf,
@@ -38,13 +39,14 @@ export function marqueeQuad({ pointer }: EditorWorld): Quad {
 const topmostOf = (world: EditorWorld, eid: number): number => ancestorsOf(world, eid).at(-1) ?? eid;
 
 function layersInMarquee(world: EditorWorld): Set<number> {
-  const { Interactive, Geometry, Group, Culled, Deleted, Scene } = world.components;
+  const { Interactive, Geometry, Group, Computed, Culled, Deleted, Scene } = world.components;
   const marquee = marqueeQuad(world);
   const touches = (eid: number) => quadsOverlap(entityScreenQuad(world, eid), marquee);
   const outsideScenes = (pressedScenes.get(world) ?? null) === null;
   const found = new Set(outsideScenes ? topLevelScenes(world).filter(touches) : []);
   const layers = queryEntities(world, [Interactive, anyOf(Geometry, Group), noneOf(Culled, Deleted)]);
   for (const eid of layers) {
+    if (Computed.visibility[eid] === 0 || hasUnseenBox(world, eid)) continue;
     if (found.has(eid) || !touches(eid)) continue;
     // From the empty canvas a scene is taken whole.
     if (outsideScenes && hasComponent(world, topmostOf(world, eid), Scene)) continue;

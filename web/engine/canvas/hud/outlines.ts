@@ -1,6 +1,7 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { marqueeQuad } from "@engine/canvas/gestures";
 import { isExcludedFromCanvas } from "@engine/canvas/snap";
+import { hasUnseenBox } from "@engine/render/draw";
 import {
   anyOf,
   ChildOf,
@@ -85,7 +86,7 @@ export function drawAdjustmentTargets({ world, context, resolution }: HudFrame):
     if (!entityExists(world, eid) || hasComponent(world, eid, Deleted) || hasComponent(world, eid, Culled))
       continue;
     if (!hasComponent(world, eid, Geometry) && !hasComponent(world, eid, Group)) continue;
-    if (Computed.visibility[eid] === 0) continue;
+    if (Computed.visibility[eid] === 0 || hasUnseenBox(world, eid)) continue;
     addQuad(context, entityScreenQuad(world, eid));
     any = true;
   }

@@ -35,20 +35,18 @@ function showsWaveform(world: EditorWorld, eid: number): boolean {
   return fills.some((fill) => Paint[fill] === PaintKind.WAVEFORM && !hasComponent(world, fill, Hidden));
 }
 
+/**
+ * In a scene a sound shows its box only while it is selected, and adjustment layers, as large as their frame, show
+ * none. Unseen, they would catch what is meant for the pictures below.
+ */
+export const hasUnseenBox = (world: EditorWorld, eid: number): boolean =>
+  hasComponent(world, eid, world.components.AdjustmentLayer) ||
+  (hasComponent(world, eid, world.components.Audio) && !showsWaveform(world, eid));
+
 /** Draws one layer with all it holds. The context must be in the space of the layer's parent. */
 export function drawEntity(world: EditorWorld, eid: number): void {
-  const {
-    AdjustmentLayer,
-    Audio,
-    Caption,
-    Computed,
-    Geometry,
-    Hidden,
-    Hovering,
-    Interactive,
-    IsMask,
-    Selected,
-  } = world.components;
+  const { Audio, Caption, Computed, Geometry, Hidden, Hovering, Interactive, IsMask, Selected } =
+    world.components;
   if (Computed.visibility[eid] === 0) {
     // The tools outline a text that the playhead has left.
     const isText = hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT;
@@ -58,12 +56,9 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     return;
   }
   if (isCulled(world, eid) || drawHooks.isExcluded(world, eid)) return;
-  // In a scene a sound shows its box only while it is selected, and adjustment layers, as large as their frame, show
-  // none. Unseen, they would catch what is meant for the pictures below.
-  const isUnseen =
-    hasComponent(world, eid, AdjustmentLayer) ||
-    (hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected) && !showsWaveform(world, eid));
-  if (hasComponent(world, eid, Interactive) && !isUnseen) pushLayerRegion(world, eid);
+  const isSelectedSound = () => hasComponent(world, eid, Audio) && hasComponent(world, eid, Selected);
+  if (hasComponent(world, eid, Interactive) && (!hasUnseenBox(world, eid) || isSelectedSound()))
+    pushLayerRegion(world, eid);
   // Films, stills and thumbnails are of what is seen.
   if (hasComponent(world, eid, Audio) && world.mode !== "realtime") return;
   if (hasComponent(world, eid, Hidden) || templates.isDrawnByTemplate(world, eid)) return;

@@ -1,5 +1,5 @@
 export { traceEntityOutline } from "@engine/render/paint";
-export { drawEntity } from "./entity";
+export { drawEntity, hasUnseenBox } from "./entity";
 export {
   type DrawEntity,
   type DrawHooks,
