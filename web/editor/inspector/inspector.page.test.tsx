@@ -9,6 +9,7 @@ import {
   attachComponent,
   BlendMode,
   createEntity,
+  detachComponent,
   detachEverywhere,
   EditorTool,
   entityExists,
@@ -576,14 +577,20 @@ test("a camera's path can be edited on after an undo has taken out the selected 
 
 test("what lies in the middle stays there in another format, also in a frame that covers the other", () => {
   const { world } = stage;
-  const { Position, Scene, Size } = world.components;
+  const { AdjustmentLayer, Geometry, Position, Scene, Size } = world.components;
   const inner = layer(GeometryKind.RECT, [0, 0, 1080, 1920]);
   attachComponent(world, inner, Scene);
   const boxes = [frame, inner].map((parent) => layer(GeometryKind.RECT, [440, 860, 200, 200], parent));
+  // It would add its own way to that of the layers that it changes.
+  const adjustment = layer(GeometryKind.RECT, [0, 0, 1080, 1920]);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  detachComponent(world, adjustment, Geometry);
   const places = () => boxes.map((box) => [Position.x[box], Position.y[box]]);
   const before = places();
   applyFrameSize(world, frame, { width: 1920, height: 1080 });
-  expect([Size.width[inner], Size.height[inner]]).toEqual([1920, 1080]);
+  for (const eid of [inner, adjustment]) {
+    expect([Size.width[eid], Size.height[eid], Position.x[eid], Position.y[eid]]).toEqual([1920, 1080, 0, 0]);
+  }
   expect(places()).toEqual([
     [860, 440],
     [860, 440],

@@ -1,5 +1,5 @@
 import { createSlots } from "@engine/basics";
-import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { type Affine, identityAffine, invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { readMatrix, updateLocalTransform, writeMatrix } from "./local";
 
@@ -89,6 +89,14 @@ function adjustmentLayersTargeting(world: EditorWorld, eid: number): readonly nu
   return adjustmentLayers
     .listAdjustmentLayers(world)
     .filter((layer) => adjustmentLayers.targetsOf(world, layer).includes(eid));
+}
+
+/** Leaves out what adjusts others among them: moved together with its targets, it would move those a second time. */
+export function withoutTheirAdjustments(world: EditorWorld, layers: readonly number[]): number[] {
+  const moved = new Set(layers);
+  const isMoved = (eid: number) =>
+    moved.has(eid) || ancestorsOf(world, eid).some((above) => moved.has(above));
+  return layers.filter((eid) => !adjustmentLayers.targetsOf(world, eid).some(isMoved));
 }
 
 /** What adjustment layers do to a layer where it lies now, in the space of its parent, before the next frame does it. */

@@ -6,6 +6,7 @@ export {
   applyAdjustmentTransforms,
   placeOnCanvas,
   type TransformPass,
+  withoutTheirAdjustments,
 } from "./adjustment";
 export { fillsParent, updateContainerSize } from "./container";
 export { seenBeyondBox, touchesCanvas, updateCulling } from "./culling";

@@ -116,6 +116,23 @@ test("a turned group whose one layer flies leaves the others where they are", ()
   expect(places[2]).toEqual(places[0]);
 });
 
+test("arrow keys move layers once, whether their adjustment layer is selected with them or alone", () => {
+  const { AdjustmentLayer, WorldTransform } = world.components;
+  const [box, other] = [addLayer(scene, 100), addLayer(scene, 300)];
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  appendChild(world, adjustment, scene);
+  setAdjustmentTargets(world, adjustment, [box, other]);
+  const placesAfter = (...selected: number[]) => {
+    selectEntitiesOnly(world, selected);
+    performCommand(world, getCommand("nudge"), "shift+arrowright");
+    showFrame(0);
+    return [box, other].map((eid) => WorldTransform.e[eid]);
+  };
+  expect(placesAfter(box, other, adjustment)).toEqual([110, 310]);
+  expect(placesAfter(adjustment)).toEqual([120, 320]);
+});
+
 test("a copied adjustment layer changes nothing in the scene that it came from", () => {
   const { AdjustmentLayer, AdjustTargets } = world.components;
   const box = addLayer(scene, 100);

@@ -1,7 +1,7 @@
 import { clamp, toHundredths } from "@engine/basics";
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
 import { boxAround } from "@engine/clips";
-import { isScene, isTemplateMount } from "@engine/edit/kinds";
+import { isAdjustmentLayer, isScene, isTemplateMount } from "@engine/edit/kinds";
 import { reshape, setLayerSide } from "@engine/edit/transform";
 import { isSameJson } from "@engine/store";
 import { shiftPosition } from "@engine/transforms";
@@ -125,14 +125,19 @@ function readLayout(world: EditorWorld, frame: number): FrameLayout {
   return left && isSameJson(placesOf(left), placesOf(now)) ? left : now;
 }
 
-/** Keeps what lies in the middle of a frame there, and lets a plain ground go on covering all of it. */
+/**
+ * Keeps what lies in the middle of a frame there, and lets a plain ground go on covering all of it. Adjustment layers
+ * are as large as their frame, and stay where they are: what they are moved by, they add to the places of their targets.
+ */
 function keepLayout(world: EditorWorld, frame: number, resize: () => void): void {
   const { Computed } = world.components;
   const before = readLayout(world, frame);
   resize();
   const size = { width: Computed.width[frame] ?? 0, height: Computed.height[frame] ?? 0 };
   for (const { eid, box, isPlain, covers, isMiddle } of before.layers) {
-    if (isPlain && covers) {
+    if (isAdjustmentLayer(world, eid)) {
+      resizeEntity(world, eid, { ...size });
+    } else if (isPlain && covers) {
       const fill = () => resizeEntity(world, eid, { ...size });
       // Templates lay themselves out.
       if (isTemplateMount(world, eid)) fill();

@@ -15,7 +15,7 @@ import {
   useSelectionAsMask,
 } from "@engine/clips";
 import { notices } from "@engine/page";
-import { holdGroups, moveShown } from "@engine/transforms";
+import { holdGroups, moveShown, withoutTheirAdjustments } from "@engine/transforms";
 import {
   attachComponent,
   detachComponent,
@@ -58,11 +58,10 @@ const staysInPlace = (world: EditorWorld, eid: number): boolean =>
   isFocusedScene(world, eid) || (hasComponent(world, eid, world.components.Scene) && isOverTimeline());
 
 /** What lies in a selected layer goes along with it. Without any the keys are free for the playhead. */
-const nudgedLayers = (world: EditorWorld): number[] =>
-  outermost(
-    world,
-    selectedForEdit(world).filter((eid) => !staysInPlace(world, eid)),
-  );
+const nudgedLayers = (world: EditorWorld): number[] => {
+  const layers = selectedForEdit(world).filter((eid) => !staysInPlace(world, eid));
+  return withoutTheirAdjustments(world, outermost(world, layers));
+};
 
 function nudge(world: EditorWorld, keys: string): void {
   const [x, y] = DIRECTIONS[keys.split("+").at(-1)!];
