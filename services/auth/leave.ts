@@ -3,6 +3,7 @@ import { removeFilesOfNobody } from "../objects";
 import { removeMailsAbout } from "../outbox";
 import { noteMediaAround, removeEmptyTeams, removeMediaOfNobody } from "../projects";
 import { route } from "../server";
+import { endLinksOf } from "../shares";
 import { checkPassword } from "./changes";
 
 /** Deletes the person with all that is theirs, but for what their team needs. An account that has no password needs none. */
@@ -21,6 +22,7 @@ export const deleteAccount = route(leave, async (call) => {
       "delete from link_tokens where person_id = $1 returning email",
       [person.id],
     );
+    await endLinksOf(queries, person.id);
     await query("delete from people where id = $1", [person.id]);
     await removeEmptyTeams(queries);
     await removeMediaOfNobody(queries);

@@ -6,7 +6,8 @@ import {
   signSharedMedia,
 } from "@contracts/shares";
 import { returnAddress } from "../auth/links";
-import { describePerson } from "../auth/people";
+import { describePerson, type KnownPerson } from "../auth/people";
+import { notifyPeople } from "../data/notifications";
 import type { Database, Queries } from "../db";
 import { hashToken, signText } from "../db/secrets";
 import { findObject, mediaSize, sendMedia } from "../objects";
@@ -74,16 +75,31 @@ const changeLink = route(setShareLink, async (call) => {
   return describeLink(call, id);
 });
 
-/** Ends the links that somebody has made to a team's projects, who knows them and could go on looking. */
-export const endLinksOf = async ({ query }: Queries, teamId: string, personId: string): Promise<string[]> =>
-  (
-    await query<{ name: string }>(
-      `update project_shares set token_hash = null from projects
-       where projects.id = project_id and team_id = $1 and project_shares.person_id = $2
-         and token_hash is not null and deleted_at is null returning name`,
-      [teamId, personId],
-    )
-  ).map(({ name }) => name);
+/**
+ * Ends the links that somebody has made to their team's projects, who knows them and could go on looking, and tells the
+ * owner. Of an account that is about to go nobody is named.
+ */
+export async function endLinksOf(
+  queries: Queries,
+  personId: string,
+  actor?: KnownPerson | null,
+): Promise<void> {
+  const ended = await queries.query<{ name: string; owner_id: string | null }>(
+    `update project_shares set token_hash = null from projects join teams on teams.id = team_id
+     where projects.id = project_id and project_shares.person_id = $1 and token_hash is not null
+       and deleted_at is null returning projects.name, owner_id`,
+    [personId],
+  );
+  const [first] = ended;
+  if (!first?.owner_id || first.owner_id === personId) return;
+  const what = ended.length === 1 ? `“${first.name.slice(0, 100)}”` : `${ended.length} projects`;
+  await notifyPeople(queries, [first.owner_id], {
+    ...{ source: "teams", kind: "unshared", link: "/?dashboard=team" },
+    ...(actor && { actor }),
+    title: `${actor ? "" : "Somebody who has deleted their account "}no longer shares ${what}`,
+    body: "Their links are off. Share again what others still need.",
+  });
+}
 
 const refuseLink = (): never =>
   refuse(404, "no_such_link", { message: "This link is off, or the project is gone." });

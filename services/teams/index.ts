@@ -115,22 +115,15 @@ const remove = route(removeTeamMember, async (call) => {
   const { person_id: memberPerson } = member;
   if (memberPerson) await noteMediaAround(call, memberPerson);
   const actor = memberPerson ? await describePerson(db, memberPerson) : null;
-  const unshared = await db.transaction(async (queries) => {
+  await db.transaction(async (queries) => {
     await queries.query("delete from team_members where id = $1", [body.memberId]);
     await queries.query(
       `delete from edit_locks using sign_ins, projects
          where sign_ins.id = sign_in_id and projects.id = project_id and team_id = $1 and sign_ins.person_id = $2`,
       [own.team_id, memberPerson],
     );
-    const names = memberPerson ? await endLinksOf(queries, own.team_id, memberPerson) : [];
+    if (memberPerson) await endLinksOf(queries, memberPerson, actor);
     await removeEmptyTeams(queries);
-    return names;
-  });
-  if (unshared.length === 0 || !own.owner_id) return;
-  await notifyPeople(db, [own.owner_id], {
-    ...{ source: "teams", kind: "unshared", actor: actor ?? undefined, link: "/?dashboard=team" },
-    title: `no longer shares ${unshared.length === 1 ? `“${unshared[0]!.slice(0, 100)}”` : `${unshared.length} projects`}`,
-    body: "Their links are off. Share again what others still need.",
   });
 });
 

@@ -219,20 +219,27 @@ it("mails strangers no address that somebody is called, and only so many invitat
   expect(mail).toEqual({ subject: `${owner.email} invited you to a team on Velk` });
 });
 
-it("ends the links to a team's projects when those go who made them, and tells the owner", async () => {
-  const [ada, ben] = await makeTeam("ben");
-  const id = nanoid();
-  await save(ben!.token, id, 0);
-  await post("/v1/studio/move-to-team", ben!.token, { id });
-  const { link } = await post("/v1/studio/share", ben!.token, { id, on: true });
-  const shared = `GET /v1/studio/shared/${new URL(link.url).pathname.slice("/view/".length)}`;
-  expect((await velk.ask(shared)).status).toBe(200);
-  const { members } = await velk.askJson("GET /v1/studio/team", { token: ada.token });
-  const { id: memberId } = members.find(({ email }: { email: string }) => email === ben!.email);
-  await post("/v1/studio/team/members/remove", ada.token, { memberId });
-  expect((await velk.ask(shared)).status).toBe(404);
-  const { db } = await velk.service.awake;
-  expect(await db.query("select title from account_notifications where kind = 'unshared'")).toEqual([
-    { title: "no longer shares “Film”" },
-  ]);
-});
+it.each(["are removed", "delete their account"])(
+  "ends somebody's links to a team's projects when they %s, and tells the owner",
+  async (how) => {
+    const [ada, ben] = await makeTeam("ben");
+    const id = nanoid();
+    await save(ben!.token, id, 0);
+    await post("/v1/studio/move-to-team", ben!.token, { id });
+    const { link } = await post("/v1/studio/share", ben!.token, { id, on: true });
+    const shared = `GET /v1/studio/shared/${new URL(link.url).pathname.slice("/view/".length)}`;
+    expect((await velk.ask(shared)).status).toBe(200);
+    if (how === "are removed") {
+      const { members } = await velk.askJson("GET /v1/studio/team", { token: ada.token });
+      const { id: memberId } = members.find(({ email }: { email: string }) => email === ben!.email);
+      await post("/v1/studio/team/members/remove", ada.token, { memberId });
+    } else await leaveVelk(ben!.token);
+    expect((await velk.ask(shared)).status).toBe(404);
+    const { db } = await velk.service.awake;
+    const news = await db.query<{ title: string }>(
+      "select title from account_notifications join people on people.id = user_id where email = $1 and kind = 'unshared'",
+      [ada.email],
+    );
+    expect(news).toEqual([{ title: expect.stringMatching(/no longer shares “Film”$/) }]);
+  },
+);
