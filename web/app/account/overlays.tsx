@@ -13,7 +13,7 @@ const FeedbackDialog = onDemand(async () => (await import("../feedback/feedback-
 const ProblemReportDialog = onDemand(async () => (await import("../report/problem-report-dialog")).default);
 
 /** The dialogs about the account and its projects, above whichever page is open. */
-export function AccountOverlays() {
+export function DashboardOverlayHost() {
   const auth = useAuth();
   const location = useLocation();
   const { view, show } = useAccountView();

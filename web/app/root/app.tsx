@@ -16,7 +16,7 @@ import { laterPage, onDemand } from "@ui/controls";
 import { PageSpinner, TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { createEffect, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
-import { AccountOverlays } from "../account/overlays";
+import { DashboardOverlayHost } from "../account/overlays";
 import { pendingShareLoginTarget } from "../shared-view/visit";
 import { AuthProvider } from "../sign-in/auth-provider";
 import { SignInGates } from "../sign-in/gates";
@@ -80,7 +80,7 @@ function Layout(props: ParentProps) {
             </Suspense>
           </PhoneRouteGate>
         </DesktopTabHost>
-        <AccountOverlays />
+        <DashboardOverlayHost />
         <SignInGates />
         <DeviceProjectsOffer />
       </AuthProvider>

@@ -126,7 +126,9 @@ export async function prepareProjectOpen(projectId: string, left?: AbortSignal):
     throw offloadedProjectFailure(advice);
   } finally {
     clearTimeout(timer);
-    await timeOpenStep("check template programs", () => checkPrograms(projectId, userId, newest, left));
+    await timeOpenStep("check template programs", () =>
+      repairUsedTemplatePrograms(projectId, userId, newest, left),
+    );
   }
 }
 
@@ -147,7 +149,7 @@ async function* savedProjectDocuments(copies: ProjectCopies, synced: number, new
   }
 }
 
-async function checkPrograms(
+async function repairUsedTemplatePrograms(
   projectId: string,
   userId: string,
   newest: number,
