@@ -23,11 +23,7 @@ export function clearLiveTemplateParams(world: EditorWorld, host: number): void 
 }
 
 /** The parameters as they are shown just now. */
-export function mergeLiveTemplateParams(
-  world: EditorWorld,
-  host: number,
-  params: TemplateParams,
-): TemplateParams {
+export function liveParams(world: EditorWorld, host: number, params: TemplateParams): TemplateParams {
   const own = live(world).get(host);
   if (!own) return params;
   if (own.over !== params) Object.assign(own, { over: params, shown: { ...params, ...own.tried } });

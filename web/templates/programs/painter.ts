@@ -27,7 +27,7 @@ import { withClips } from "./clips";
 import { createHeardFilm } from "./heard-film";
 import { createKeptDrawing } from "./kept-drawing";
 import { withKeyframes } from "./keyed-params";
-import { mergeLiveTemplateParams } from "./live-params";
+import { liveParams } from "./live-params";
 import { forgetShownCards, heldPartOf, registerTemplateCardHits } from "./shown-cards";
 import { findTemplateHost } from "./surfaces";
 import { presetOf } from "./surroundings";
@@ -89,7 +89,7 @@ function paramsInFilm(
   if (FAMILIES.get(template.template)?.soundOf)
     registerTemplateCameraParams(world.components.Key[host] ?? "", template.params);
   const keyed = withClips(world, host, template, withKeyframes(world, layer, template));
-  return mergeLiveTemplateParams(world, host, withBackdrop(world, host, keyed));
+  return liveParams(world, host, withBackdrop(world, host, keyed));
 }
 
 /** As many pixels as a template was laid out for. */
