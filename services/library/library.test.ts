@@ -14,11 +14,17 @@ afterAll(() => velk.close());
 
 const post = (path: string, json: unknown, as = token) => velk.askJson(`POST ${path}`, { token: as, json });
 
-async function upload(as = token): Promise<string> {
+async function send(as = token): Promise<string> {
   const wish = { filename: "film.mp4", contentType: "video/mp4", size: 4, assetType: "assets" };
   const { putUrl, key } = await post("/v1/upload-presign", wish, as);
   await velk.ask(`PUT ${putUrl}`, { bytes: "film" });
-  await post("/v1/save-asset", { key, name: "film.mp4", mime: "video/mp4" }, as);
+  return key;
+}
+const file = (key: string, as = token, more = {}) =>
+  post("/v1/save-asset", { key, name: "film.mp4", mime: "video/mp4", ...more }, as);
+async function upload(as = token): Promise<string> {
+  const key = await send(as);
+  await file(key, as);
   return key;
 }
 
@@ -98,6 +104,16 @@ it("gives nobody a hold on the film of somebody else", async () => {
   await save(nanoid(), 0, [film], ben.token);
   expect(await post("/v1/library/recycle", { paths: [film] }, ben.token)).toMatchObject({ absent: [film] });
   expect(await post("/v1/library/recycle", { paths: [film] })).toMatchObject({ deleted: [film], kept: [] });
+});
+
+it("keeps the film of a project that is filed as another one's picture, or as a second copy", async () => {
+  const [film, unfiled, other] = [await upload(), await send(), await send()];
+  await save(nanoid(), 0, [film, unfiled]);
+  expect((await post("/v1/library/recycle", { paths: [film] })).kept).toHaveLength(1);
+  const { row } = await file(other, token, { thumbKey: film });
+  await velk.ask(`PUT /v1/library/rows/${row.id}/thumb`, { token, bytes: "picture" });
+  await file(unfiled, token, { isNew: true });
+  expect([await read(film), await read(unfiled)]).toEqual(["film", "film"]);
 });
 
 it("has a file once that two devices send at the same time", async () => {

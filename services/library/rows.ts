@@ -19,6 +19,7 @@ import {
   type StoredObject,
   signMedia,
   storeBody,
+  thumbKeyOf,
 } from "../objects";
 import { refuse, route, type Service } from "../server";
 import { checkFolder, listFolders } from "./folders";
@@ -58,7 +59,7 @@ export const describeRow = async (
 
 export const noFile = (): never => refuse(404, "no_such_file");
 
-/** The row of the same file by the same name. Where a folder is named, only what lies there counts. */
+/** The row of the same file by the same name, unless this one is needed. Where a folder is named, only what lies there counts. */
 async function findSameRow(
   queries: Queries,
   { key, size, person_id }: StoredObject,
@@ -67,7 +68,8 @@ async function findSameRow(
   const rows = await queries.query<LibraryRow>(
     `select library_rows.*, size from library_rows join objects on key = path
      where library_rows.person_id = $1 and deleted_at is null and name = $2 and size = $3
-       and ($4::uuid is null or folder_id = $4) and not exists (select from library_rows where path = $5)`,
+       and ($4::uuid is null or folder_id = $4) and not exists (select from library_rows where path = $5)
+       and not exists (select from project_media where project_media.key = $5)`,
     [person_id, name, size, folder_id, key],
   );
   const paths = rows.map(({ path }) => path);
@@ -88,7 +90,8 @@ const save = route(saveLibraryFile, async (call) => {
       await removeObjects(queries, [body.key]);
       return same;
     }
-    const thumb = body.thumbKey ? await findObject(queries, body.thumbKey) : null;
+    // It goes with the file, so it can be nothing that something else needs.
+    const thumb = body.thumbKey === thumbKeyOf(body.key) ? await findObject(queries, body.thumbKey) : null;
     const [row] = await queries.query<LibraryRow>(
       `insert into library_rows (id, person_id, path, name, mime, thumb_key, meta, folder_id)
          values ($1, $2, $3, $4, $5, $6, $7::text::jsonb,

@@ -33,7 +33,7 @@ export {
   sendObject,
   signMedia,
 } from "./media";
-export { mediaAddress } from "./uploads";
+export { mediaAddress, thumbKeyOf } from "./uploads";
 
 export const objectsArea: Area = {
   name: "objects",

@@ -128,12 +128,15 @@ export const mediaAddress = (origin: string, key: string): string => `${origin}/
 
 const putAddress = (origin: string, token: string) => `${origin}/v1/uploads/put?upload=${token}`;
 
+/** The key of the small picture that comes with a file. */
+export const thumbKeyOf = (key: string): string => key.replace(/(\.\w+)?$/, "_thumb.webp");
+
 const promiseWhole = route(contract.beginUpload, async (call) => {
   const { db, origin, person, body } = call;
   if (body.size > MAX_WHOLE_BYTES) refuse(413, "too_large", { maxBytes: MAX_WHOLE_BYTES });
   await checkRoom(call, person.id, body.size);
   const key = newKey(person.id, body.filename);
-  const thumbKey = key.replace(/(\.\w+)?$/, "_thumb.webp");
+  const thumbKey = thumbKeyOf(key);
   const file: Wish = { person_id: person.id, key, type: body.contentType, size: body.size, way: "whole" };
   const thumb: Wish = { ...file, key: thumbKey, type: "image/webp", size: MAX_POSTER_BYTES, way: "open" };
   return {
