@@ -21,6 +21,8 @@ export function Collaboration(props: { world: EditorWorld }) {
       const state = await getSyncState(projectId);
       return state?.userId === currentUser()?.id && (state?.syncedVersion ?? 0) > 0;
     },
+    // With a first value the editor doesn't vanish until this one is there.
+    { initialValue: false },
   );
   // A new person in the same page is somebody else to the room.
   const userId = createMemo(() => (isInAccount.latest && currentUser()?.id) || null);

@@ -27,6 +27,8 @@ export function ShareButton(props: { projectId: string }) {
     // Asked again when a save may have been the first one.
     () => props.projectId !== SCRATCH_PROJECT_ID && currentUser() && { status: syncStatus().kind },
     async () => ((await getSyncState(props.projectId))?.syncedVersion ?? 0) > 0,
+    // With a first value the editor doesn't vanish until this one is there.
+    { initialValue: false },
   );
   return (
     <Show when={currentUser() && isSaved.latest}>
