@@ -68,7 +68,7 @@ export function BackToContentButton() {
       <Button
         data-velk-view-allow
         variant="secondary"
-        class="absolute bottom-16 left-1/2 z-20 -translate-x-1/2 gap-2 shadow-lift"
+        class="absolute bottom-16 left-1/2 z-20 -translate-x-1/2 animate-untouchable gap-2 shadow-lift"
         onClick={goBack}
       >
         Back to content

@@ -221,6 +221,48 @@ test("a notice over an open question can be read and pressed, and the question s
   expect(close).not.toHaveBeenCalled();
 });
 
+test("a notice that is just coming or going leaves a press to what lies below", async () => {
+  const press = vi.fn();
+  shown = show(() => (
+    <ThemePreferenceProvider>
+      <Toaster />
+      <div class="fixed inset-0" onPointerDown={press} />
+    </ThemePreferenceProvider>
+  ));
+  const notice = () => document.querySelector<HTMLElement>("[data-sonner-toast]")!;
+  const isTouched = () => {
+    const { x, y } = middleOf(notice());
+    return notice().contains(document.elementFromPoint(x, y));
+  };
+  /** What is found in the very moment in which it is there first. */
+  const catchFirst = <T,>(find: () => T | null | undefined) =>
+    new Promise<T>((done) => {
+      const changes = new MutationObserver(() => {
+        const found = find();
+        if (found === null || found === undefined) return;
+        changes.disconnect();
+        done(found);
+      });
+      changes.observe(document.body, { subtree: true, childList: true, attributes: true });
+    });
+  const coming = catchFirst(() => {
+    const animation = notice()
+      ?.getAnimations()
+      .find((one) => one instanceof CSSAnimation);
+    animation?.pause();
+    return animation;
+  });
+  toast("Saved", { id: "saved", duration: 60_000 });
+  const arrival = await coming;
+  await mouse.click(notice());
+  expect(press).toHaveBeenCalledOnce();
+  arrival.finish();
+  await vi.waitFor(() => expect(isTouched()).toBe(true));
+  const isTouchedLast = catchFirst(() => (notice()?.dataset.removed === "true" ? isTouched() : null));
+  toast.dismiss("saved");
+  expect(await isTouchedLast).toBe(false);
+});
+
 test("a select tells what the pointer stands on, and reports only another choice", async () => {
   const change = vi.fn();
   const preview = vi.fn();

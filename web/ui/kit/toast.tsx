@@ -40,7 +40,7 @@ export function Toaster() {
           unstyled: true,
           classes: {
             toast:
-              "velk-toast duration-open! flex w-(--width) items-start gap-1 rounded-xl border border-border bg-background py-[11px] pr-3 pl-3 text-foreground text-xs shadow-panel",
+              "velk-toast animate-untouchable! duration-open! data-[removed=true]:pointer-events-none flex w-(--width) items-start gap-1 rounded-xl border border-border bg-background py-[11px] pr-3 pl-3 text-foreground text-xs shadow-panel",
             icon: "-my-[3px] -ml-1 shrink-0",
             // Else it turns in the middle, over the words.
             loader: "static! transform-none!",

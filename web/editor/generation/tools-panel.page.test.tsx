@@ -1,0 +1,42 @@
+import "@ui/theme/theme.css";
+import { addPhoto } from "@ai/assistant/tools/testing";
+import { flushLiveReaders } from "@engine/live";
+import { createAssetLayer } from "@engine/media/import/insert";
+import { createStage } from "@engine/render/offline/testing";
+import type { EditorEngine } from "@engine/run";
+import { selectEntitiesOnly } from "@engine/world/core";
+import { EngineContext } from "@ui/controls";
+import { mouse, show } from "@ui/kit/testing";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { setPromptInputOpen } from "./prompt-input";
+import { AiEditToolsPanel } from "./tools-panel";
+
+test("the tools that come with a press on a picture let a second press through", async () => {
+  const { world } = await createStage();
+  const asset = world.assets.get(await addPhoto(world, "red"))!;
+  const layer = world.history.transaction("add", () => createAssetLayer(world, asset, null));
+  const press = vi.fn();
+  const shown = show(() => (
+    <EngineContext.Provider value={{ world, initialized: true } as unknown as EditorEngine}>
+      <div class="fixed inset-0" onPointerDown={press}>
+        <AiEditToolsPanel />
+      </div>
+    </EngineContext.Provider>
+  ));
+  onTestFinished(() => {
+    shown.dispose();
+    setPromptInputOpen(false);
+  });
+  selectEntitiesOnly(world, [layer]);
+  flushLiveReaders(world);
+  const tools = page.getByRole("toolbar", { name: "AI tools" }).element();
+  const [arrival] = tools.getAnimations();
+  arrival!.pause();
+  const edit = [...tools.querySelectorAll("button")].find((one) => one.textContent === "Edit with prompt")!;
+  await mouse.click(edit);
+  expect(press.mock.calls.map(([event]) => tools.contains(event.target))).toEqual([false]);
+  arrival!.finish();
+  await mouse.click(edit);
+  expect(press.mock.calls.map(([event]) => tools.contains(event.target))).toEqual([false, true]);
+});
