@@ -84,22 +84,24 @@ export async function readObject(
 
 /** What a browser could run as a page or program of this origin. Pictures of that kind are shown, but run nothing. */
 const CAN_RUN = /html|xml|script|wasm/i;
+/** All else that browsers open by themselves could look like a page of this origin. */
+const IS_MEDIA = /^(image|video|audio)\//;
 
 /** A request that gets a file for an answer. */
 export type Answering = Service & Pick<Call<unknown, unknown, unknown>, "request" | "response">;
 
 /** Sends a stored file so that nothing in it ever runs as a page of this origin. */
 export async function sendObject(service: Answering, object: StoredObject): Promise<void> {
-  const isPicture = object.type.startsWith("image/");
-  const isHarmless = isPicture || !CAN_RUN.test(object.type);
+  const { type } = object;
+  const canRun = CAN_RUN.test(type);
   await sendBytes(
     service.request,
     service.response,
     object.size,
     (part) => readObject(service, object, part),
     {
-      "Content-Type": isHarmless ? object.type : "application/octet-stream",
-      ...((!isHarmless || CAN_RUN.test(object.type)) && { "Content-Disposition": "attachment" }),
+      "Content-Type": canRun && !type.startsWith("image/") ? "application/octet-stream" : type,
+      ...((canRun || !IS_MEDIA.test(type)) && { "Content-Disposition": "attachment" }),
       "Content-Security-Policy": "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
       // A key's bytes never change.
       "Cache-Control": "private, max-age=3600, immutable",

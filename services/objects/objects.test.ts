@@ -105,6 +105,7 @@ it.each([
   ["text/html", "application/octet-stream", "attachment"],
   ["image/svg+xml", "image/svg+xml", "attachment"],
   ["text/javascript", "application/octet-stream", "attachment"],
+  ["text/xsl", "text/xsl", "attachment"],
   ["image/png", "image/png", null],
 ])("never lets a stored %s run as a page", async (type, sent, disposition) => {
   const { putUrl, key } = await post("/v1/upload-presign", wish("a", type, 1));
