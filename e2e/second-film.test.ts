@@ -37,7 +37,7 @@ async function editorOf(person: Person) {
   const { x, y, width, height } = (await canvas.boundingBox())!;
   const properties = page.getByRole("complementary", { name: "Properties" });
   const middle = { x: x + width / 2, y: y + height / 2 };
-  const scale = Math.min(1, (height - 160) / FILM.height);
+  const scale = Math.min(1, (height - 180) / FILM.height);
   const dialog = page.getByRole("dialog");
   const write = async (values: Record<string, string | number>, panel = properties) => {
     for (const [label, value] of Object.entries(values)) {
@@ -63,7 +63,7 @@ async function editorOf(person: Person) {
     inFilm: ({ x, y }: { x: number; y: number }) => ({
       x: middle.x + (x - FILM.width / 2) * scale,
       // The tools below take more room than the name above.
-      y: middle.y - 32 + (y - FILM.height / 2) * scale,
+      y: middle.y - 42 + (y - FILM.height / 2) * scale,
     }),
     write,
     /** The tile of a template. */

@@ -107,9 +107,9 @@ test("framing shows small things at 100 % and large ones with a margin, a little
   frame();
   attachComponent(world, small, world.components.Selected, false);
   camera.fitToSelection();
-  expect(view()).toEqual([1, 1, 400 - 1025, 268 - 1025]);
+  expect(view()).toEqual([1, 1, 400 - 1025, 258 - 1025]);
   camera.centerRect({ x: 0, y: 0, width: 3200, height: 100 });
-  expect(view()).toEqual([0.2, 0.2, 80, 258]);
+  expect(view()).toEqual([0.2, 0.2, 80, 248]);
   // Whatever the margins, there is room above for its name.
   camera.centerRect({ x: 0, y: 0, width: 100, height: 2000 }, { above: 40, below: 10, beside: 10 });
   expect(view()).toEqual([0.275, 0.275, 386.25, 40]);

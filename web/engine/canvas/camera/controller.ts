@@ -15,8 +15,8 @@ import { takesAltWheel } from "./view-rules";
 
 const WHEEL_UNIT_PX = [1, 16, 600];
 const LARGEST_WHEEL_ZOOM = 50;
-/** What stays free around a framed scene, in CSS pixels: its name stands above, the tools float below. */
-const EDITOR_MARGINS = { above: 48, below: 112, beside: 80 };
+/** What stays free around a framed scene, in CSS pixels: its name stands above, its size and the tools below. */
+const EDITOR_MARGINS = { above: 48, below: 132, beside: 80 };
 
 /** How far a wheel moves the view; with Shift it does so sideways. */
 function wheelPanDelta({ shiftKey, deltaX, deltaY }: WheelEvent, unit: number): [dx: number, dy: number] {
