@@ -11,6 +11,7 @@ import {
   createEntity,
   type EditorWorld,
   GeometryKind,
+  parentOf,
   queryEntities,
   selectEntitiesOnly,
   setComponent,
@@ -131,6 +132,33 @@ test("arrow keys move layers once, whether their adjustment layer is selected wi
   };
   expect(placesAfter(box, other, adjustment)).toEqual([110, 310]);
   expect(placesAfter(adjustment)).toEqual([120, 320]);
+});
+
+test("an adjustment layer goes on changing what a new scene is made of", () => {
+  const { AdjustmentLayer, AdjustTargets, Position, WorldTransform } = world.components;
+  const [first, second] = [addLayer(scene, 100, 50), addLayer(scene, 300, 50)];
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  appendChild(world, adjustment, scene);
+  setComponent(world, adjustment, Position, { x: 7, y: 0 });
+  setAdjustmentTargets(world, adjustment, [first, second]);
+  const makeScene = (...layers: number[]) => {
+    selectEntitiesOnly(world, layers);
+    performCommand(world, getCommand("create-scene"));
+    showFrame(0);
+    return parentOf(world, first)!;
+  };
+  const places = () => [first, second].map((eid) => WorldTransform.e[eid]);
+  // One of its targets: it changes the scene in place of that.
+  const around = makeScene(first);
+  expect(AdjustTargets.eids[adjustment]).toEqual([second, around]);
+  expect(places()).toEqual([107, 307]);
+  world.history.undo();
+  // All of them: it goes along.
+  const aroundAll = makeScene(first, second);
+  expect(parentOf(world, adjustment)).toBe(aroundAll);
+  expect(AdjustTargets.eids[adjustment]).toEqual([first, second]);
+  expect(places()).toEqual([107, 307]);
 });
 
 test("a copied adjustment layer changes nothing in the scene that it came from", () => {

@@ -1,7 +1,7 @@
 import { createScene } from "@engine/canvas/tools";
 import { arrangeLayers, boxAround, selectInStep } from "@engine/clips";
 import { notices } from "@engine/page";
-import { shiftPosition } from "@engine/transforms";
+import { adjustmentLayers, takeOverTransform } from "@engine/transforms";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   activateScene,
@@ -10,8 +10,10 @@ import {
   hasComponent,
   parentOf,
   sceneOf,
+  setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
+import { translationAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { selectedForEdit } from "../delete";
 import type { Command } from "../table";
@@ -83,9 +85,24 @@ export function checkCreateScene(world: EditorWorld): SceneCheck {
   return { ok: true, eids };
 }
 
+/** The adjustment layers that change some of the layers that a new scene goes around. They don't reach into one. */
+function adjustmentsOf(world: EditorWorld, layers: readonly number[]) {
+  const inside = new Set(layers);
+  const isInside = (eid: number) => [eid, ...ancestorsOf(world, eid)].some((at) => inside.has(at));
+  return adjustmentLayers
+    .listAdjustmentLayers(world)
+    .map((eid) => ({ eid, targets: adjustmentLayers.targetsOf(world, eid) }))
+    .filter(({ targets }) => targets.some(isInside))
+    .map(({ eid, targets }) => ({
+      eid,
+      others: targets.filter((target) => !isInside(target)),
+      changesAll: layers.every((layer) => targets.includes(layer)),
+    }));
+}
+
 /** Puts the selected layers that lie side by side into a new scene around them. They stay where they are. */
 export function frameSelection(world: EditorWorld): number | null {
-  const { AdjustmentLayer, Scene } = world.components;
+  const { AdjustmentLayer, AdjustTargets, Scene } = world.components;
   const selected = new Set(
     selectedForEdit(world).filter(
       (eid) => !hasComponent(world, eid, Scene) && !hasComponent(world, eid, AdjustmentLayer),
@@ -99,16 +116,27 @@ export function frameSelection(world: EditorWorld): number | null {
   return world.history.transaction("Framing selection", () => {
     const { x, y, width, height } = boxAround(world, layers);
     const order = stackingOrderOf(world, parent);
+    const adjustments = adjustmentsOf(world, layers);
+    const adjusting = adjustments.filter(({ eid, others }) => !others.length && order.includes(eid));
+    const inside = new Set([...layers, ...adjusting.map(({ eid }) => eid)]);
     // Inside another scene a ground would hide the picture beneath, and its edges would cut off shadows, and what moves
     // within a group.
     const scene = createScene(world, { x, y, width, height, parent, hasGround: parent === null });
-    arrangeLayers(world, scene, layers);
-    for (const eid of layers) shiftPosition(world, eid, { x: -x, y: -y });
+    arrangeLayers(
+      world,
+      scene,
+      order.filter((eid) => inside.has(eid)),
+    );
+    for (const eid of inside) takeOverTransform(world, eid, translationAffine(-x, -y));
+    for (const { eid, others, changesAll } of adjustments) {
+      if (!inside.has(eid) && changesAll)
+        setComponent(world, eid, AdjustTargets, { eids: [...others, scene] });
+    }
     // Where the frontmost of them was.
     arrangeLayers(
       world,
       parent,
-      order.flatMap((eid) => (eid === layers.at(-1) ? scene : selected.has(eid) ? [] : eid)),
+      order.flatMap((eid) => (eid === layers.at(-1) ? scene : inside.has(eid) ? [] : eid)),
     );
     selectInStep(world, [scene]);
     // Inside another scene it plays on that one's clock.
