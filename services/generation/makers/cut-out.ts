@@ -169,7 +169,8 @@ export async function cutOut(bytes: Buffer): Promise<CutOut> {
   const { data: full, info } = await flat.clone().removeAlpha().raw().toBuffer({ resolveWithObject: true });
   const small = await flat
     .clone()
-    .resize(SIDE, SIDE, { fit: "inside", withoutEnlargement: true })
+    // Sharper ways leave a seam of other colours around what is drawn, which would count as a part of it.
+    .resize(SIDE, SIDE, { fit: "inside", withoutEnlargement: true, kernel: "linear" })
     .raw()
     .toBuffer({ resolveWithObject: true });
   const { width, height } = small.info;
