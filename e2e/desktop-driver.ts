@@ -5,7 +5,7 @@ import { test } from "vitest";
 import type { Desk, Ground, PageView, ScreenFacts } from "../src/ground";
 import { evaluate, startTestGround, until } from "../src/ground/testing";
 import { startDesktop } from "../src/main/start";
-import { lookAround, PATIENCE_MS, Person } from "./driver";
+import { lookAround, notePresses, PATIENCE_MS, Person } from "./driver";
 
 /** Someone at the desktop application. Each tab is a page, so going to another one makes another person. */
 export interface DesktopPerson {
@@ -71,6 +71,7 @@ export function desktopRoad(
       browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`, { timeout: PATIENCE_MS });
       const [context] = browser.contexts();
       context!.setDefaultTimeout(PATIENCE_MS);
+      await notePresses(context!);
       const isApplication = (page: Page) => page.url().includes("/web/index.html");
       await until(() => context!.pages().some(isApplication));
       const people = [new Person(context!.pages().find(isApplication)!, "")];

@@ -1,6 +1,13 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { basename } from "node:path";
-import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from "playwright-core";
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Locator,
+  type Page,
+} from "playwright-core";
 import { afterAll, expect, onTestFinished, test, type WorkerGlobalState } from "vitest";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { type PageServer, servePages } from "../src/main/serve";
@@ -254,6 +261,7 @@ export async function newProfile({ fetchesAhead, ...options }: Profile = {}) {
     ...options,
   });
   onTestFinished(() => context.close());
+  await notePresses(context);
   if (fetchesAhead) return context;
   await context.addInitScript((list) => {
     const ask = window.fetch;
@@ -272,19 +280,44 @@ export async function meetPerson(profile?: Profile) {
   return new Person(await context.newPage(), (await server).origin);
 }
 
-/** Walks; what went wrong, errors in any console included, then names a picture of what the last one saw. */
+type Noted = { pressed?: string[] };
+
+/** Has pages keep what was pressed, and on what: something else may have come there just then. */
+export const notePresses = (context: BrowserContext) =>
+  context.addInitScript(() => {
+    const pressed: string[] = [];
+    (globalThis as Noted).pressed = pressed;
+    const note = (event: Event) => {
+      const { tagName, ariaLabel, textContent } = event.target as HTMLElement;
+      const name = ariaLabel ?? (tagName === "BODY" ? "" : textContent?.slice(0, 60));
+      pressed.push(`${event.type} ${(event as KeyboardEvent).key ?? ""} on ${tagName} ${name}`);
+    };
+    for (const type of ["pointerdown", "keydown"]) addEventListener(type, note, { capture: true });
+  });
+
+let pictureCount = 0;
+
+/** What somebody saw and pressed last, and what their page has written to its console. */
+async function describeLast(person: Person): Promise<string> {
+  const name = `failed ${expect.getState().currentTestName} ${++pictureCount}`;
+  try {
+    const picture = await person.screenshot(name);
+    const pressed = await person.page.evaluate(() => (globalThis as Noted).pressed?.slice(-15) ?? []);
+    return [`\nSeen last: ${picture}`, ...pressed, ...person.errors].join("\n  ");
+  } catch {
+    return "\nSeen last: no picture";
+  }
+}
+
+/** Walks; what went wrong, errors in any console included, then tells what everybody saw and did last. */
 export async function lookAround(people: readonly Person[], walk: () => Promise<void>) {
   try {
     await walk();
     const errors = people.flatMap((person) => person.errors);
     if (errors.length > 0) throw new Error(`The console shows errors:\n${errors.join("\n")}`);
   } catch (error) {
-    const name = `failed ${expect.getState().currentTestName}`;
-    const picture = await people
-      .at(-1)!
-      .screenshot(name)
-      .catch(() => "no picture");
-    if (error instanceof Error) error.message += `\nSeen last: ${picture}`;
+    const seen = await Promise.all(people.map(describeLast));
+    if (error instanceof Error) error.message += seen.join("");
     throw error;
   }
 }

@@ -1,8 +1,11 @@
+import sharp from "sharp";
 import { expect, test } from "vitest";
 import { signUp, withAccounts } from "./accounts";
 import { lookAround } from "./driver";
 
 const accounts = withAccounts();
+const LEMON = `<svg xmlns="http://www.w3.org/2000/svg" width="1344" height="756">
+  <rect width="1344" height="756" fill="#345"/><ellipse cx="672" cy="378" rx="260" ry="190" fill="#fd2"/></svg>`;
 
 test("makes pictures for the canvas from a prompt, and others from them", async () => {
   const person = await accounts.openBrowser();
@@ -20,6 +23,10 @@ test("makes pictures for the canvas from a prompt, and others from them", async 
     // Enter chooses a word of an input method.
     await prompt.dispatchEvent("keydown", { key: "Enter", isComposing: true });
     expect(await prompt.inputValue()).toBe("A lemon");
+    // Of the landscapes that the service draws, some have nothing that stands out from its background.
+    const body = await sharp(Buffer.from(LEMON)).png().toBuffer();
+    const isMade = /\/generations\/\w+\/1\.png/;
+    await page.route(isMade, (route) => route.fulfill({ body, contentType: "image/png" }), { times: 1 });
     const asked = page.waitForRequest("**/v1/generate");
     await prompt.press("Enter");
     await asked;
