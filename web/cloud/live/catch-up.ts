@@ -1,20 +1,25 @@
 import type { LiveAssetValue, LiveEditOp, SyncPart } from "@contracts/live-room";
 import { joinTexts, uniteTexts } from "@engine/basics";
 import {
+  type ArrivedEdits,
   CANVAS_COLOUR,
   createJournalCheckpoint,
   hasArrived,
   isSameJson,
+  type JournalCheckpoint,
+  noteDeletion,
   type ProjectStore,
   type SharedEntity,
   setRecord,
   TEXTS,
   validateEntityRecordMap,
+  WITHIN_PARENT,
 } from "@engine/store";
 import { retold } from "@engine/store/shared";
 import type { EditorWorld } from "@engine/world/core";
 import type { MergeNews } from "../merge";
 import type { CanvasColour } from "./canvas-colour";
+import { findNewDeletions, listDeletions, settleDeletions, tellDeletions } from "./deletions";
 import { type InFlight, isTooLarge, splitIntoFrames } from "./in-flight";
 import { mergeWithRoom } from "./join";
 import type { OwnUndo } from "./own-undo";
@@ -27,8 +32,6 @@ import type { WorldBridge } from "./world-bridge";
 
 const ANSWER_MS = 4000;
 const ASKS_MAX = 3;
-/** So many deleted layers somebody may still put something into who hasn't heard of it. */
-const TOMBSTONES_SENT = 200;
 
 interface Question {
   /** Whoever answers. */
@@ -155,6 +158,8 @@ interface Around {
   readonly awaySince: number;
   /** What others may have had before, too, if the edit reached them. */
   readonly sentBefore: ReadonlyMap<string, SentBefore>;
+  /** Whether the person may change the project. */
+  readonly mayEdit: boolean;
   /** Takes in what the person has done until now. */
   takeIn(): void;
   onMerged(news: MergeNews): void;
@@ -164,7 +169,12 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
   const room = createJournalCheckpoint();
   const files = new Map<string, LiveAssetValue>();
   const changedAt = new Map<string, number>();
+  let gone = new Map<string, SharedEntity>();
   for (const op of parts.flatMap(({ ops }) => ops)) {
+    if (op.k !== "del" && gone.size > 0) {
+      noteDeletion(room, gone);
+      gone = new Map();
+    }
     if (op.k === "bg") {
       if (!colour.isChanged) colour.show(op.v);
     } else if (op.k === "asset") {
@@ -172,7 +182,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
     } else if (op.k === "del") {
       const entity = room.records.get(op.e);
       setRecord(room, op.e, undefined);
-      if (entity) room.tombstones.set(op.e, entity);
+      if (entity) gone.set(op.e, entity);
     } else if (bridge.canHold(op)) {
       // One that is too large to travel stays as it is here.
       const properties = op.n ? (op.s ?? {}) : (bridge.entities.read(op.e)?.properties ?? {});
@@ -181,6 +191,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
       if (op.t !== undefined) changedAt.set(op.e, Date.now() - op.t);
     }
   }
+  noteDeletion(room, gone);
   // What lies in something that was left out; parents come first.
   for (const [id, { parentId }] of room.records) {
     if (parentId !== null && !room.records.has(parentId)) setRecord(room, id, undefined);
@@ -249,6 +260,32 @@ function bringTextsBack(op: LiveEditOp, versions: Versions): LiveEditOp[] {
   return [...back, { ...op, s: { ...op.s, ...own }, b: { ...op.b, ...joined } }];
 }
 
+/** What both copies surely had of an entity before: what they still agree on. It stands where the room has it. */
+function findCommon({ parentId, properties }: SharedEntity, room: SharedEntity): SharedEntity {
+  const isMoved = parentId !== room.parentId;
+  const isShared = ([name, value]: [string, unknown]) =>
+    isSameJson(value, room.properties[name]) || (isMoved && WITHIN_PARENT.includes(name));
+  return { parentId, properties: Object.fromEntries(Object.entries(properties).filter(isShared)) };
+}
+
+/** What this copy and the room's both had before they parted. `confirmed` is this one without what is on its way. */
+function findBase(
+  room: JournalCheckpoint,
+  got: ArrivedEdits,
+  confirmed: ReadonlyMap<string, SharedEntity>,
+  forgotten: ReadonlyMap<string, SharedEntity | undefined>,
+  { inFlight, sentBefore }: Around,
+): JournalCheckpoint {
+  const base = createJournalCheckpoint(confirmed);
+  for (const [id, entity] of forgotten) setRecord(base, id, entity);
+  for (const [id, { edit, entity }] of sentBefore) if (hasArrived(edit, got)) setRecord(base, id, entity);
+  for (const [id, there] of room.records) {
+    const here = confirmed.get(id) ?? inFlight.document.records.get(id);
+    if (here && !base.records.has(id)) setRecord(base, id, findCommon(here, there));
+  }
+  return base;
+}
+
 /**
  * Brings the room's copy and what the person made without it together. Whether that was done: nothing is when `isCurrent`
  * becomes false on the way.
@@ -265,43 +302,41 @@ export async function adoptRoomCopy(
   const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
   const { room, files, changedAt } = readRoomCopy(parts, around);
   const { got, saved = 0 } = parts.at(-1) ?? {};
-  inFlight.confirmArrived(got ?? {});
+  const theirs = { got: got ?? {}, saved };
+  inFlight.confirmArrived(theirs.got);
   around.takeIn();
-  const base = createJournalCheckpoint();
+  const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > (bridge.editedAt(id) ?? Date.now());
+  const own = inFlight.document;
+  const { records: shown } = own;
+  const [confirmed, heardOf] = inFlight.beneath(() => [new Map(shown), new Set(own.tombstones.keys())]);
   // Older pages don't tell what they have.
-  const forgotten = got
-    ? inFlight.findForgotten({ got, saved })
-    : new Map<string, SharedEntity | undefined>();
-  inFlight.beneath(() => {
-    if (!hasBase) return;
-    for (const [id, entity] of inFlight.document.records) if (!forgotten.has(id)) setRecord(base, id, entity);
-    for (const [id, entity] of forgotten) setRecord(base, id, entity);
-    for (const [id, { edit, entity }] of around.sentBefore)
-      if (hasArrived(edit, got ?? {})) setRecord(base, id, entity);
-  });
-  const shown = inFlight.document.records;
-  let own: LiveEditOp[] = [];
+  const forgotten = got ? inFlight.findForgotten(theirs) : new Map<string, undefined>();
+  const base = hasBase ? findBase(room, theirs.got, confirmed, forgotten, around) : createJournalCheckpoint();
+  const isRestored = (id: string) => inFlight.isRestored(id, theirs);
+  const { gone, ...copies } = hasBase
+    ? settleDeletions({ base, own, room }, heardOf, isRestored)
+    : { base, own, room, gone: [] };
+  let ops: LiveEditOp[] = gone.map((e) => ({ k: "del", e }));
   if (inFlight.hasEntities || !hasBase || forgotten.size > 0) {
-    const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > (bridge.editedAt(id) ?? Date.now());
-    const copies = { base, room, own: createJournalCheckpoint(shown), hasBase, isNewerInRoom };
     const known = new Map([...shown.keys()].map((id) => [id, inFlight.handedOver(id)]));
-    const merged = await mergeWithRoom(world.projectId, copies);
+    const merged = await mergeWithRoom(world.projectId, { ...copies, hasBase, isNewerInRoom });
     if (!isCurrent()) return false;
     const versionsOf = (id: string) => ({
       ...{ room: room.records.get(id), base: base.records.get(id) },
       ...{ known: known.get(id), own: copies.own.records.get(id) },
       isNewerInRoom: isNewerInRoom(id),
-      letters: got ? inFlight.findLetters(id, { got, saved }) : [],
+      letters: got ? inFlight.findLetters(id, theirs) : [],
       writers: room.writers.get(id),
     });
     const o = Math.max(0, Date.now() - around.awaySince);
     const isOverruling = (id: string) => merged.overruled.includes(id) && !isNewerInRoom(id);
-    own = merged.ops.flatMap((op) => {
+    const ofMerge = merged.ops.flatMap((op) => {
       if (op.k !== "put") return op;
       const writers = inFlight.document.writers.get(op.e);
       if (op.n) return writers ? { ...op, w: [...writers] } : op;
       return bringTextsBack(isOverruling(op.e) ? { ...op, o } : op, versionsOf(op.e));
     });
+    ops = [...ops, ...ofMerge];
     around.onMerged(merged.news);
   }
   // What the person did meanwhile comes last.
@@ -312,8 +347,10 @@ export async function adoptRoomCopy(
     const [before, after] = [base.records.get(id), room.records.get(id)];
     if (hasBase && !isSameJson(before, after)) undo.noteOthers(id, before, after);
   }
-  inFlight.begin(room, { got: got ?? {}, saved });
-  inFlight.add([...ofCanvas, ...own]);
+  const deletions = around.mayEdit ? findNewDeletions(own, room) : [];
+  inFlight.begin(room, theirs);
+  for (const told of tellDeletions(deletions)) inFlight.add(told);
+  inFlight.add([...ofCanvas, ...ops]);
   inFlight.add(ownSince);
   for (const [id, at] of changedAt) inFlight.changedAt.set(id, at);
   const isOther = (id: string) => !isSameJson(shown.get(id), room.records.get(id));
@@ -324,19 +361,14 @@ export async function adoptRoomCopy(
 
 /** A project as the room has it, in operations that make it anew. */
 export function describeCopy(
-  { document: { records, children, tombstones, writers }, changedAt }: InFlight,
+  { document, changedAt }: InFlight,
   colour: number,
   files: ReadonlyMap<string, LiveAssetValue> | null,
 ): LiveEditOp[][] {
+  const { records, children, writers } = document;
   const ops: LiveEditOp[] = [{ k: "bg", v: colour }];
   for (const [a, v] of files ?? []) ops.push({ k: "asset", a, v });
-  for (const [id, { parentId, properties }] of [...tombstones].slice(-TOMBSTONES_SENT)) {
-    const { Position, Delay, Geometry, Group } = properties;
-    const s = Object.fromEntries(
-      Object.entries({ Position, Delay, Geometry, Group }).filter(([, value]) => value !== undefined),
-    );
-    ops.push({ k: "put", e: id, p: parentId, n: 1, s }, { k: "del", e: id });
-  }
+  ops.push(...tellDeletions(listDeletions(document)).flat());
   const visit = (parent: string | null) => {
     for (const id of children.get(parent) ?? []) {
       const { parentId, properties } = records.get(id)!;

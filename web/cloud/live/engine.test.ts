@@ -240,6 +240,23 @@ function documentOf(world: EditorWorld) {
     .sort((a, b) => (a.velkEntityId! < b.velkEntityId! ? -1 : 1));
 }
 
+/** Each layer with all that is in it, but for its place among its neighbours. */
+function describeLayers(world: EditorWorld): Map<string, string> {
+  const inside = new Map<unknown, Record<string, unknown>[]>();
+  for (const row of documentOf(world) as Record<string, unknown>[])
+    inside.set(row.parent, [...(inside.get(row.parent) ?? []), row]);
+  const describe = ({ ItemIndex: _, ...row }: Record<string, unknown>): unknown => [
+    row,
+    (inside.get(row.velkEntityId) ?? []).map(describe),
+  ];
+  return new Map(
+    [...inside.values()].flat().flatMap((row) => {
+      const isLayer = ["Geometry", "Group", "AdjustmentLayer"].some((kind) => kind in row);
+      return isLayer ? [[row.velkEntityId as string, JSON.stringify(describe(row))] as const] : [];
+    }),
+  );
+}
+
 const shape = { Geometry: 0, Size: { width: 100, height: 50 } };
 const START: EntityRow[] = [
   { ...shape, Scene: {}, Name: "Scene", Position: { x: 0, y: 0 } },
@@ -267,9 +284,23 @@ async function editTogether(seed: number, operations: number, allAway: number) {
   const [made, deleted] = [new Set<string>(), new Set<string>()];
   const layersOf = ({ world }: Page) =>
     new Set(liveEntities(world).flatMap((eid) => (isLayer(world, eid) ? world.durableIds.get(eid)! : [])));
+  /** What was deleted together while all had the same of it, and nobody has done anything with since. */
+  let gone: string[][] = [];
+  const noteGone = (page: Page, before: ReadonlyMap<string, string>) => {
+    const after = describeLayers(page.world);
+    const lost = [...before.keys()].filter((id) => !after.has(id));
+    const touched = new Set([...lost, ...[...after.keys()].filter((id) => before.get(id) !== after.get(id))]);
+    gone = gone.filter((ids) => !ids.some((id) => touched.has(id)));
+    const others = lost.length > 0 ? pages.filter((one) => one !== page) : [];
+    const isSame = others
+      .map(({ world }) => describeLayers(world))
+      .every((there) => lost.every((id) => (there.get(id) ?? before.get(id)) === before.get(id)));
+    if (isSame) gone.push(lost);
+  };
   for (let at = 0; at < operations * pages.length; at++) {
     const [page, way] = [random.oneOf(pages)!, random.next()];
     const before = layersOf(page);
+    const texts = describeLayers(page.world);
     if (way < 0.1) page.world.history.undo();
     else if (way < 0.13) page.world.history.redo();
     else if (way < 0.15 && page.isConnected) page.disconnect();
@@ -284,6 +315,7 @@ async function editTogether(seed: number, operations: number, allAway: number) {
     const after = layersOf(page);
     for (const id of after) if (!before.has(id)) made.add(id);
     for (const id of before) if (!after.has(id)) deleted.add(id);
+    if (pages.includes(page)) noteGone(page, texts);
     await vi.advanceTimersByTimeAsync(random.below(60));
   }
   for (const page of pages) if (!page.isConnected) page.connect();
@@ -303,6 +335,7 @@ async function editTogether(seed: number, operations: number, allAway: number) {
   }
   const left = layersOf(pages[0]!);
   expect([...made].filter((id) => !deleted.has(id) && !left.has(id))).toEqual([]);
+  expect(gone.flat().filter((id) => left.has(id))).toEqual([]);
   for (const { world } of pages) {
     const live = new Set(liveEntities(world));
     for (const eid of live) {
@@ -316,7 +349,9 @@ async function editTogether(seed: number, operations: number, allAway: number) {
 
 /** The later ones once failed. `LIVE_SEEDS=100-200` tries others. */
 const [first, last] = (process.env.LIVE_SEEDS ?? "").split("-").map(Number);
-const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 61, 219, 384];
+const SEEDS = last
+  ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i)
+  : [1, 2, 61, 219, 384, 5, 6, 11];
 test.each([0, 0.02])(
   "ends with equal documents, however people edit, come and go (%d all at once)",
   async (allAway) => {
@@ -483,6 +518,57 @@ test("a layer stays deleted whose scene somebody had changed there and back befo
   pages[0].connect();
   await settle();
   expect([place("Scene"), place("Box")]).toEqual([{ x: 0, y: 0 }, null]);
+});
+
+const namesIn = ({ world }: Page) =>
+  liveEntities(world)
+    .flatMap((eid) => (isLayer(world, eid) ? world.components.Name[eid]! : []))
+    .sort();
+
+test("what was deleted in a group before the group was stays deleted when somebody's work brings that back", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const [first, second] = pages;
+  await act(first, (world, find) => draw(world, "Title", find("Group")));
+  second.disconnect();
+  for (const name of ["Inside", "Group"]) await act(first, (world, find) => deleteEntity(world, find(name)));
+  setComponent(second.world, find(second, "Title"), second.world.components.Chars, "Fjord");
+  second.connect();
+  await settle();
+  for (const page of pages) expect(namesIn(page)).toEqual(["Box", "Group", "Scene", "Title"]);
+});
+
+test("a layer stays deleted that somebody brings into a room which never had it", async () => {
+  const { pages, act, settle, room } = await twoPeople();
+  const [first, second] = pages;
+  const older = await createPage(room, await createDisk(START));
+  await act(first, (world, find) => draw(world, "New", find("Scene")));
+  second.disconnect();
+  await act(first, (world, find) => deleteEntity(world, find("New")));
+  const again = await first.reload();
+  const all = [older, again, second];
+  for (const page of all) {
+    page.connect();
+    await settle();
+  }
+  for (const page of all) expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Scene"]);
+});
+
+test("a layer stays deleted that its maker took back right before their page loaded anew", async () => {
+  const { pages, settle, room, find } = await twoPeople();
+  const [first, second] = pages;
+  const { edit } = room;
+  room.edit = (sid, id, ops) => {
+    room.edit = () => {};
+    second.engine.receive(sid, id, ops, 100);
+  };
+  const eid = draw(first.world, "New", find(first, "Scene"));
+  first.engine.flush();
+  deleteEntity(first.world, eid);
+  const again = await first.reload();
+  room.edit = edit;
+  again.connect();
+  await settle();
+  for (const page of [again, second]) expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Scene"]);
 });
 
 test("a layer outlives a reload that was drawn just when somebody else had come in", async () => {

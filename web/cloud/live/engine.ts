@@ -150,11 +150,11 @@ export class LiveEditsEngine implements LiveEdits {
     const document = createJournalCheckpoint(shareEntityRows(rows));
     this.#hasBase = listed !== null;
     if (listed?.has(CANVAS_COLOUR)) this.#colour.noteChange();
-    for (const { id, eid, known, sent } of listed?.values() ?? []) {
+    for (const { id, eid, known, sent, lost } of listed?.values() ?? []) {
       if (eid === undefined) continue;
       const entity = document.records.get(id);
       if (sent && entity) this.#sentBefore.set(id, { edit: sent, entity });
-      setRecord(document, id, known ?? undefined);
+      setRecord(document, id, (entity ? known : (lost ?? known)) ?? undefined);
       this.#bridge.compareIds([id]);
     }
     // The journal learnt of each at another moment: what lies in something that is gone there is told anew.
@@ -385,7 +385,7 @@ export class LiveEditsEngine implements LiveEdits {
     const around = {
       ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
       ...{ undo: this.#undo, files: this.#files, hasBase: this.#hasBase, takeIn: () => this.#takeIn() },
-      ...{ awaySince: this.#awaySince, sentBefore: this.#sentBefore },
+      ...{ awaySince: this.#awaySince, sentBefore: this.#sentBefore, mayEdit: this.host.canSend() },
       onMerged: (news: MergeNews) => this.host.onMerged(news),
     };
     const isGoingOn = () => isCurrent() && !this.#isStopped;

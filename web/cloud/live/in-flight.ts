@@ -8,6 +8,7 @@ import {
   hasArrived,
   isSameJson,
   type JournalCheckpoint,
+  noteDeletion,
   type RoomPast,
   type SharedEntity,
   TEXTS,
@@ -152,6 +153,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       for (const id of document.records.keys()) if (!past.has(id)) found.set(id, undefined);
       return found;
     },
+    /** Whether an entity was deleted and is there again by an edit that another copy lacks. */
+    isRestored: (id: string, theirs: Extent): boolean => past.isRestored(id, theirs),
     /** The letters in an entity that others may have and another copy lacks, in the order in which they came here. */
     findLetters(id: string, theirs: Extent): LetterStep[] {
       const sent = batches.flatMap(({ id: edit, applied, wasSent }) =>
@@ -188,6 +191,10 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       saved = Math.max(saved, version);
       begun = { got, saved };
       past.recall(known?.steps ?? []);
+      for (const deletion of past.deletions()) {
+        const isGone = ([id]: readonly [string, SharedEntity]) => !document.records.has(id);
+        noteDeletion(document, new Map([...deletion].filter(isGone)));
+      }
       past.noteSaved(version, savedAt);
     },
     /** All that everybody did, as far as it is known here. */
@@ -202,6 +209,12 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     sentFor(entity: string): string | undefined {
       const newest = batches.findLast(({ applied }) => applied.touched.has(entity));
       return newest?.wasSent ? newest.id : undefined;
+    },
+    /** An entity that is deleted here as others may still have it. `isHeard` says that they hear all that the room confirms. */
+    findLost(id: string, isHeard: boolean): SharedEntity | undefined {
+      const isOnItsWay = batches.some(({ applied }) => applied.touched.has(id));
+      if (isHeard && !isOnItsWay && !document.records.has(id)) return undefined;
+      return document.records.get(id) ?? document.tombstones.get(id);
     },
     /** The entities that the person changed and of which the room hasn't confirmed that. */
     get unconfirmed(): Set<string> {
@@ -222,8 +235,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       if (Object.keys(news).length > 0) {
         for (const id of new Set([...document.records.keys(), ...next.records.keys()])) {
           const before = this.confirmed(id);
-          if (!isSameJson(before, next.records.get(id))) past.note(news, { id, before });
+          const isDeletion = next.tombstones.has(id);
+          if (!isSameJson(before, next.records.get(id))) past.note(news, { id, before, isDeletion });
         }
+        for (const [id, before] of next.tombstones)
+          if (!past.has(id)) past.note(news, { id, before, isDeletion: true });
       }
       document = next;
       batches = [];

@@ -49,6 +49,10 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     const entity = edit && inFlight.document.records.get(id);
     return entity && isSameJson(own(), bridge.entities.asReadHere(id, entity)) ? edit : undefined;
   };
+  journal.findLost = (id) => {
+    const entity = inFlight.findLost(id, around.isInStep() && !isAlone());
+    return entity && bridge.entities.asReadHere(id, entity);
+  };
   journal.findUnconfirmed = () => {
     if (!around.isInStep()) return [];
     // What became again as the others have it is in no need of an entry, which nobody could fill without them.
@@ -114,6 +118,7 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     stop(): void {
       journal.askRoom = null;
       journal.findSent = null;
+      journal.findLost = null;
       journal.findUnconfirmed = null;
       journal.findPlace = null;
       journal.findPast = null;

@@ -114,19 +114,24 @@ export function createPast() {
   };
   return {
     has: (id: string): boolean => steps.has(id),
-    note(edits: ArrivedEdits, { id, before, lettersOf }: AppliedStep): void {
+    /** Whether an entity was deleted once and made again by an edit that another copy lacks. */
+    isRestored: (id: string, theirs: Extent): boolean =>
+      (steps.get(id) ?? []).some((step, at, all) => all[at - 1]?.isDeletion && isLacking(theirs, step)),
+    note(edits: ArrivedEdits, { id, before, isDeletion, lettersOf }: AppliedStep): void {
       const known = [...(steps.get(id) ?? [])];
       const [last, at] = [known.at(-1), Date.now()];
       const isDrag =
         last?.before &&
         before &&
+        !isDeletion &&
         at - last.at < DRAG_MS &&
         last.savedIn === undefined &&
         isSameText(last.before, before) &&
         isSameJson(Object.keys(last.edits), Object.keys(edits));
       if (isDrag) known.pop();
       const begun = (isDrag ? last.before : before) ?? null;
-      known.push({ id, edits, before: begun, at, ...(lettersOf && { lettersOf }) });
+      const how = { ...(isDeletion && ({ isDeletion } as const)), ...(lettersOf && { lettersOf }) };
+      known.push({ id, edits, before: begun, at, ...how });
       // The newest entity stands last.
       steps.delete(id);
       steps.set(id, joinOldest(known, STEPS_KEPT));
@@ -184,6 +189,18 @@ export function createPast() {
         found.push(fits ? all : least);
       }
       return found.reverse().flat();
+    },
+    /** What was deleted together and isn't there again. */
+    deletions(): Iterable<Map<string, SharedEntity>> {
+      const found = new Map<string, Map<string, SharedEntity>>();
+      for (const [id, known] of steps) {
+        const { before, edits, isDeletion } = known.at(-1)!;
+        if (!before || !isDeletion) continue;
+        const key = JSON.stringify(edits);
+        if (!found.has(key)) found.set(key, new Map());
+        found.get(key)!.set(id, before);
+      }
+      return found.values();
     },
     recall(known: readonly RoomStep[]): void {
       for (const step of known) steps.set(step.id, [...(steps.get(step.id) ?? []), step]);

@@ -176,6 +176,14 @@ describe("what stays of two changes", () => {
   });
 });
 
+it("leaves a layer deleted of which the other side changed only the place among its neighbours", () => {
+  const { a, ...rest } = grouped;
+  const [before, deleted, sorted] = [recordsOf(grouped), recordsOf(rest), new Map(recordsOf(grouped))];
+  sorted.set("a", { ...sorted.get("a")!, placement: { parentId: "group", orderKey: "z" } });
+  const merged = mergeLayers(before, sorted, deleted);
+  expect([versionOf(merged.records), merged.returned]).toEqual([rest, []]);
+});
+
 it("lets the later change of the same value hold, and tells of the other", () => {
   const [first, second] = [text({ fontSize: 30 }), text({ fontSize: 50 })].map(recordsOf);
   const merged = mergeLayers(recordsOf(text({ fontSize: 20 })), first!, second!);

@@ -63,23 +63,21 @@ function isSameWork(before: EntityRecord, now: EntityRecord, side: EntityRecords
 
 interface Side {
   records: EntityRecords;
-  /** Made, changed or put elsewhere by this side. */
-  touched: Set<string>;
-  /** The same without those that only changed places with their neighbours, and with owners of changed parts. */
+  /**
+   * Made, changed or put elsewhere by this side, with the owners of changed parts. Who only changed places with their
+   * neighbours isn't among them.
+   */
   worked: Set<string>;
 }
 
 function describeSide(base: EntityRecords, records: EntityRecords): Side {
-  const touched = new Set<string>();
   const worked = new Set<string>();
   for (const record of records.values()) {
     const { id, placement } = record;
     const before = base.get(id);
     if (before === record) continue;
-    const isWork =
-      before?.placement.parentId !== placement.parentId || !before || !isSameWork(before, record, records);
-    if (isWork || before.placement.orderKey !== placement.orderKey) touched.add(id);
-    if (!isWork) continue;
+    const isMoved = before?.placement.parentId !== placement.parentId;
+    if (!isMoved && before && isSameWork(before, record, records)) continue;
     worked.add(id);
     if (!isLayer(record)) worked.add(placement.parentId!);
   }
@@ -87,10 +85,9 @@ function describeSide(base: EntityRecords, records: EntityRecords): Side {
   for (const record of base.values()) {
     const { parentId } = record.placement;
     if (parentId === null || records.has(record.id) || isLayer(record) || !records.has(parentId)) continue;
-    touched.add(parentId);
     worked.add(parentId);
   }
-  return { records, touched, worked };
+  return { records, worked };
 }
 
 /** Where a group that a side deleted stood: the nearest of what it lay in that still stands. */
@@ -121,7 +118,7 @@ function findReturning(
 ) {
   const returning = new Set<string>();
   const isDeleted = (id: string) => base.has(id) && !side.has(id);
-  for (const id of keeper.touched) {
+  for (const id of keeper.worked) {
     for (let at: string | null = id; at !== null; at = parentIn(keeper.records, at)) {
       if (isDeleted(at) && (!dissolved.has(at) || keeper.worked.has(at))) returning.add(at);
     }

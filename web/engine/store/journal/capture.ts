@@ -31,6 +31,8 @@ export interface RoomStep {
   /** The edits whose letters these brought back, if they did. */
   lettersOf?: readonly string[];
   before: SharedEntity | null;
+  /** They left nothing of it. */
+  isDeletion?: true;
   at: number;
   /** The account's first version that surely has them. */
   savedIn?: number;
@@ -54,6 +56,8 @@ export interface JournalRow {
   known?: SharedEntity | null;
   /** The edit by which the others may have it as it is here: the room hadn't confirmed that yet. */
   sent?: string | undefined;
+  /** As it was last, of one that is deleted here and that others may have had all the same. */
+  lost?: SharedEntity | undefined;
   changedAt?: number;
 }
 
@@ -89,6 +93,8 @@ export class EntityJournal {
   askRoom: ((id: string) => SharedEntity | null | undefined) | null = null;
   /** Names the edit that is on its way to the others, if they have an entity like this by it. */
   findSent: ((id: string, own: () => SharedEntity | null) => string | undefined) | null = null;
+  /** Tells what others may still have of an entity that was deleted here. */
+  findLost: ((id: string) => SharedEntity | undefined) | null = null;
   /** Tells which entities such edits changed. */
   findUnconfirmed: (() => Iterable<number>) | null = null;
   /**
@@ -152,22 +158,24 @@ export class EntityJournal {
       const others = this.askRoom?.(id);
       const own = () => now && shareEntityRow(now, idOf);
       const sent = this.findSent?.(id, own);
-      const row = { id, eid, ...(sent && { sent }) };
+      const lost = now ? undefined : this.findLost?.(id);
+      const row = { id, eid, ...(sent && { sent }), ...(lost && { lost }) };
       const known = listed.get(id);
       if (others !== undefined) {
-        if (!isSameJson(own(), others)) change.puts.push({ ...row, known: others });
+        if (lost || !isSameJson(own(), others)) change.puts.push({ ...row, known: others });
         else if (known) change.removed.push(id);
       } else if (!known) {
         const was = before && shareEntityRow(before, idBefore);
         change.puts.push({ ...row, ...(was !== undefined && { known: was }) });
-      } else if (known.sent !== sent) change.puts.push({ ...known, sent });
+      } else if (lost || known.sent !== sent) change.puts.push({ ...known, sent, lost });
     };
     const visit = (eid: number, now: EntityRow | null) => {
       const before = this.#earlier.get(eid);
       // Numbers are used again.
       const isOther = now && before && before.velkEntityId !== now.velkEntityId;
       const gone = now && !isOther ? undefined : (before?.velkEntityId ?? idOf(eid));
-      if (gone && before !== null) note(gone, eid, null, before);
+      // What was deleted before it was written may have reached others.
+      if (gone && (before !== null || this.findLost?.(gone))) note(gone, eid, null, before);
       if (now?.velkEntityId) note(now.velkEntityId, eid, now, isOther ? null : before);
     };
     for (const row of rows.values()) visit(row.eid, row);
@@ -231,8 +239,15 @@ export class EntityJournal {
     const gone = ids.filter((id) => this.#listed?.has(id));
     if (gone.length === 0) return;
     for (const id of gone) this.#listed?.delete(id);
+    // What they heard is past now.
+    const head = this.#listed?.get(HEAD.id);
+    const past = head?.past && this.findPast?.();
+    const next = past && { ...head, past: { ...past, got: head.past!.got } };
+    if (next) this.#listed?.set(HEAD.id, next);
     await writeTogether(await this.openDatabase(), ["journal"], function* (transaction) {
-      for (const id of gone) yield transaction.objectStore("journal").delete(id);
+      const journal = transaction.objectStore("journal");
+      for (const id of gone) yield journal.delete(id);
+      if (next) yield journal.put(next);
     });
   }
 

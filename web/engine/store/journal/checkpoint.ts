@@ -58,7 +58,7 @@ export interface JournalCheckpoint {
   /** What was deleted, as it was last: what others put into it meanwhile goes where it stood. */
   readonly tombstones: Map<string, SharedEntity>;
   readonly children: Map<string | null, Set<string>>;
-  /** All that was deleted together with a layer. */
+  /** All that was deleted together with an entity. */
   readonly goneWith: Map<string, ReadonlyMap<string, SharedEntity>>;
   /** Layers that outlived what they lay in. */
   readonly freed: Map<string, Freed>;
@@ -97,6 +97,17 @@ export function setRecord(
   else children.set(entity.parentId, new Set([id]));
 }
 
+/** Remembers what was deleted together, as it was then. */
+export function noteDeletion(
+  { tombstones, goneWith }: JournalCheckpoint,
+  deletion: ReadonlyMap<string, SharedEntity>,
+): void {
+  for (const [id, entity] of deletion) {
+    tombstones.set(id, entity);
+    goneWith.set(id, deletion);
+  }
+}
+
 /** Throws unless all entities stand in one that is there, and none in itself. */
 export function validateEntityRecordMap(records: ReadonlyMap<string, SharedEntity>): void {
   const cleared = new Set<string>();
@@ -117,6 +128,8 @@ export function validateEntityRecordMap(records: ReadonlyMap<string, SharedEntit
 export interface AppliedStep {
   id: string;
   before: SharedEntity | undefined;
+  /** It left nothing of the entity. */
+  isDeletion?: boolean;
   /** The edits whose letters it brought back. */
   lettersOf?: readonly string[] | undefined;
 }
@@ -179,11 +192,15 @@ export function applyEntityOperations(
   let lettersOf: readonly string[] | undefined;
   const set = (id: string, entity: SharedEntity | undefined) => {
     const was = records.get(id);
-    if (!lastSteps.has(id) || lastSteps.get(id)!.lettersOf !== lettersOf) {
-      const step = { id, before: was, lettersOf };
+    let step = lastSteps.get(id);
+    if (!step || step.lettersOf !== lettersOf) {
+      step = { id, before: was, lettersOf };
       steps.push(step);
       lastSteps.set(id, step);
     }
+    step.isDeletion = !entity;
+    // It was made only to tell that it was deleted.
+    if (!entity) step.before ??= was;
     if (!before.has(id)) {
       before.set(id, was);
       tombstonesBefore.set(id, tombstones.get(id));
@@ -214,6 +231,8 @@ export function applyEntityOperations(
 
   const placed: string[] = [];
   const gone: string[] = [];
+  /** What is made only to tell that it was deleted stands nowhere. */
+  const told = new Set(operations.flatMap((operation) => (operation.k === "del" ? operation.e : [])));
   for (const operation of operations) {
     if (operation.k === "del") {
       if (!records.has(operation.e)) continue;
@@ -236,7 +255,8 @@ export function applyEntityOperations(
       // Whoever puts it somewhere means it to be there.
       if (parentId !== undefined) setFreed(id, undefined);
       let next: SharedEntity | null = { parentId: to, properties };
-      if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
+      const isPlaced = to !== null && to !== known?.parentId && !told.has(id);
+      if (isPlaced && (!records.has(to) || isInside(to, id))) {
         next = known ? stay(known, properties) : free(id, next);
       }
       if (!next) continue;
@@ -266,7 +286,7 @@ export function applyEntityOperations(
     }
   }
   const together = new Map(gone.flatMap((id) => (records.has(id) ? [] : [[id, tombstones.get(id)!]])));
-  for (const [id, { properties }] of together) if (isLayerRow(properties)) goneWith.set(id, together);
+  for (const id of together.keys()) goneWith.set(id, together);
   separate(checkpoint, placed, set);
   return {
     touched: new Set(before.keys()),

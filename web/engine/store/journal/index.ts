@@ -17,6 +17,7 @@ export {
   createJournalCheckpoint,
   diffEntityRecord,
   type JournalCheckpoint,
+  noteDeletion,
   setRecord,
   TEXTS,
   validateEntityRecordMap,

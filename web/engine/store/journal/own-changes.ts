@@ -65,10 +65,16 @@ export function withoutOwnChanges(
   return { ...older, entities, world: { ...older.world, background } };
 }
 
-/** What others have had and this device alone has deleted. */
-export function findOwnDeletions(local: ProjectDocument, { rows }: OwnChanges): readonly JournalRow[] {
+/** What others have had and this device alone has deleted, as it was. */
+export function findOwnDeletions(
+  local: ProjectDocument,
+  { rows }: OwnChanges,
+): readonly { id: string; known: SharedEntity }[] {
   const here = new Set(local.entities.map(({ velkEntityId }) => velkEntityId));
-  return rows.filter(({ id, known }) => known && !here.has(id));
+  return rows.flatMap(({ id, known, lost }) => {
+    const last = lost ?? known;
+    return last && !here.has(id) ? { id, known: last } : [];
+  });
 }
 
 /**
@@ -84,6 +90,6 @@ export function withOwnDeletions(
   let count = older.entities.reduce((most, { eid }) => Math.max(most, eid), 0);
   const later = findOwnDeletions(local, own).filter(({ id }) => !eids.has(id));
   for (const { id } of later) eids.set(id, ++count);
-  const rows = later.map(({ id, known }) => localEntityRow(id, known!, (of) => eids.get(of)));
+  const rows = later.map(({ id, known }) => localEntityRow(id, known, (of) => eids.get(of)));
   return { ...older, entities: [...older.entities, ...rows] };
 }

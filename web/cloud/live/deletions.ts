@@ -1,0 +1,120 @@
+import type { LiveEditOp } from "@contracts/live-room";
+import {
+  createJournalCheckpoint,
+  isSameJson,
+  type JournalCheckpoint,
+  type SharedEntity,
+  setRecord,
+} from "@engine/store";
+
+// A deletion knows what it deleted. So it holds wherever that stands as it was then, whichever edits a copy has heard of,
+// and it travels to copies that never had it: somebody may still come back with it.
+
+/** What was deleted together, as it was then, by its ids. */
+type Deletion = ReadonlyMap<string, SharedEntity>;
+
+/** So many deleted entities are told to whoever may have them still, or puts something into them. */
+const TOLD_MAX = 200;
+/** Characters of one as JSON: of a larger one others only hear where it was. */
+const WHOLE_MAX = 5000;
+
+/** All that is still deleted, what went first before what went later. */
+export function* listDeletions({ tombstones, goneWith }: JournalCheckpoint): Iterable<Deletion> {
+  const done = new Set<string>();
+  for (const [id, entity] of tombstones) {
+    if (done.has(id)) continue;
+    const together = [...(goneWith.get(id) ?? [[id, entity] as const])];
+    const deletion = new Map(together.filter(([one, was]) => tombstones.get(one) === was));
+    if (!deletion.has(id)) deletion.set(id, entity);
+    for (const one of deletion.keys()) done.add(one);
+    yield deletion;
+  }
+}
+
+/** What one copy knows to be deleted, and another one neither has nor knows of. */
+export function findNewDeletions(
+  own: JournalCheckpoint,
+  { records, tombstones }: JournalCheckpoint,
+): Deletion[] {
+  const isNew = ([id]: readonly [string, SharedEntity]) => !records.has(id) && !tombstones.has(id);
+  return Array.from(listDeletions(own), (deletion) => new Map([...deletion].filter(isNew)));
+}
+
+/** What tells others of deletions: it makes and deletes the same again. */
+export function tellDeletions(deletions: Iterable<Deletion>): LiveEditOp[][] {
+  let left = TOLD_MAX;
+  const newest = [...deletions].reverse().filter(({ size }) => size > 0 && (left -= size) >= 0);
+  return newest.reverse().map((deletion) => {
+    const made = Array.from(deletion, ([e, { parentId, properties }]): LiveEditOp => {
+      const { Position, Delay, Geometry, Group } = properties;
+      const place = Object.entries({ Position, Delay, Geometry, Group }).filter(
+        ([, value]) => value !== undefined,
+      );
+      const isSmall = JSON.stringify(properties).length <= WHOLE_MAX;
+      return { k: "put", e, p: parentId, n: 1, s: isSmall ? properties : Object.fromEntries(place) };
+    });
+    return [...made, ...Array.from(deletion.keys(), (e): LiveEditOp => ({ k: "del", e }))];
+  });
+}
+
+/** Whether nobody has worked on an entity since it was deleted: its neighbours, or what it aims at, may have gone or come. */
+function isUntouched(was: SharedEntity, now: SharedEntity, isThere: (id: string) => boolean): boolean {
+  const workOn = ({ parentId, properties }: SharedEntity) => {
+    const { ItemIndex, AdjustTargets, ...work } = properties;
+    const { ids = [] } = (AdjustTargets ?? {}) as { ids?: string[] };
+    return [parentId, work, ids.filter(isThere)];
+  };
+  return isSameJson(workOn(was), workOn(now));
+}
+
+/** Two copies of a project, and what both had before they parted. */
+export interface Copies {
+  base: JournalCheckpoint;
+  own: JournalCheckpoint;
+  room: JournalCheckpoint;
+}
+
+/**
+ * What the deletions of `from` leave nothing of in another copy: nobody there has worked on it, or on what was deleted with
+ * it. `isNews` tells whether the other copy may not have heard of a deletion. Where something speaks against one, what both
+ * had takes in the rest of it.
+ */
+function findSettled(
+  from: JournalCheckpoint,
+  { records, children }: JournalCheckpoint,
+  base: JournalCheckpoint,
+  isNews: (id: string) => boolean,
+): ReadonlySet<string> {
+  const settled = new Set<string>();
+  for (const deletion of listDeletions(from)) {
+    const here = [...deletion].filter(([id]) => records.has(id));
+    const same = here.filter(
+      ([id, was]) => isNews(id) && isUntouched(was, records.get(id)!, (one) => records.has(one)),
+    );
+    const isLeft = (id: string) => !deletion.has(id) && !settled.has(id);
+    const holds =
+      same.length === here.length && !here.some(([id]) => [...(children.get(id) ?? [])].some(isLeft));
+    for (const [id] of same) {
+      if (holds) settled.add(id);
+      else setRecord(base, id, records.get(id));
+    }
+  }
+  return settled;
+}
+
+/**
+ * Takes out of two copies what one has deleted and the other one has as it was then. Answers with them what is still to be
+ * deleted in the room. `heardOf` are deletions of which the own copy knew before, `isRestored` tells what was made again
+ * since in a way of which the room hasn't heard.
+ */
+export function settleDeletions(
+  { base, own, room }: Copies,
+  heardOf: ReadonlySet<string>,
+  isRestored: (id: string) => boolean,
+): Copies & { gone: readonly string[] } {
+  const here = findSettled(room, own, base, (id) => !heardOf.has(id) && !isRestored(id));
+  const there = findSettled(own, room, base, (id) => !heardOf.has(id) || base.records.has(id));
+  const rest = ({ records }: JournalCheckpoint) =>
+    createJournalCheckpoint([...records].filter(([id]) => !here.has(id) && !there.has(id)));
+  return { base: rest(base), own: rest(own), room: rest(room), gone: [...there] };
+}
