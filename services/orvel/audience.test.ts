@@ -218,6 +218,35 @@ it("keeps others from opening a private picture, and shows it on their boards to
   expect((await bo.ask(`GET media/${id}`)).media.isPrivate).toBe(true);
 });
 
+it("shows what is on an unlisted board to nobody without its link, whoever keeps it", async () => {
+  const board = await makeBoard(ada, "private");
+  const id = await upload(ada, await draw(), board);
+  await turn(board, "unlisted");
+  const seen = async (person: OrvelPerson, board: string) => {
+    const answer = await person.ask(`GET boards/${board}`);
+    return [answer.board.count, answer.board.coverUrls.length, answer.media.length];
+  };
+  const own = await makeBoard(bo, "private", cy);
+  expect(await change(bo, id, own)).toMatchObject({ persisted: true });
+  const seenByCy = [await seen(cy, own)];
+  await bo.ask(`PATCH boards/${own}`, { visibility: "public" });
+  seenByCy.push(await seen(cy, own));
+  const { items } = await cy.ask(`GET profile/library?tab=saves&profileId=${bo.id}`);
+  const { savedCount } = await cy.ask(`GET profiles/${bo.id}`);
+  expect([seenByCy, items.length, savedCount]).toEqual([
+    [
+      [0, 0, 0],
+      [0, 0, 0],
+    ],
+    0,
+    0,
+  ]);
+  expect([await seen(bo, own), await seen(cy, board)]).toEqual([
+    [1, 1, 1],
+    [1, 1, 1],
+  ]);
+});
+
 it("leaves what somebody else has put on a board as it was when the board becomes public", async () => {
   const board = await makeBoard(ada, "private", bo);
   const id = await upload(bo, await draw(), board);

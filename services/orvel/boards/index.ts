@@ -4,6 +4,7 @@ import * as contract from "@contracts/orvel-boards";
 import type { z } from "zod";
 import { type Database, isTaken, type Queries } from "../../db";
 import { type Area, readNewest, refuse, route } from "../../server";
+import { isFoundBy } from "../media/audience";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { acceptBoard, addToBoard, countBoards } from "./members";
@@ -41,7 +42,8 @@ const readBoard = route(contract.readBoard, async ({ db, person, path, query }) 
     {
       // By the save's own columns, which an index has in this order: long boards are read from there on.
       list: `select ${MEDIA_COLUMNS}, media_id, saved_at as listed_at
-        from orvel_saves save join (${mediaFor("$1")}) on media.id = save.media_id where board_id = $2`,
+        from orvel_saves save join (${mediaFor("$1")}) on media.id = save.media_id
+        where board_id = $2 and ${isFoundBy("$1")}`,
       values: [person.id, board.id],
       id: "media_id",
     },

@@ -3,7 +3,7 @@ import type { BoardVisibility } from "@contracts/orvel-boards";
 import { z } from "zod";
 import type { Queries } from "../../db";
 import { refuse } from "../../server";
-import { isSeenBy } from "../media/audience";
+import { isFoundBy } from "../media/audience";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 
 /** A row of `selectBoards`. */
@@ -26,7 +26,7 @@ const COVERS = 2;
 const SHOWN_PEOPLE = 3;
 
 /** What is on boards, as far as the person $1 sees it. */
-const SEEN_SAVES = `orvel_saves join orvel_media media on media.id = media_id where ${isSeenBy("$1")}`;
+const SEEN_SAVES = `orvel_saves save join orvel_media media on media.id = media_id where ${isFoundBy("$1")}`;
 
 /** Boards as the person $1 sees them: those of a condition, in an order. */
 export const selectBoards = (condition: string, order = "board.id"): string =>

@@ -5,7 +5,7 @@ import { z } from "zod";
 import type { Queries } from "../../db";
 import { type Area, readNewest, refuse, route } from "../../server";
 import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boards/record";
-import { isKnownTo, isSeenBy } from "../media/audience";
+import { isFoundBy, isKnownTo, isSeenBy } from "../media/audience";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, type PersonRow } from "../people";
 import tables from "./tables.sql?raw";
@@ -51,6 +51,11 @@ const countFollows = async ({ query }: Queries, id: string) => {
 const LIBRARY_BOARDS = `select id from orvel_boards where owner_id = $2 and ($1 = $2 or visibility = 'public')
   union all select board_id from orvel_board_members where person_id = $2 and $1 = $2 and opened_at is not null`;
 
+/** A picture stands where it was first saved: saving it once more, on another board, moves it in no page. */
+const SAVES = `select media_id, min(saved_at) as listed_at
+  from orvel_saves save join orvel_media media on media.id = media_id
+  where board_id in (${LIBRARY_BOARDS}) and ${isFoundBy("$1")} group by media_id`;
+
 const readProfile = route(contract.readPerson, async ({ db, person, path }) => {
   const row = await findPerson(db, path.id);
   const id = row.person_id;
@@ -66,8 +71,7 @@ const readProfile = route(contract.readPerson, async ({ db, person, path }) => {
       );
   const [facts] = await db.query<{ uploads: number; saves: number; follows: boolean }>(
     `select (select count(*) from orvel_media where owner_id = $2 and ($1 = $2 or not is_private) and status = 'ready') as uploads,
-       (select count(*) from orvel_media media where owner_id <> $2 and ${isSeenBy("$1")} and id in (
-          select media_id from orvel_saves where board_id in (${LIBRARY_BOARDS}))) as saves,
+       (select count(*) from (${SAVES}) as saved join orvel_media on id = media_id where owner_id <> $2) as saves,
        exists (select from orvel_follows where follower_id = $1 and followed_id = $2) as follows`,
     [person.id, id],
   );
@@ -114,9 +118,6 @@ const followRoute = (asked: typeof contract.followPerson | typeof contract.unfol
     };
   });
 
-/** A picture stands where it was first saved: saving it once more, on another board, moves it in no page. */
-const SAVES = `select media_id, min(saved_at) as listed_at from orvel_saves
-  where board_id in (${LIBRARY_BOARDS}) group by media_id`;
 const UPLOADS = `select id as media_id, created_at as listed_at from orvel_media
   where owner_id = $2 and ($1 = $2 or not is_private)`;
 
