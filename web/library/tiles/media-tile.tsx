@@ -95,8 +95,8 @@ function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
           draggable={false}
           class={cn(
             "absolute inset-0 size-full object-cover",
-            // Middle grey shows a white logo and a black one alike.
-            props.asset.mimeType === "image/svg+xml" && "bg-border-input",
+            // A logo is shown whole. On middle grey a white one is seen as well as a black one.
+            props.asset.mimeType === "image/svg+xml" && "bg-border-input object-contain",
           )}
         />
       )}
