@@ -106,8 +106,8 @@ export function updateLocalTransform(world: EditorWorld, eid: number): void {
   if (rotation !== 0 || skewX !== 0 || skewY !== 0) {
     const cos = Math.cos(rotation * RADIANS);
     const sin = Math.sin(rotation * RADIANS);
-    const tanX = Math.tan(skewX * RADIANS);
-    const tanY = Math.tan(skewY * RADIANS);
+    const tanX = skewX === 0 ? 0 : Math.tan(skewX * RADIANS);
+    const tanY = skewY === 0 ? 0 : Math.tan(skewY * RADIANS);
     a = (cos - sin * tanY) * scaleX;
     b = (sin + cos * tanY) * scaleX;
     c = (cos * tanX - sin) * scaleY;

@@ -16,12 +16,11 @@ export function renderWorld(world: EditorWorld, hasGround = true): void {
   if (!ctx) return;
   const { width, height } = ctx.canvas;
   ctx.setTransform(1, 0, 0, 1, 0, 0);
-  ctx.clearRect(0, 0, width, height);
-  if (world.mode === "realtime") {
+  if (world.mode === "realtime" && hasGround) {
     ctx.fillStyle = colorStyle(world.background);
-    if (hasGround) ctx.fillRect(0, 0, width, height);
-    pushCanvasRegion(world, width, height);
-  }
+    ctx.fillRect(0, 0, width, height);
+  } else ctx.clearRect(0, 0, width, height);
+  if (world.mode === "realtime") pushCanvasRegion(world, width, height);
   ctx.setTransform(
     camera.a * resolution,
     camera.b * resolution,

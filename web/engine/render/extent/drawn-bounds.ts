@@ -45,7 +45,7 @@ export const EFFECT_STEP = 8;
 /** Room for the soft edges of a layer's picture, in its units. */
 const SOFT_EDGE = 2;
 
-const scaleOf = ({ a, b, c, d }: Affine) => Math.max(Math.hypot(a, b), Math.hypot(c, d));
+export const scaleOf = ({ a, b, c, d }: Affine) => Math.max(Math.hypot(a, b), Math.hypot(c, d));
 
 const grown = ({ minX, minY, maxX, maxY }: Bounds, by: number): Bounds => ({
   minX: minX - by,

@@ -1,16 +1,16 @@
 import { adjustments } from "@engine/render/paint";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
-import { displacements, drawnBounds } from "./drawn-bounds";
-import { layerBoxBounds } from "./layer-box";
+import type { Affine, Bounds } from "@engine/world/geometry";
+import { displacements, drawnBounds, scaleOf } from "./drawn-bounds";
+import { paintReach } from "./reach";
 
-/** Whether a layer draws nothing outside its box, unless it is tilted or repeated. */
-function keepsToBox(world: EditorWorld, eid: number): boolean {
+/** Whether all that a layer draws are its fills and strokes, unless it is tilted or repeated. */
+function isPlain(world: EditorWorld, eid: number): boolean {
   const { Cache, ClipsContent, Computed, Geometry } = world.components;
   return (
     hasComponent(world, eid, Geometry) &&
     Geometry[eid] !== GeometryKind.TEXT &&
-    !Cache.strokes[eid]?.length &&
     !Cache.shadows[eid]?.length &&
     !((Computed.blur[eid] ?? 0) > 0) &&
     (!Cache.children[eid]?.length || hasComponent(world, eid, ClipsContent)) &&
@@ -18,14 +18,25 @@ function keepsToBox(world: EditorWorld, eid: number): boolean {
   );
 }
 
+/** Where such a layer is seen. */
+function plainBounds(world: EditorWorld, eid: number, place: Affine): Bounds {
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  const reach = world.components.Cache.strokes[eid]?.length ? paintReach(world, eid, scaleOf(place)) : 0;
+  const flat = {
+    minX: minX[eid] - reach,
+    minY: minY[eid] - reach,
+    maxX: maxX[eid] + reach,
+    maxY: maxY[eid] + reach,
+  };
+  return displacements.tilted(world, eid, place, flat) ?? flat;
+}
+
 /** Whether a layer whose box lies beside the canvas still draws on it: its shadow, letters, a copy or what is tilted. */
 export function reachesCanvas(world: EditorWorld, eid: number, width: number, height: number): boolean {
   const place = readMatrix(world.components.WorldTransform, eid);
   // Copies may stand anywhere.
   if (displacements.copies(world, eid, place)) return true;
-  const bounds = keepsToBox(world, eid)
-    ? displacements.tilted(world, eid, place, layerBoxBounds(world, eid, place))
-    : drawnBounds(world, eid, place);
+  const bounds = isPlain(world, eid) ? plainBounds(world, eid, place) : drawnBounds(world, eid, place);
   return (
     bounds !== null && bounds.maxX >= 0 && bounds.minX <= width && bounds.maxY >= 0 && bounds.minY <= height
   );

@@ -23,9 +23,19 @@ function shadowReach(world: EditorWorld, text: number): number {
   return scale > 0 ? (reach * measuredZoom(world)) / scale : reach;
 }
 
-/** The area that a text may ink, with its shadows, strokes and list markers, also where it follows a path. */
-export function textInkBox(world: EditorWorld, text: number, lines: TextLines): Box {
-  const { Computed } = world.components;
+interface Extent {
+  left: number;
+  right: number;
+  bottom: number;
+  tallest: number;
+}
+
+/** Of the words of each layout: a page has hundreds, and is asked for several times a frame. */
+const extents = new WeakMap<TextLines, Extent>();
+
+function extentOf(lines: TextLines): Extent {
+  const known = extents.get(lines);
+  if (known) return known;
   let left = Number.POSITIVE_INFINITY;
   let right = Number.NEGATIVE_INFINITY;
   let bottom = Number.NEGATIVE_INFINITY;
@@ -38,6 +48,15 @@ export function textInkBox(world: EditorWorld, text: number, lines: TextLines): 
       tallest = Math.max(tallest, token.height);
     }
   }
+  const extent = { left, right, bottom, tallest };
+  extents.set(lines, extent);
+  return extent;
+}
+
+/** The area that a text may ink, with its shadows, strokes and list markers, also where it follows a path. */
+export function textInkBox(world: EditorWorld, text: number, lines: TextLines): Box {
+  const { Computed } = world.components;
+  const { left, right, bottom, tallest } = extentOf(lines);
   const around = shadowReach(world, text) + strokeWidthOf(world, text);
   if (hasTextPath(world, text)) {
     const room = around + BESIDE_PATH * (tallest || runFontSize(world, text, []));
