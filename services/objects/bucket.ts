@@ -50,12 +50,12 @@ export function openBucket(address: string): Store {
     );
   };
   return {
-    async write(name, bytes) {
+    async write(name, bytes, signal) {
       // A store wants the size before the first byte, and the same bytes again when it was busy.
       const folder = await mkdtemp(join(tmpdir(), `${SENDING}${process.pid}-`));
       try {
         const path = join(folder, "bytes");
-        await pipeline(bytes, createWriteStream(path));
+        await pipeline(bytes, createWriteStream(path), { signal });
         await ask(name, { method: "PUT", body: await openAsBlob(path) });
       } finally {
         await rm(folder, { recursive: true, force: true });

@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
-import { Readable } from "node:stream";
+import type { Readable } from "node:stream";
 import type { Queries } from "../db";
-import { type Part, refuse, type Service } from "../server";
+import { type Part, Refusal, refuse, type Service } from "../server";
 import { storeOf } from "./store";
 
 /** The least that a file takes of its person's room, so that many tiny ones fill it, too. */
@@ -11,20 +11,24 @@ const BLOCK_BYTES = 4096;
 export interface StoredFile {
   name: string;
   size: number;
-  /** The same bytes have the same one. */
-  digest: string;
+  /** The same bytes have the same one. Null where nobody compares them. */
+  digest: string | null;
 }
 
+const declaredSize = ({ headers }: IncomingMessage): number | null =>
+  headers["content-length"] ? Number(headers["content-length"]) : null;
+
 /** Stores a request's body, as `storeBytes` does. */
-export const storeBody = (
+export const storeBody = (service: Service, request: IncomingMessage, personId: string, maxBytes: number) =>
+  storeBytes(service, request, personId, maxBytes, declaredSize(request));
+
+/** The same for what is never compared with other files: the digest takes longer than all else about a save. */
+export const storeDocument = (
   service: Service,
   request: IncomingMessage,
   personId: string,
   maxBytes: number,
-): Promise<StoredFile> => {
-  const declared = request.headers["content-length"];
-  return storeBytes(service, request, personId, maxBytes, declared ? Number(declared) : null);
-};
+): Promise<StoredFile> => storePlainly(service, request, personId, maxBytes, declaredSize(request));
 
 /**
  * Stores bytes, of which there are as many as declared; nobody's fill no room. Nothing names the file yet: `keepFile` does, in the transaction
@@ -32,33 +36,44 @@ export const storeBody = (
  * after a day.
  */
 export async function storeBytes(
+  service: Service,
+  bytes: Readable,
+  personId: string | null,
+  maxBytes: number,
+  declared: number | null,
+): Promise<StoredFile & { digest: string }> {
+  const digest = createHash("sha256");
+  lookOn(bytes, (piece) => digest.update(piece));
+  const file = await storePlainly(service, bytes, personId, maxBytes, declared);
+  return { ...file, digest: digest.digest("hex") };
+}
+
+/** Sees the pieces on their way to whoever reads them later. A stream in between would take longer. */
+const lookOn = (bytes: Readable, look: (piece: Buffer) => void) => bytes.pause().on("data", look);
+
+async function storePlainly(
   { db, settings }: Service,
   bytes: Readable,
   personId: string | null,
   maxBytes: number,
   declared: number | null,
 ): Promise<StoredFile> {
-  const tooLarge = (): never => refuse(413, "too_large", { maxBytes });
-  if ((declared ?? 0) > maxBytes) tooLarge();
+  if ((declared ?? 0) > maxBytes) refuse(413, "too_large", { maxBytes });
   const name = randomBytes(16).toString("hex");
   await reserveRoom({ db, settings }, name, personId, declared ?? maxBytes);
   let size = 0;
-  const digest = createHash("sha256");
-  async function* measured() {
-    for await (const piece of bytes) {
-      if ((size += piece.length) > maxBytes) tooLarge();
-      digest.update(piece);
-      yield piece;
-    }
-  }
+  const ending = new AbortController();
+  lookOn(bytes, (piece) => {
+    if ((size += piece.length) > maxBytes) ending.abort(new Refusal(413, "too_large", { maxBytes }));
+  });
   try {
-    await storeOf(settings).write(name, Readable.from(measured()));
+    await storeOf(settings).write(name, bytes, ending.signal);
     if (declared === null) await resize(db, name, size);
   } catch (error) {
     await removeFile({ db, settings }, name);
-    throw error;
+    throw ending.signal.reason ?? error;
   }
-  return { name, size, digest: digest.digest("hex") };
+  return { name, size, digest: null };
 }
 
 async function reserveRoom({ db, settings }: Service, name: string, personId: string | null, bytes: number) {

@@ -17,6 +17,7 @@ export {
   type StoredFile,
   storeBody,
   storeBytes,
+  storeDocument,
 } from "./files";
 export {
   type Answering,

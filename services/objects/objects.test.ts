@@ -1,4 +1,5 @@
 import { readdirSync } from "node:fs";
+import { request } from "node:http";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
@@ -23,6 +24,17 @@ async function read(key: string, headers: Record<string, string> = {}) {
   const { urls } = await post("/__sign", { keys: [key] });
   return velk.ask(`GET ${urls[key]}`, { headers });
 }
+
+it("says so when a file that didn't tell its length is too large", async () => {
+  const { putUrl } = await post("/v1/upload-presign", wish("film.mp4", "video/mp4", 10));
+  const answered = new Promise((done, failed) => {
+    const sent = request(putUrl, { method: "PUT" }, (answer) => done(answer.resume().statusCode));
+    sent.on("error", failed);
+    sent.write("0123456789");
+    sent.end("+");
+  });
+  expect(await answered).toBe(413);
+});
 
 it("takes a file once its promised bytes are there, and gives its parts by signed addresses", async () => {
   const { putUrl, key, publicUrl } = await post("/v1/upload-presign", wish("film.mp4", "video/mp4", 10));

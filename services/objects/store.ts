@@ -9,7 +9,7 @@ import { openBucket } from "./bucket";
 /** Holds files under names of our own making; a written file never changes. */
 export interface Store {
   /** Fulfils when the bytes are safe. */
-  write(name: string, bytes: Readable): Promise<void>;
+  write(name: string, bytes: Readable, ending?: AbortSignal): Promise<void>;
   read(name: string, part: Part | null): Promise<Readable>;
   remove(name: string): Promise<void>;
 }
@@ -17,11 +17,11 @@ export interface Store {
 export function openFolder(folder: string): Store {
   const pathOf = (name: string) => join(folder, name.slice(0, 2), name);
   return {
-    async write(name, bytes) {
+    async write(name, bytes, signal) {
       const path = pathOf(name);
       await mkdir(dirname(path), { recursive: true, mode: 0o700 });
       // Flushed, because the database's row must not outlive a power cut that the bytes don't.
-      await pipeline(bytes, createWriteStream(path, { flags: "wx", mode: 0o600, flush: true }));
+      await pipeline(bytes, createWriteStream(path, { flags: "wx", mode: 0o600, flush: true }), { signal });
     },
     read: async (name, part) => createReadStream(pathOf(name), part ?? {}),
     remove: (name) => rm(pathOf(name), { force: true }),

@@ -1,7 +1,7 @@
 import * as contract from "@contracts/projects";
 import { placeInRoom, provenance } from "@contracts/projects";
 import { describeKnown } from "../auth/people";
-import { dropFiles, keepFile, readFile, removeFile, storeBody } from "../objects";
+import { dropFiles, keepFile, readFile, removeFile, storeDocument } from "../objects";
 import { type Area, refuse, route, type Service, sendBytes } from "../server";
 import { baseRoutes, forgetOldRooms, keepBase, keepPlace } from "./bases";
 import { editLock } from "./edit-lock";
@@ -50,7 +50,7 @@ const MAX_THUMB_BYTES = 2 ** 20;
 const save = route(contract.saveProject, async (call) => {
   const { db, person, query: asked } = call;
   const origin = provenance.parse(asked);
-  const file = await storeBody(call, call.request, person.id, MAX_DOCUMENT_BYTES);
+  const file = await storeDocument(call, call.request, person.id, MAX_DOCUMENT_BYTES);
   // One save of a version wins: the others wait for the row, and then find a newer version.
   const outcome = await db.transaction(async (queries) => {
     const first = { id: asked.id, name: asked.name, provenance: origin };
@@ -243,7 +243,7 @@ const readThumb = route(contract.readProjectPicture, async (call) => {
 
 const saveThumb = route(contract.saveProjectPicture, async (call) => {
   const { db, person, query: asked } = call;
-  const file = await storeBody(call, call.request, person.id, MAX_THUMB_BYTES);
+  const file = await storeDocument(call, call.request, person.id, MAX_THUMB_BYTES);
   const outcome = await db.transaction(async (queries) => {
     // Whoever edited last sends theirs a moment after the next one has begun.
     const project = await lockForEdit(queries, person.id, asked.id, { besideOthers: true });
