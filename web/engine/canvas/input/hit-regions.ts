@@ -20,9 +20,13 @@ function contains(world: EditorWorld, { target }: HitRegion, point: Point): bool
 
 const bounds = new WeakMap<readonly HitRegion[], Float64Array>();
 
+/** The middle, and how far it is from there to the ends. Halving isn't exact: rather a little too far. */
+const spanOf = (min: number, max: number) => [(min + max) / 2, (max - min) / 2 + 1e-3];
+
 /**
- * Left, right, top and bottom of all regions in a row: each move of the pointer asks for every layer in view, and
- * nearly all are ruled out by them. A drawn frame begins a new list of regions.
+ * The spans of all regions in a row, across and down: each move of the pointer asks for every layer in view. Nearly all
+ * are ruled out by one comparison, always with the same outcome, which processors foresee. A drawn frame begins a new
+ * list of regions.
  */
 function listBounds(world: EditorWorld): Float64Array {
   const regions = world.hitRegions;
@@ -33,7 +37,9 @@ function listBounds(world: EditorWorld): Float64Array {
   regions.forEach(({ target, reachesOut }, index) => {
     const id = target.kind === "entity" && !reachesOut ? target.id : null;
     list.set(
-      id === null ? [-Infinity, Infinity, -Infinity, Infinity] : [minX[id], maxX[id], minY[id], maxY[id]],
+      id === null
+        ? [0, Infinity, 0, Infinity]
+        : [...spanOf(minX[id], maxX[id]), ...spanOf(minY[id], maxY[id])],
       4 * index,
     );
   });
@@ -53,7 +59,7 @@ export function findTopHitRegion(
   for (let index = world.hitRegions.length - 1; index >= 0; index -= 1) {
     if (list) {
       const at = 4 * index;
-      if (x < list[at] || x > list[at + 1] || y < list[at + 2] || y > list[at + 3]) continue;
+      if (Math.abs(x - list[at]) > list[at + 1] || Math.abs(y - list[at + 2]) > list[at + 3]) continue;
     }
     const region = world.hitRegions[index];
     if (!contains(world, region, point)) continue;
