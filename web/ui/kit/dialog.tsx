@@ -9,14 +9,27 @@ export function Dialog(props: Kobalte.DialogRootProps) {
   return <Kobalte.Root data-slot="dialog" {...props} />;
 }
 
+/** A press so soon after opening was meant for the page, as the second one of a double press. */
+const TOO_SOON_MS = 500;
+
 /** The panel in the middle of the window, over a wash that dims the rest. */
 export function DialogContent(
   props: ComponentProps<typeof Kobalte.Content<"div">> & { showCloseButton?: boolean; overlayClass?: string },
 ) {
-  const [own, rest] = splitProps(props, ["class", "children", "showCloseButton", "overlayClass"]);
+  const [own, rest] = splitProps(props, [
+    "class",
+    "children",
+    "showCloseButton",
+    "overlayClass",
+    "onPointerDownOutside",
+  ]);
+  let openedAt = 0;
   return (
     <Kobalte.Portal>
       <Kobalte.Overlay
+        ref={() => {
+          openedAt = performance.now();
+        }}
         data-slot="overlay"
         class={cn(
           // The window's own bar stays free: other tabs have nothing to do with this page's question.
@@ -28,6 +41,10 @@ export function DialogContent(
         <Kobalte.Content
           data-slot="dialog-content"
           {...rest}
+          onPointerDownOutside={(event) => {
+            if (event.detail.originalEvent.timeStamp - openedAt < TOO_SOON_MS) event.preventDefault();
+            own.onPointerDownOutside?.(event);
+          }}
           class={cn(
             "pointer-events-auto relative flex max-h-full w-full max-w-md flex-col gap-4 overflow-y-auto rounded-xl border border-border bg-background p-4 text-foreground shadow-panel outline-none data-[closed]:animate-leave data-[expanded]:animate-appear",
             own.class,
@@ -107,6 +124,8 @@ export function ConfirmDialog(props: {
           </Button>
           <Button
             variant={props.destructive ? "destructive" : "default"}
+            // It may come right under a hand that presses twice.
+            class={props.destructive ? "animate-untouchable" : undefined}
             disabled={props.busy}
             onClick={() => props.onConfirm()}
           >

@@ -205,6 +205,47 @@ test("a question starts on its harmless answer and gives the focus back", async 
   await vi.waitFor(() => expect(document.activeElement).toBe(button));
 });
 
+test("a question stays when what opened it is pressed twice, and goes with a press beside it", async () => {
+  const [isOpen, setOpen] = createSignal(false);
+  const confirm = vi.fn();
+  shown = show(() => (
+    <ConfirmDialog
+      open={isOpen()}
+      onClose={() => setOpen(false)}
+      title="Delete it?"
+      confirmLabel="Delete"
+      destructive
+      onConfirm={confirm}
+    />
+  ));
+  const isOpenAfterPress = async (sinceOpeningMs: number) => {
+    const now = vi.spyOn(performance, "now").mockReturnValue(performance.now() - sinceOpeningMs);
+    setOpen(true);
+    now.mockRestore();
+    await expect.element(page.getByRole("alertdialog")).toBeVisible();
+    await mouse.press(5, 5);
+    await mouse.release(5, 5);
+    return isOpen();
+  };
+  // The machine may take its time meanwhile.
+  expect(await isOpenAfterPress(-60_000)).toBe(true);
+  setOpen(false);
+  await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
+  expect(await isOpenAfterPress(1000)).toBe(false);
+  await expect.element(page.getByRole("alertdialog")).not.toBeInTheDocument();
+
+  // Its answer may come right under the second press.
+  setOpen(true);
+  const answer = [...document.querySelectorAll("[role=alertdialog] button")].at(-1)!;
+  const [arrival] = answer.getAnimations();
+  arrival!.pause();
+  await mouse.click(answer);
+  expect(confirm).not.toHaveBeenCalled();
+  arrival!.finish();
+  await mouse.click(answer);
+  expect(confirm).toHaveBeenCalledOnce();
+});
+
 test("a notice over an open question can be read and pressed, and the question stays", async () => {
   const undo = vi.fn();
   const close = vi.fn();
