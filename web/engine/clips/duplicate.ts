@@ -18,7 +18,7 @@ import {
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
 import { reparentInPlace } from "./reparent";
-import { keepStackingOrder } from "./stacking";
+import { keepStackingOrder, sortByStacking } from "./stacking";
 
 /** Lets undo bring back what was selected, and the frame that was open, before the open step. */
 export function pushSelectionRestore(world: EditorWorld): void {
@@ -92,7 +92,10 @@ function liftOutOfSequences(world: EditorWorld, copies: Iterable<number>): void 
 }
 
 const selectedToCopy = (world: EditorWorld) =>
-  outermost(world, selectedForEdit(world)).filter((eid) => !isPlaceholder(world, eid));
+  sortByStacking(
+    world,
+    outermost(world, selectedForEdit(world)).filter((eid) => !isPlaceholder(world, eid)),
+  );
 
 /**
  * Copies the selected layers and frames. On the canvas itself copies stand beside, elsewhere on their originals.

@@ -400,6 +400,24 @@ describe("splitting", () => {
 });
 
 describe("copies", () => {
+  test("lie on each other as their originals do, whatever came first and was selected first", () => {
+    const { ItemIndex, Name } = world.components;
+    const [back, front, middle] = ["back", "front", "middle"].map((name) => layer({ name }));
+    const inside = layer({ parent: layer(), name: "inside" });
+    for (const [index, eid] of [back, middle, front].entries()) setComponent(world, eid, ItemIndex, index);
+    const target = frame(3000);
+    selectEntitiesOnly(world, [inside, front, back, middle] as number[]);
+    copySelection(world);
+    selectEntitiesOnly(world, [target]);
+    pasteEntities(world);
+    expect(stackingOrderOf(world, target).map((eid) => Name[eid])).toEqual([
+      "back",
+      "middle",
+      "front",
+      "inside",
+    ]);
+  });
+
   test.each([
     { playhead: 40, onSequence: false, expected: [30, 60] },
     { playhead: 100, onSequence: false, expected: [100, 130] },

@@ -1,5 +1,6 @@
 import { selectedForEdit } from "@engine/world/commands";
 import {
+  ancestorsOf,
   appendChild,
   type EditorWorld,
   parentOf,
@@ -14,6 +15,26 @@ export function keepStackingOrder(world: EditorWorld, ordered: readonly number[]
   for (const [index, eid] of ordered.entries()) {
     if (ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
   }
+}
+
+/** Layers from anywhere as they lie on each other, the rearmost first. */
+export function sortByStacking(world: EditorWorld, layers: readonly number[]): number[] {
+  const known = new Map<number | null, Map<number, number>>();
+  const placeOf = (eid: number) => {
+    const parent = parentOf(world, eid);
+    let places = known.get(parent);
+    if (!places)
+      known.set(parent, (places = new Map(stackingOrderOf(world, parent).map((at, place) => [at, place]))));
+    return places.get(eid) ?? 0;
+  };
+  const paths = new Map(
+    layers.map((eid) => [eid, [eid, ...ancestorsOf(world, eid)].reverse().map(placeOf)] as const),
+  );
+  return layers.toSorted((a, b) => {
+    const [first, second] = [paths.get(a)!, paths.get(b)!];
+    const apart = first.findIndex((place, depth) => place !== second[depth]);
+    return apart < 0 ? 0 : first[apart]! - (second[apart] ?? -1);
+  });
 }
 
 /**
