@@ -13,6 +13,8 @@ import type { JSX } from "solid-js";
 export function ChoiceDialog(props: {
   title: string;
   text: string;
+  /** What it is about. */
+  picture?: JSX.Element;
   /** Goes on with the recording. */
   action: string;
   onAction(): void;
@@ -34,6 +36,7 @@ export function ChoiceDialog(props: {
           <DialogTitle>{props.title}</DialogTitle>
           <DialogDescription>{props.text}</DialogDescription>
         </DialogHeader>
+        {props.picture}
         <DialogFooter>
           {props.children}
           <Button ref={action} onClick={() => props.onAction()}>

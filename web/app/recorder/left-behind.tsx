@@ -1,10 +1,11 @@
 import { formatMoment } from "@engine/basics";
-import { type TakeRecord, takesLeftBehind } from "@recorder/takes";
+import { type TakeRecord, takePoster, takesLeftBehind } from "@recorder/takes";
 import { Button, ConfirmDialog, toast } from "@ui/kit";
-import { createEffect, createMemo, createSignal, on, Show } from "solid-js";
+import { createEffect, createMemo, createResource, createSignal, on, Show } from "solid-js";
 import { arrivedRecordingParts } from "../handoff/arrived";
 import { ChoiceDialog } from "./choice-dialog";
 import { comeForward, type HostedSession } from "./hosted-session";
+import { addressOf } from "./previews";
 
 /** Whoever records without an account has one place for their takes. */
 export const NO_ACCOUNT = "device";
@@ -46,6 +47,9 @@ export function TakesLeftBehind(props: { ownerId: string; host: HostedSession })
     }),
   );
   const offer = () => (session() ? undefined : offers()[0]);
+  const next = createMemo(() => offers()[0], undefined, { equals: (a, b) => a?.id === b?.id });
+  /** Made once for each, and gone with it. */
+  const [poster] = createResource(next, ({ id, leadMs }) => takePoster(id, leadMs));
   const rest = () => (offers().length > 1 ? ` ${offers().length - 1} more after this one.` : "");
   const dropOffer = (id: string) => setOffers(offers().filter((take) => take.id !== id));
   function notNow() {
@@ -79,6 +83,16 @@ export function TakesLeftBehind(props: { ownerId: string; host: HostedSession })
             action={take().complete ? "Add to Studio" : "Recover"}
             onAction={() => void recover(take())}
             onClose={notNow}
+            picture={
+              // Read before it is ready, it would hold up the dialog.
+              <Show when={poster.state !== "ready" || poster()}>
+                <div class="aspect-video w-56 self-center overflow-hidden rounded-lg border border-border bg-muted sm:self-start">
+                  <Show when={poster.state === "ready" && poster()} keyed>
+                    {(picture) => <img src={addressOf(picture)} alt="" class="size-full object-contain" />}
+                  </Show>
+                </div>
+              </Show>
+            }
           >
             <Button variant="ghost" class="sm:mr-auto sm:-ml-3" onClick={() => setDeleting(take())}>
               Discard

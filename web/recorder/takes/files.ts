@@ -18,15 +18,19 @@ import { withTakeLock } from "./locks";
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** The numbered pieces in their order, up to the first that is missing or empty. */
-export async function readPieces(nameOf: (number: number) => string): Promise<File[]> {
+/** The numbered pieces in their order, up to the first that is missing or empty, or up to so many. */
+export async function readPieces(
+  nameOf: (number: number) => string,
+  most = Number.POSITIVE_INFINITY,
+): Promise<File[]> {
   const directory = await openTakeDirectory();
   const pieces: File[] = [];
-  for (;;) {
+  while (pieces.length < most) {
     const piece = await readFile(directory, nameOf(pieces.length));
-    if (!piece?.size) return pieces;
+    if (!piece?.size) break;
     pieces.push(piece);
   }
+  return pieces;
 }
 
 /** The recording as far as its pieces go; empty when there are none. */

@@ -4,6 +4,7 @@ export * from "./files";
 export * from "./film";
 export * from "./left-takes";
 export * from "./locks";
+export * from "./poster";
 export * from "./recover";
 export * from "./take-record";
 export * from "./writer";
