@@ -18,6 +18,7 @@ import {
   recoverTake,
   type TakeRecord,
   takeFiles,
+  takePoster,
   takesLeftBehind,
   writeCameraMeta,
   writeCursorPiece,
@@ -136,6 +137,13 @@ test("what a crash leaves of a take is recovered, without a torn end", async () 
   await writeCursorPiece(id, 0, [{ timeMs: 10, cx: 0.1, cy: 0.2 }]);
   await writeCursorPiece(id, 1, [{ timeMs: 1000, cx: 0.3, cy: 0.4, cursorType: "text" }]);
   await writer.release();
+
+  // By its picture people know it again.
+  const poster = await createImageBitmap((await takePoster(id, 1200))!);
+  const look = new OffscreenCanvas(poster.width, poster.height).getContext("2d")!;
+  look.drawImage(poster, 0, 0);
+  const [red, , blue] = look.getImageData(100, 50, 1, 1).data;
+  expect([poster.width, poster.height, red! < 50, blue! > 200]).toEqual([224, 126, true, true]);
 
   const recovered = await recoverTake(id, OWNER);
   expect(recovered).toMatchObject({ complete: true, awaitingStudio: true, width: 320 });
@@ -266,34 +274,102 @@ test("a recording is saved as a file, as it was cut and named", async () => {
   expect(session.state.busy).toBe(false);
 });
 
-test("a recording waits for whoever lacks a microphone, is dropped while it counts, and ends with its screen", async () => {
-  const listeners = new Map<string, (payload: never) => void>();
+/** A page begins to listen to the desktop process once. */
+const listeners = new Map<string, (payload: never) => void>();
+
+/** A recorder in the desktop application, with its bar open. */
+async function openBar() {
   const answers: Record<string, object> = {
     "velk:recorder-available": { available: true, version: 2, platform: "linux", pointer: "unsupported" },
     "velk:recorder-sources": { sources: [{ id: "screen:1:0", kind: "screen", name: "", bounds: null }] },
     "velk:recorder-select": { selected: true, bounds: null },
+    "velk:recorder-microphone-level": { shown: true },
   };
+  const told: { channel: string; data: unknown }[] = [];
   vi.stubGlobal("desktop", {
     platform: "linux",
     on: (wire: string, heard: (payload: never) => void) => listeners.set(wire, heard),
-    send: (_: string, { id, channel }: { id: string; channel: string }) =>
+    send(_: string, { id, channel, data }: { id: string; channel: string; data: unknown }) {
+      told.push({ channel, data });
       queueMicrotask(() =>
         listeners.get("main:response")!({ id, ok: true, data: answers[channel] } as never),
-      ),
+      );
+    },
   });
   const press = (action: string, value?: string) =>
     listeners.get("main:event")!({ channel: "velk:recorder-action", data: { action, value } } as never);
-  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockRejectedValue(new DOMException("", "NotFoundError"));
   const session = new RecorderSession(OWNER, {
     projects: async () => [],
     openDestination: () => Promise.reject(new Error("Nobody asks for a project.")),
     trackRecorderEvent() {},
   });
   closers.push(() => session.dispose());
-  const { state } = session;
-  const isIn = (phase: string) => vi.waitUntil(() => state.phase === phase, { timeout: 30_000 });
-  await vi.waitUntil(() => state.sourceId, { timeout: 30_000 });
+  await vi.waitUntil(() => session.state.sourceId, { timeout: 30_000 });
   session.openBar();
+  return { session, state: session.state, press, told, answers };
+}
+
+test("a microphone is tried out in the bar until the person does anything else", async () => {
+  const audio = new AudioContext();
+  const output = audio.createMediaStreamDestination();
+  const tone = new OscillatorNode(audio);
+  tone.connect(output);
+  tone.start();
+  closers.push(() => void audio.close());
+  const microphone = vi.spyOn(navigator.mediaDevices, "getUserMedia");
+  microphone.mockImplementation(async () => output.stream.clone());
+  const { session, state, press, told, answers } = await openBar();
+  const listen = async () => {
+    if (!state.barOpen) session.openBar();
+    press("mode", "video");
+    press("microphone", "on");
+    press("microphone-test", "on");
+    await vi.waitUntil(() => state.microphoneTest.status === "listening", { timeout: 30_000 });
+    return (await microphone.mock.results.at(-1)!.value).getAudioTracks()[0]!;
+  };
+  const levels = () =>
+    told.flatMap(({ channel, data }) =>
+      channel === "velk:recorder-microphone-level" ? (data as { level: number }).level : [],
+    );
+  await listen();
+  // A tone as loud as can be has 3 dB less than the loudest sound.
+  await vi.waitUntil(() => Math.abs((levels().at(-1) ?? 0) - 0.95) < 0.01, { timeout: 30_000 });
+  const pictures = told.filter(({ channel }) => channel === "velk:recorder-overlay").length;
+  const heard = levels().length;
+  await vi.waitUntil(() => levels().length > heard + 3, { timeout: 30_000 });
+  expect(told.filter(({ channel }) => channel === "velk:recorder-overlay")).toHaveLength(pictures);
+
+  const ends: Record<string, () => unknown> = {
+    "another microphone": () => press("microphone", "off"),
+    "a second press": () => press("microphone-test", "off"),
+    "a screenshot": () => press("mode", "image"),
+    "a recording": () => press("record"),
+    "the bar closed": () => press("close"),
+    "the application's end": () => void session.stopForShutdown(),
+  };
+  for (const [name, end] of Object.entries(ends)) {
+    const track = await listen();
+    end();
+    expect([track.readyState, state.microphoneTest.status], name).toEqual(["ended", "idle"]);
+    await session.discard();
+  }
+  const unseen = await listen();
+  answers["velk:recorder-microphone-level"] = { shown: false };
+  await vi.waitUntil(() => unseen.readyState === "ended", { timeout: 30_000 });
+  answers["velk:recorder-microphone-level"] = { shown: true };
+
+  (await listen()).stop();
+  await vi.waitUntil(() => state.microphoneTest.status === "error", { timeout: 30_000 });
+  expect(state.microphoneTest).toMatchObject({ message: expect.stringContaining("disconnected") });
+  const last = await listen();
+  session.dispose();
+  expect(last.readyState).toBe("ended");
+});
+
+test("a recording waits for whoever lacks a microphone, is dropped while it counts, and ends with its screen", async () => {
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockRejectedValue(new DOMException("", "NotFoundError"));
+  const { session, state, press } = await openBar();
+  const isIn = (phase: string) => vi.waitUntil(() => state.phase === phase, { timeout: 30_000 });
   press("microphone", "on");
   stubScreen();
   press("record");

@@ -209,6 +209,11 @@ function bar(
         ];
     find("microphone-field")!.dataset.on = String(setup.microphone);
     fillSelect("microphone", microphones, setup.microphoneInput || (setup.microphone ? "on" : "off"), busy);
+    const listen = find("listen")!;
+    listen.setAttribute("aria-pressed", String(!!setup.listeningTo));
+    listen.title = setup.listeningTo ? `Listening to ${setup.listeningTo}` : "Test the microphone";
+    disable("listen", busy || !setup.microphone);
+    write("note", setup.microphoneProblem);
     const cameras = setup.cameras ?? [];
     const cameraInput = setup.cameraInput ?? "off";
     Object.assign(find("camera-field")!.dataset, {
@@ -249,6 +254,9 @@ function bar(
       find(id)?.addEventListener("click", () => send(id));
     }
     find("pause")?.addEventListener("click", () => send(last?.paused ? "resume" : "pause"));
+    find("listen")?.addEventListener("click", () =>
+      send("microphone-test", last?.setup?.listeningTo ? "off" : "on"),
+    );
     find("source")?.addEventListener("click", () => send("picker", picking ? "closed" : "open"));
     for (const kind of ["video", "image"]) {
       find(`mode-${kind}`)?.addEventListener("click", () => send("mode", kind));
@@ -269,6 +277,7 @@ function bar(
     if (last) paint(last);
   };
 
+  ground.on(wire.level, (level) => find("listen")?.style.setProperty("--level", String(level)));
   ground.on(wire.state, (state) => paint(state as OverlayMessage));
   if (document.readyState === "loading") addEventListener("DOMContentLoaded", wireUp);
   else wireUp();

@@ -135,6 +135,10 @@ export function recorderArea({ ground, bridge, pane, tabs, ownsContents }: Deskt
         if (!isFilming && !state.setup?.busy) filming.stopFollowing(page);
         return { shown: await overlays.applyOverlay(state, page) };
       }),
+      [C.RECORDER_MICROPHONE_LEVEL]: forTabs((data, page) => {
+        const { level } = fieldsOf(data);
+        return { shown: typeof level === "number" && overlays.showMicrophoneLevel(level, page) };
+      }),
       [C.RECORDER_STOP_ACTIVE]: forTabs(() => tabs()?.stopRecording()),
       [C.RECORDER_SHORTCUT]: forTabs(async (data, page) => {
         if (fieldsOf(data).enabled !== true) {

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { RECORDER_OVERLAY_RADIUS } from "@contracts/recorder-overlay";
+import { RECORDER_OVERLAY_RADIUS, RECORDER_SETUP_NOTE_HEIGHT } from "@contracts/recorder-overlay";
 import { icon, MARK } from "./icons";
 
 /** Nothing of its own runs in a document, and it loads nothing: a script beside it fills it. */
@@ -42,7 +42,7 @@ button{display:flex;align-items:center;gap:8px;height:36px;padding:0 10px;border
 button:hover{background:var(--chip-hover)}
 button:active{transform:scale(.97)}
 button:disabled,select:disabled{opacity:.5}
-:focus-visible,.field:has(:focus-visible){box-shadow:0 0 0 2px #121212,0 0 0 4px #4aa3ff}
+:focus-visible,.field:has(select:focus-visible){box-shadow:0 0 0 2px #121212,0 0 0 4px #4aa3ff}
 .plain{justify-content:center;width:36px;padding:0;background:none;color:var(--dim)}
 .plain:hover{color:var(--text)}
 .go{font-weight:550;color:#fff;padding:0 14px 0 12px}
@@ -79,6 +79,8 @@ body{flex-direction:column}
 .preset button:first-child{flex:1;font-variant-numeric:tabular-nums}
 .preset .remove{width:24px;padding:0;justify-content:center;opacity:0}
 .preset:hover .remove,.preset .remove:focus-visible{opacity:1}
+#note{flex:none;height:${RECORDER_SETUP_NOTE_HEIGHT}px;padding:10px 16px 0;color:var(--text)}
+#note:empty{display:none}
 #row{display:flex;align-items:center;gap:8px;flex:none;height:56px;padding:0 10px 0 14px}
 .modes{position:relative;display:flex;gap:2px;padding:2px;border-radius:10px;background:var(--chip)}
 .modes::before{content:"";position:absolute;left:2px;top:2px;width:32px;height:32px;border-radius:8px;background:#ffffff24}
@@ -100,7 +102,11 @@ body{flex-direction:column}
 .thumb img{position:absolute;inset:0;width:100%;height:100%;object-fit:cover}
 #microphone-field{flex:180}
 #camera-field{flex:120}
-[data-on=false]>.on,[data-on=true]>.off,[data-offered=false],[data-mode=image] .device{display:none}
+#listen{position:relative;justify-content:center;width:28px;height:28px;margin:0 -2px 0 -4px;padding:0;border-radius:8px;overflow:hidden}
+#listen:disabled{opacity:1;background:none}
+#listen[aria-pressed=true]::before{content:"";position:absolute;inset:0;background:#30a46c;transform:scaleY(var(--level,0));transform-origin:bottom;transition:transform .1s linear}
+#listen .icon{position:relative}
+[data-on=false] .on,[data-on=true] .off,[data-offered=false],[data-mode=image] .device{display:none}
 [data-on=false]>select{color:var(--dim)}
 #record{background:var(--setup)}
 #record:hover:enabled{background:var(--setup-hover)}
@@ -136,10 +142,11 @@ const menu = (id: string, label: string, icons: string) =>
   `<div class="field device" id="${id}-field" data-on="false"${id === "camera" ? ' data-offered="false"' : ""}>${icons}<select id="${id}" aria-label="${label}"></select>${icon("chevron", "icon chevron")}</div>`;
 
 const setupBody = `<div class="picker"><div class="picker-title">Choose what to record</div><div id="grid" role="listbox" aria-label="Screens and windows"></div></div>
+<div id="note" role="alert"></div>
 <div id="row"><span title="Velk">${MARK}</span><span class="rule"></span>
 <div id="mode" class="modes" role="radiogroup" aria-label="Capture"><button id="mode-video" role="radio" aria-checked="true" aria-label="Video" title="Record a video">${icon("video")}</button><button id="mode-image" role="radio" aria-checked="false" aria-label="Screenshot" title="Take a screenshot">${icon("camera")}</button></div>
 <button id="source" aria-haspopup="listbox" aria-expanded="false"><span class="thumb">${icon("monitor")}<img id="source-thumb" alt="" hidden></span><span id="source-label" class="cut">Choose a screen</span>${icon("chevron", "icon chevron")}</button>
-${menu("microphone", "Microphone", icon("micOff", "icon off") + icon("mic", "icon on"))}
+${menu("microphone", "Microphone", `<button id="listen" aria-pressed="false" aria-label="Test the microphone">${icon("micOff", "icon off")}${icon("mic", "icon on")}</button>`)}
 ${menu("camera", "Camera", icon("webcamOff", "icon off") + icon("webcam", "icon on"))}
 <div class="field">${icon("folder")}<select id="target" aria-label="Project"></select>${icon("chevron", "icon chevron")}</div>
 <button id="record" class="go"><span class="dot"></span>${icon("camera")}<span id="record-label">Record</span></button>

@@ -4,12 +4,14 @@ import {
   RECORDER_OVERLAY_RADIUS,
   RECORDER_OVERLAY_WIRE,
   RECORDER_SETUP_HEIGHT,
+  RECORDER_SETUP_NOTE_HEIGHT,
   RECORDER_SETUP_PICKER_HEIGHT,
   RECORDER_SETUP_WIDTH,
   RECORDER_SHORTCUTS,
   type RecorderActionEvent,
   type RecorderOverlay,
   type RecorderOverlayKind,
+  type RecorderSetup,
   recorderActionValue,
   recorderBarBounds,
 } from "@contracts/recorder-overlay";
@@ -27,7 +29,7 @@ interface OpenOverlay {
   kind: WindowKind;
   owner: PageView;
   state: RecorderOverlay;
-  /** Where the set-up bar lay before its picker opened, and with it. */
+  /** Where the set-up bar lay before something opened above it, and with that. */
   grown: { from: Rect; to: Rect } | null;
 }
 
@@ -50,7 +52,12 @@ function grownUpward(bounds: Rect, height: number, area: Rect): Rect {
   return { ...bounds, height, y: Math.round(Math.max(top, area.y)) };
 }
 
-function placementFor(kind: WindowKind, display: Rect, picking: boolean): Rect {
+function setupHeight(setup: RecorderSetup | undefined): number {
+  if (setup?.picking) return RECORDER_SETUP_PICKER_HEIGHT;
+  return RECORDER_SETUP_HEIGHT + (setup?.microphoneProblem ? RECORDER_SETUP_NOTE_HEIGHT : 0);
+}
+
+function placementFor(kind: WindowKind, display: Rect, setup: RecorderSetup | undefined): Rect {
   if (kind === "countdown") {
     const middle = (start: number, whole: number, part: number) => Math.round(start + (whole - part) / 2);
     return {
@@ -61,7 +68,7 @@ function placementFor(kind: WindowKind, display: Rect, picking: boolean): Rect {
   }
   if (kind === "bar") return recorderBarBounds(display);
   const bar = recorderBarBounds(display, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
-  return picking ? grownUpward(bar, RECORDER_SETUP_PICKER_HEIGHT, display) : bar;
+  return grownUpward(bar, setupHeight(setup), display);
 }
 
 const keysText = (accelerator: string) =>
@@ -94,6 +101,14 @@ export class RecorderOverlays {
   /** Answers what is on the screen afterwards, which is another page's when that one holds it. */
   applyOverlay(state: RecorderOverlay, owner: PageView): Promise<RecorderOverlayKind> {
     return this.inTurn(() => this.apply(state, owner));
+  }
+
+  /** Answers whether the page's set-up bar is there to show it. */
+  showMicrophoneLevel(level: number, owner: PageView): boolean {
+    const { overlay } = this;
+    if (overlay?.kind !== "setup" || overlay.owner !== owner || overlay.window.gone) return false;
+    overlay.window.view.tell(RECORDER_OVERLAY_WIRE.level, level);
+    return true;
   }
 
   /** The key that starts and stops from anywhere; null when another page or other programs have them all. */
@@ -186,11 +201,10 @@ export class RecorderOverlays {
       if (kind === "setup") await showAround();
       return kind;
     }
-    const picking = state.setup?.picking === true;
-    const place = placementFor(kind, display.bounds, picking);
+    const place = placementFor(kind, display.bounds, state.setup);
     const { overlay } = this;
     if (overlay && !overlay.window.gone && overlay.kind === kind && overlay.owner === owner) {
-      if (kind === "setup") this.fitSetup(overlay, picking, screens);
+      if (kind === "setup") this.fitSetup(overlay, place.height, screens);
       else if (overlay.window.bounds.x !== place.x || overlay.window.bounds.y !== place.y) {
         overlay.window.setBounds(place);
       }
@@ -248,23 +262,17 @@ export class RecorderOverlays {
     window.view.onLoaded(() => this.overlay === overlay && this.push(overlay.state));
   }
 
-  private fitSetup({ window, ...overlay }: OpenOverlay, picking: boolean, screens: readonly ScreenFacts[]) {
-    const height = picking ? RECORDER_SETUP_PICKER_HEIGHT : RECORDER_SETUP_HEIGHT;
+  private fitSetup(overlay: OpenOverlay, height: number, screens: readonly ScreenFacts[]) {
+    const { window, grown } = overlay;
     const { bounds } = window;
     if (bounds.height === height) return;
-    const area = screenAround(screens, bounds).bounds;
-    const { grown } = overlay;
-    if (!picking && grown) {
-      window.setBounds({
-        ...grown.from,
-        x: grown.from.x + bounds.x - grown.to.x,
-        y: grown.from.y + bounds.y - grown.to.y,
-      });
-      this.overlay!.grown = null;
-      return;
-    }
-    const to = grownUpward(bounds, height, area);
-    if (picking) this.overlay!.grown = { from: bounds, to };
+    // People may have moved it since it grew.
+    const from = grown
+      ? { ...grown.from, x: grown.from.x + bounds.x - grown.to.x, y: grown.from.y + bounds.y - grown.to.y }
+      : bounds;
+    const isBack = from.height === height;
+    const to = isBack ? from : grownUpward(from, height, screenAround(screens, bounds).bounds);
+    overlay.grown = isBack || height === RECORDER_SETUP_HEIGHT ? null : { from, to };
     window.setBounds(to);
   }
 

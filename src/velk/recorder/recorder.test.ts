@@ -52,6 +52,8 @@ const setup = (more = {}) => ({
   microphone: false,
   microphones: [],
   microphoneInput: "off",
+  listeningTo: "",
+  microphoneProblem: "",
   targets: [{ value: "new", label: "New project" }],
   target: "new",
   mode: "video" as const,
@@ -104,8 +106,31 @@ it("hides the window behind the set-up bar, and hears its presses", async () => 
     { action: "picker", value: "closed" },
     { action: "record" },
   ]);
+
+  const tellLevel = () => call(home(), "velk:recorder-microphone-level", { level: 0.5 });
+  await show(home(), { kind: "setup", setup: setup({ microphone: true, microphoneInput: "on" }) });
+  expect(await tellLevel()).toEqual({ shown: true });
+  await until(() =>
+    evaluate(bar, `document.getElementById("listen").style.getPropertyValue("--level") === "0.5"`),
+  );
+  await press("listen");
+  await until(async () => (await actions()).length === 5);
+  expect((await actions()).at(-1)).toEqual({ action: "microphone-test", value: "on" });
+  // What goes wrong with it stands above the row, which stays where it is.
+  const problem = setup({ microphoneProblem: "The microphone is not connected." });
+  for (const [picking, y, height] of [
+    [false, 604, 88],
+    [true, 240, 452],
+    [false, 604, 88],
+  ] as const) {
+    await show(home(), { kind: "setup", setup: { ...problem, picking } });
+    expect(theBar().bounds).toMatchObject({ y, height });
+  }
+  await show(home(), { kind: "setup", setup: setup() });
+  expect(theBar().bounds).toMatchObject({ y: 636, height: 56 });
   await show(home(), { kind: "none" });
   expect([window.visible, ground.floating.length]).toEqual([true, 0]);
+  expect(await tellLevel()).toEqual({ shown: false });
 });
 
 it("has an area chosen on the display itself, and leaves it free once it is recorded", async () => {

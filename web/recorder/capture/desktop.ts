@@ -54,6 +54,10 @@ export const onNativeCaptureEnded = (heard: (ended: { token: string }) => void):
 export const showRecorderOverlay = async (state: RecorderOverlay): Promise<RecorderOverlayKind> =>
   (await ask(C.RECORDER_OVERLAY, { shown: "none" as const }, state)).shown;
 
+/** False once nobody sees it. */
+export const showMicrophoneLevel = async (level: number): Promise<boolean> =>
+  (await ask(C.RECORDER_MICROPHONE_LEVEL, { shown: false }, { level })).shown;
+
 export const armRecorderShortcut = async (enabled: boolean): Promise<string | null> =>
   (await ask(C.RECORDER_SHORTCUT, { accelerator: null }, { enabled })).accelerator;
 

@@ -1,4 +1,4 @@
-import { stopTracks } from "./capture-error";
+import { messageOf, stopTracks } from "./capture-error";
 
 export interface InputDevice {
   id: string;
@@ -55,6 +55,21 @@ export async function openCamera(deviceId: string, signal?: AbortSignal): Promis
   if (isLive(stream.getVideoTracks()[0])) return stream;
   stopTracks(stream);
   throw new Error("The camera sent no picture. Choose another camera and try again.");
+}
+
+/** Why a device can't be had, in a sentence for the person. */
+export function deviceProblem(error: unknown, name: string): string {
+  switch ((error as Partial<Error> | null)?.name) {
+    case "NotFoundError":
+    case "OverconstrainedError":
+      return `The ${name.toLowerCase()} is not connected.`;
+    case "NotAllowedError":
+      return `The ${name.toLowerCase()} was not allowed.`;
+    case "NotReadableError":
+      return `The ${name.toLowerCase()} is used by another program.`;
+    default:
+      return messageOf(error, `${name} is off.`);
+  }
 }
 
 async function listDevices(kind: MediaDeviceKind, name: string): Promise<InputDevice[]> {

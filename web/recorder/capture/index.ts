@@ -3,6 +3,7 @@ export * from "./crop";
 export * from "./cursor-recorder";
 export * from "./desktop";
 export * from "./devices";
+export * from "./microphone-test";
 export * from "./mix-audio";
 export * from "./native-capture";
 export * from "./open-capture";

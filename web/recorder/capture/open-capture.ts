@@ -3,7 +3,7 @@ import { prepareCamera } from "./camera-recorder";
 import { CaptureError, isRefusal, messageOf, stopTracks } from "./capture-error";
 import { type CropShare, cropVideoTrack } from "./crop";
 import type { CursorRecorder } from "./cursor-recorder";
-import { openCamera, openMicrophone } from "./devices";
+import { deviceProblem, openCamera, openMicrophone } from "./devices";
 import { mixAudio } from "./mix-audio";
 import type { NativeScreenCapture } from "./native-capture";
 import { prepareNativeRecorder } from "./native-recorder";
@@ -104,16 +104,7 @@ async function openInput(
     const label = stream.getTracks()[0]?.label || name;
     return { stream, status: { status: "ready", message: `${label} is connected.` } };
   } catch (error) {
-    const { name: kind } = (error ?? {}) as Partial<Error>;
-    const reason =
-      kind === "NotFoundError" || kind === "OverconstrainedError"
-        ? `The ${name.toLowerCase()} is not connected.`
-        : kind === "NotAllowedError"
-          ? `The ${name.toLowerCase()} was not allowed.`
-          : kind === "NotReadableError"
-            ? `The ${name.toLowerCase()} is used by another program.`
-            : messageOf(error, `${name} is off.`);
-    return { stream: null, status: { status: "missing", message: reason } };
+    return { stream: null, status: { status: "missing", message: deviceProblem(error, name) } };
   }
 }
 

@@ -54,7 +54,7 @@ function sourceOptions(state: RecorderState): SetupOption[] {
 }
 
 function setupOf(state: RecorderState): RecorderSetup {
-  const { area, sourceId, microphone, microphones, cameras, projects } = state;
+  const { area, sourceId, microphone, microphones, microphoneTest, cameras, projects } = state;
   const isKnown = ["off", "on"].includes(microphone) || microphones.some(({ id }) => id === microphone);
   const option = ({ id, label }: { id: string; label: string }): SetupOption => ({ value: id, label });
   return {
@@ -68,6 +68,8 @@ function setupOf(state: RecorderState): RecorderSetup {
       ...(isKnown ? [] : [{ value: microphone, label: "Microphone not connected" }]),
     ],
     microphoneInput: microphone,
+    listeningTo: microphoneTest.status === "listening" ? microphoneTest.label : "",
+    microphoneProblem: microphoneTest.status === "error" ? microphoneTest.message : "",
     cameras: cameras.length ? [{ value: "off", label: "No camera" }, ...cameras.map(option)] : [],
     cameraInput: connectedCamera(state)?.id ?? "off",
     targets: [

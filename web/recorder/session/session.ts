@@ -4,6 +4,7 @@ import { armRecorderShortcut, isCaptureSupported, onRecorderAction, recorderAvai
 import { isRenderSupported } from "../render";
 import { pruneTakeOutputs } from "../takes";
 import type { SessionCore, SessionHost } from "./core";
+import { BarMicrophoneTest } from "./microphone-test";
 import { createOverlay } from "./overlay";
 import { cornerOf, recorderPreferences as kept } from "./preferences";
 import { Recording } from "./recording";
@@ -16,6 +17,7 @@ export class RecorderSession {
   readonly state: RecorderState;
   private readonly core: SessionCore;
   private readonly bar: SetupBar;
+  private readonly microphoneTest: BarMicrophoneTest;
   private readonly recording: Recording;
   private readonly takes: SessionTakes;
   private readonly overlay = createOverlay();
@@ -37,6 +39,7 @@ export class RecorderSession {
     const set = (patch: Partial<RecorderState>) => {
       if (this.disposed) return;
       setState(patch);
+      this.microphoneTest.review();
       void this.overlay.push(state);
     };
     this.core = {
@@ -51,6 +54,7 @@ export class RecorderSession {
       isOver: () => this.disposed,
     };
     this.bar = new SetupBar(this.core);
+    this.microphoneTest = new BarMicrophoneTest(this.core);
     this.takes = new SessionTakes(this.core);
     this.recording = new Recording(this.core, this.bar, this.takes);
     void this.begin();
@@ -130,7 +134,10 @@ export class RecorderSession {
     if (!barOpen || !isIdle) return;
     if (event.action === "record") void begin();
     else if (event.action === "close") this.closeBar();
-    else this.bar.choose(event);
+    else if (event.action === "microphone-test") {
+      if (event.value === "on") this.microphoneTest.start();
+      else this.microphoneTest.stop();
+    } else this.bar.choose(event);
   }
 
   dismissError(): void {
@@ -233,6 +240,7 @@ export class RecorderSession {
 
   /** Leaves everything on disk in such a state that the next start can go on with it. */
   async stopForShutdown(): Promise<void> {
+    this.microphoneTest.stop();
     this.takes.cancelRender();
     await this.recording.stopForShutdown();
     await this.takes.opened.writer.bestEffort();
@@ -240,6 +248,7 @@ export class RecorderSession {
 
   dispose(): void {
     if (this.disposed) return;
+    this.microphoneTest.stop();
     this.bar.forgetProjects();
     this.takes.cancelRender();
     for (const stop of this.stops) stop();

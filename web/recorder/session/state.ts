@@ -29,6 +29,11 @@ export interface RecorderState {
   /** "off", "on" for the default one, or a device. */
   microphone: string;
   camera: string;
+  /** Whether the person tries the microphone out, and why they can't. */
+  microphoneTest:
+    | { status: "idle" }
+    | { status: "listening"; label: string }
+    | { status: "error"; message: string };
   microphones: InputDevice[];
   cameras: InputDevice[];
   mode: "video" | "image";
@@ -70,6 +75,7 @@ export const FIRST_STATE: RecorderState = {
   systemAudio: false,
   microphone: "off",
   camera: "off",
+  microphoneTest: { status: "idle" },
   microphones: [],
   cameras: [],
   mode: "video",

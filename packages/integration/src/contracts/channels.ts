@@ -261,6 +261,8 @@ export interface MainRequests {
     { selected: boolean; bounds: RecorderArea | null },
   ];
   [C.RECORDER_OVERLAY]: [RecorderOverlay, { shown: RecorderOverlayKind }];
+  /** Between 0 and 1; answers whether anybody sees it. */
+  [C.RECORDER_MICROPHONE_LEVEL]: [{ level: number }, { shown: boolean }];
   [C.RECORDER_SHORTCUT]: [{ enabled: boolean }, { accelerator: string | null }];
   [C.RECORDER_STOP_ACTIVE]: [undefined, undefined];
   [C.RECORDER_CURSOR_START]: [undefined, { started: true; pointer: PointerAccess }];

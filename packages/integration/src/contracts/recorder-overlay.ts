@@ -19,6 +19,7 @@ export const RECORDER_BAR_HEIGHT = 48;
 export const RECORDER_BAR_MARGIN = 28;
 export const RECORDER_SETUP_WIDTH = 920;
 export const RECORDER_SETUP_HEIGHT = 56;
+export const RECORDER_SETUP_NOTE_HEIGHT = 32;
 export const RECORDER_SETUP_PICKER_HEIGHT = 452;
 export const RECORDER_OVERLAY_RADIUS = 16;
 export const RECORDER_BUBBLE_SIZE = 200;
@@ -35,6 +36,8 @@ export const RECORDER_SHORTCUTS = [
 /** Direct messages between the desktop process and the recorder's own windows. */
 export const RECORDER_OVERLAY_WIRE = {
   state: "velk:recorder-overlay-state",
+  /** The microphone's, between 0 and 1. */
+  level: "velk:recorder-overlay-level",
   action: "velk:recorder-overlay-action",
 } as const;
 export const RECORDER_AREA_WIRE = {
@@ -46,6 +49,7 @@ export const RECORDER_BUBBLE_WIRE = { state: "velk:recorder-bubble-state" } as c
 const SETUP_CHOICES = [
   "source",
   "microphone",
+  "microphone-test",
   "target",
   "picker",
   "mode",
@@ -102,6 +106,10 @@ export interface RecorderSetup {
   microphones: SetupOption[];
   /** "off", "on" for the default microphone, or a device. */
   microphoneInput: string;
+  /** The microphone that the person tries out; empty when they don't. */
+  listeningTo: string;
+  /** Why it can't be tried out. */
+  microphoneProblem: string;
   cameras?: SetupOption[];
   cameraInput?: string;
   targets: SetupOption[];
@@ -194,6 +202,8 @@ export function cleanRecorderSetup(value: unknown): RecorderSetup | null {
     microphone: setup.microphone === true,
     microphones: setupOptions(setup.microphones),
     microphoneInput: setupText(setup.microphoneInput),
+    listeningTo: setupText(setup.listeningTo),
+    microphoneProblem: setupText(setup.microphoneProblem),
     ...(Array.isArray(setup.cameras) && {
       cameras: setupOptions(setup.cameras),
       cameraInput: setupText(setup.cameraInput) || "off",

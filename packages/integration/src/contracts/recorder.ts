@@ -5,6 +5,7 @@ export const RECORDER_CHANNELS = {
   RECORDER_CURSOR_START: "velk:recorder-cursor-start",
   RECORDER_CURSOR_STOP: "velk:recorder-cursor-stop",
   RECORDER_OVERLAY: "velk:recorder-overlay",
+  RECORDER_MICROPHONE_LEVEL: "velk:recorder-microphone-level",
   RECORDER_SHORTCUT: "velk:recorder-shortcut",
   RECORDER_STOP_ACTIVE: "velk:recorder-stop-active",
   RECORDER_CURSOR: "velk:recorder-cursor",
