@@ -46,10 +46,16 @@ export function DrawingOverlay(props: DrawingOverlayProps) {
       .elementFromPoint(event.clientX, event.clientY)
       ?.dispatchEvent(new PointerEvent(event.type, event));
   };
+  /** What was drawn between two frames leaves the canvas free, too. */
+  const letGo = () => setTool(chosen());
   // Not while the project's own pictures are on their way.
   whenIdle(prepareFirstText, 3000, 5000);
   window.addEventListener("pointerdown", sendOn, { capture: true });
-  onCleanup(() => window.removeEventListener("pointerdown", sendOn, { capture: true }));
+  window.addEventListener("pointerup", letGo);
+  onCleanup(() => {
+    window.removeEventListener("pointerdown", sendOn, { capture: true });
+    window.removeEventListener("pointerup", letGo);
+  });
   return (
     <Show when={tool()} keyed>
       {(drawingTool) => <DrawingSurface tool={drawingTool} engine={props.engine} />}

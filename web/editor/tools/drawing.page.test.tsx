@@ -70,6 +70,9 @@ test("a press that comes before the next frame draws, too", async () => {
   page.world.selection.tool = EditorTool.RECT;
   await drag([100, 100], [200, 150]);
   expect(drawn()).toMatchObject({ name: "Rectangle", at: [100, 100], size: [100, 50] });
+  // The pointer is the canvas's again.
+  const { left, top } = page.canvas.getBoundingClientRect();
+  expect(document.elementFromPoint(left + 150, top + 120)).toBe(page.canvas);
 });
 
 test("what is drawn in a frame that a teammate deletes meanwhile goes on the canvas", async () => {
