@@ -25,6 +25,7 @@ import {
   queryEntities,
   removeChild,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { DocumentContext, EngineContext } from "@ui/controls";
@@ -803,6 +804,21 @@ describe("the layer list", () => {
     await frame();
     expect(listed()).toEqual([layers[1], layers[0], layers[2]]);
     expect(steps()).toEqual(["Reparent layers"]);
+  });
+
+  test("scrolls on under a layer that is held at its edge, however far that goes", async () => {
+    const layers = Array.from({ length: 40 }, () => layer(0, 50));
+    const [lowest, front] = [layers[0], layers.at(-1)!];
+    await frame();
+    await frame();
+    const point = (clientY: number) => ({ bubbles: true, pointerId: 1, button: 0, clientX: 100, clientY });
+    rowOf(front).dispatchEvent(new PointerEvent("pointerdown", point(row(0))));
+    const { bottom } = document.querySelector("[data-timeline-layers-viewport]")!.getBoundingClientRect();
+    document.body.dispatchEvent(new PointerEvent("pointermove", point(bottom - 2)));
+    await vi.waitFor(() => expect([rowOf(front), rowOf(lowest)]).toEqual([null, expect.anything()]));
+    await vi.waitFor(() => expect(rowOf(lowest).getBoundingClientRect().bottom).toBeLessThanOrEqual(bottom));
+    document.body.dispatchEvent(new PointerEvent("pointerup", point(bottom - 2)));
+    expect(stackingOrderOf(world, scene).slice(0, 2)).toEqual([front, lowest]);
   });
 
   test("holds only the rows in view", async () => {

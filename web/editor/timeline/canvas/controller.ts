@@ -1,4 +1,4 @@
-import { timelineResolution, timelineScrollX } from "@engine/clips";
+import { TIMELINE_METRICS, timelineResolution, timelineScrollX, timelineScrollY } from "@engine/clips";
 import {
   markActivity,
   onNextFrame,
@@ -134,6 +134,9 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     },
     scrollRowsTo: (top: number): void => view.show({ scrollY: top }),
     scrollTimelineToLayer: view.scrollTimelineToLayer,
+    /** The rows begin below the ruler. */
+    scrollRowsAtEdge: (clientY: number): boolean =>
+      view.scrollAtEdge(layers.clientToRow(clientY) - timelineScrollY(world) + TIMELINE_METRICS.rulerHeight),
     rowsInView: layers.rowsInView,
     clientToRow: layers.clientToRow,
     clientToFrame(clientX: number): number {

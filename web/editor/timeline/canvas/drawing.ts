@@ -1,4 +1,3 @@
-import { clamp } from "@engine/basics";
 import { setTimelineCursor } from "@engine/canvas/hud";
 import { keepPlayheadInFilm, TIMELINE_METRICS, timelineScrollY } from "@engine/clips";
 import { timelineRows } from "@engine/edit/rows";
@@ -22,9 +21,6 @@ import { drawTracks } from "./tracks";
 import type { TimelineView } from "./view";
 
 const { rulerHeight } = TIMELINE_METRICS;
-const SCROLL_EDGE = 24;
-const SCROLL_GAIN = 0.4;
-const FASTEST_SCROLL = 24;
 
 /** Draws the tracks, and holds what goes on from one frame to the next: a drag, a marquee, what would be dropped. */
 export function createTimelineDrawing(world: EditorWorld, pointer: TimelinePointer, view: TimelineView) {
@@ -34,20 +30,6 @@ export function createTimelineDrawing(world: EditorWorld, pointer: TimelinePoint
   let gesture: TimelineGesture | null = null;
   let velkContextTargets: readonly ContextTarget[] = [];
   let drop: DropMark | null = null;
-
-  /** Near the upper or lower edge the rows move on under the marquee. */
-  function scrollMarquee(): void {
-    if (!marquee || !pointer.isDown || !pointer.position) return;
-    const { y } = pointer.position;
-    const top = rulerHeight + SCROLL_EDGE;
-    const bottom = view.size.height - SCROLL_EDGE;
-    const beyond = y > bottom ? y - bottom : y < top ? y - top : 0;
-    if (!beyond) return;
-    const before = timelineScrollY(world);
-    view.show({ scrollY: before + clamp(beyond * SCROLL_GAIN, -FASTEST_SCROLL, FASTEST_SCROLL) });
-    // A pointer that is held still would let the engine rest, and the rows crawl.
-    if (timelineScrollY(world) !== before) markActivity();
-  }
 
   function runGesture(surface: TimelineSurface): void {
     const held = surface.gesture;
@@ -79,7 +61,7 @@ export function createTimelineDrawing(world: EditorWorld, pointer: TimelinePoint
       view.followPlayhead();
       // Each scene keeps a scroll of its own.
       if (timelineScrollY(world) !== view.layers.rowsInView().top) view.layers.place();
-      scrollMarquee();
+      if (marquee && pointer.isDown && pointer.position) view.scrollAtEdge(pointer.position.y);
       // Another screen can have finer pixels.
       const [columns, lines] = [size.width, size.height].map((side) => Math.floor(side * devicePixelRatio));
       if (canvas.width !== columns) canvas.width = columns;

@@ -9,15 +9,19 @@ import {
   timelineScrollY,
 } from "@engine/clips";
 import { timelineRows } from "@engine/edit/rows";
+import { markActivity } from "@engine/render/loop";
 import { type EditorWorld, parentOf } from "@engine/world/core";
 import { spaceBelowRows } from "../overlays";
 import { createLayerListView, type LayerListElements } from "./layer-list-view";
 import type { TimelinePointer } from "./pointer";
 
-const { minResolution, maxResolution } = TIMELINE_METRICS;
+const { minResolution, maxResolution, rulerHeight } = TIMELINE_METRICS;
 const ZOOM_RATE = 0.01;
 const MAX_ZOOM_DELTA = 50;
 const LINE_PIXELS = 16;
+const SCROLL_EDGE = 24;
+const SCROLL_GAIN = 0.4;
+const FASTEST_SCROLL = 24;
 /** The share of the view that has been played already when it moves on with the film. */
 const LEAD = 0.05;
 
@@ -120,6 +124,21 @@ export function createTimelineView(world: EditorWorld, pointer: TimelinePointer)
       } else {
         show({ scrollY: timelineScrollY(world) + y });
       }
+    },
+    /**
+     * Near the upper or lower edge the rows move on under what is drawn or dragged there; `y` counts from the top of the
+     * canvas. Whether they have moved.
+     */
+    scrollAtEdge(y: number): boolean {
+      const top = rulerHeight + SCROLL_EDGE;
+      const bottom = size.height - SCROLL_EDGE;
+      const beyond = y > bottom ? y - bottom : y < top ? y - top : 0;
+      const before = timelineScrollY(world);
+      if (beyond) show({ scrollY: before + clamp(beyond * SCROLL_GAIN, -FASTEST_SCROLL, FASTEST_SCROLL) });
+      if (timelineScrollY(world) === before) return false;
+      // A pointer that is held still would let the engine rest, and the rows crawl.
+      markActivity();
+      return true;
     },
     /** Zooms around the playhead, or around the middle while that is out of view. */
     zoomBy(factor: number): void {

@@ -13,7 +13,7 @@ import {
   hasComponent,
   setComponent,
 } from "@engine/world/core";
-import { usePointerDrag, usePointerFollower } from "@ui/controls";
+import { usePointerDrag } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
 import { type Accessor, onCleanup, Show } from "solid-js";
@@ -295,8 +295,7 @@ export function selectRow(
 function useRowPress(eid: number, target: number, zooms: readonly number[] | undefined) {
   const world = useWorld();
   const timeline = useTimeline();
-  const { setDropTarget } = useLayerList();
-  const pointer = usePointerFollower();
+  const { setDropTarget, pointer } = useLayerList();
 
   return (press: PointerEvent) => {
     if (press.button !== 0 || (press.target as Element).closest("button, input")) return;
@@ -314,18 +313,29 @@ function useRowPress(eid: number, target: number, zooms: readonly number[] | und
     if (zooms) return;
 
     let isDrag = false;
+    let last = press;
+    let request = 0;
     const targetAt = ({ clientY }: PointerEvent) => findLayerDropTarget(world, timeline.clientToRow(clientY));
+    const scrollAtEdge = () => {
+      if (timeline.scrollRowsAtEdge(last.clientY)) setDropTarget(targetAt(last));
+      request = requestAnimationFrame(scrollAtEdge);
+    };
     pointer.follow(press, {
       capture: null,
       onMove(event) {
+        last = event;
         const travel = Math.max(
           Math.abs(event.clientX - press.clientX),
           Math.abs(event.clientY - press.clientY),
         );
-        isDrag ||= travel > TIMELINE_METRICS.dragThreshold;
+        if (!isDrag && travel > TIMELINE_METRICS.dragThreshold) {
+          isDrag = true;
+          scrollAtEdge();
+        }
         if (isDrag) setDropTarget(targetAt(event));
       },
       onEnd(release) {
+        cancelAnimationFrame(request);
         setDropTarget(null);
         if (release?.type !== "pointerup") return;
         if (!isDrag) {

@@ -9,7 +9,7 @@ import {
   entityExists,
   hasComponent,
 } from "@engine/world/core";
-import { useEngine } from "@ui/controls";
+import { useEngine, usePointerFollower } from "@ui/controls";
 import { type Accessor, createContext, createSignal, type ParentProps, useContext } from "solid-js";
 import type { LayerDropTarget } from "./drop-layers";
 
@@ -18,7 +18,9 @@ function createLayerListState() {
   const [resized, setResized] = createSignal<number | null>(null);
   const [dropTarget, setDropTarget] = createSignal<LayerDropTarget | null>(null);
   const [renaming, setRenaming] = createSignal<number | null>(null);
-  return { resized, setResized, dropTarget, setDropTarget, renaming, setRenaming };
+  /** A dragged row may leave the view, and with it the page, before it is dropped. */
+  const pointer = usePointerFollower();
+  return { resized, setResized, dropTarget, setDropTarget, renaming, setRenaming, pointer };
 }
 
 const LayerListContext = createContext<ReturnType<typeof createLayerListState>>();
