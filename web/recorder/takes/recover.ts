@@ -2,6 +2,7 @@ import { openTakeDirectory, RecorderStorageFailure, readFile, takeFiles } from "
 import {
   deleteTakeChunks,
   deleteTakeFiles,
+  readPieces,
   readRawTake,
   readTakeChunks,
   recoverCursorTrack,
@@ -16,12 +17,15 @@ const SHORTEST_TAKE_MS = 100;
 
 /** More than the countdown leaves of any screen. */
 const MOST_COUNTDOWN_BYTES = 30_000_000;
+/** Each lasts half a second at least; to open the thousands of a long recording takes seconds. */
+const MOST_COUNTDOWN_PIECES = 60;
 
 /** Whether a crash came before anything but the countdown was saved. */
 export async function holdsOnlyCountdown(take: TakeRecord): Promise<boolean> {
   if (take.complete || take.captureStorage !== "chunks-v1") return false;
-  const saved = await readTakeChunks(take.id, "webm", take.mimeType);
-  if (saved.size > MOST_COUNTDOWN_BYTES) return false;
+  const pieces = await readPieces((number) => takeFiles.chunk(take.id, number), MOST_COUNTDOWN_PIECES);
+  const saved = new Blob(pieces);
+  if (pieces.length === MOST_COUNTDOWN_PIECES || saved.size > MOST_COUNTDOWN_BYTES) return false;
   const directory = await openTakeDirectory();
   // In pieces, or joined when the crash came.
   for (const camera of [takeFiles.cameraChunk(take.id, 0), takeFiles.camera(take.id)]) {
