@@ -1,19 +1,28 @@
 import type { LiveAssetValue, LiveEditOp, SyncPart } from "@contracts/live-room";
-import { joinTexts, uniteTexts } from "@engine/basics";
 import {
   type ArrivedEdits,
+  bringUpToDate,
   CANVAS_COLOUR,
   createJournalCheckpoint,
+  describeLetters,
+  describeText,
+  findTextChange,
   hasArrived,
   isSameJson,
   type JournalCheckpoint,
+  joinText,
+  type NamedText,
+  nameText,
   noteDeletion,
   type ProjectStore,
+  readText,
   type SharedEntity,
   setRecord,
-  TEXTS,
+  TEXT,
+  textIn,
   validateEntityRecordMap,
   WITHIN_PARENT,
+  writeTextChange,
 } from "@engine/store";
 import { retold } from "@engine/store/shared";
 import type { EditorWorld } from "@engine/world/core";
@@ -23,7 +32,6 @@ import { findNewDeletions, listDeletions, settleDeletions, tellDeletions } from 
 import { type InFlight, isTooLarge, splitIntoFrames } from "./in-flight";
 import { mergeWithRoom } from "./join";
 import type { OwnUndo } from "./own-undo";
-import type { LetterStep } from "./past";
 import type { createSharedFiles } from "./shared-files";
 import type { WorldBridge } from "./world-bridge";
 
@@ -169,6 +177,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
   const room = createJournalCheckpoint();
   const files = new Map<string, LiveAssetValue>();
   const changedAt = new Map<string, number>();
+  const got = parts.at(-1)?.got;
   let gone = new Map<string, SharedEntity>();
   for (const op of parts.flatMap(({ ops }) => ops)) {
     if (op.k !== "del" && gone.size > 0) {
@@ -187,7 +196,10 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
       // One that is too large to travel stays as it is here.
       const properties = op.n ? (op.s ?? {}) : (bridge.entities.read(op.e)?.properties ?? {});
       setRecord(room, op.e, { parentId: op.p ?? null, properties });
-      if (op.w) room.writers.set(op.e, new Set(op.w));
+      const text = properties[TEXT];
+      if (typeof text === "string" && op.w) room.texts.set(op.e, readText(text, op.l, op.w));
+      // Older pages don't tell what they have.
+      else if (typeof text === "string" && !got) room.texts.set(op.e, nameText(text, { isChanged: true }));
       if (op.t !== undefined) changedAt.set(op.e, Date.now() - op.t);
     }
   }
@@ -200,64 +212,39 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
   return { room, files, changedAt };
 }
 
-interface Versions {
-  /** As the room has it. */
-  room: SharedEntity | undefined;
-  /** As both had it; undefined where the room lacks what others had. */
-  base: SharedEntity | undefined;
-  /** With all that others may have had. */
-  known: SharedEntity | undefined;
-  own: SharedEntity | undefined;
-  /** The letters that others may have and the room lacks. */
-  letters: readonly LetterStep[];
-  /** The latest edits that wrote in the room's text. */
-  writers: ReadonlySet<string> | undefined;
+/** A text as the room has it, with all that others may have, and as the person made it. */
+interface TextVersions {
+  room: NamedText;
+  known: NamedText;
+  own: NamedText;
   /** Whether the room's was changed last. */
   isNewerInRoom: boolean;
 }
 
 /**
- * Letters that others may have, too, and that the room lacks: several who come back may each bring them. They go ahead
- * of the person's own ones, each with the edit that wrote it, so that everybody can tell them apart.
+ * Brings a text of the room to what the person made of it. Letters that others may have, too, and that the room lacks go
+ * ahead of the person's own ones: several who come back may each bring them.
  */
-function bringTextsBack(op: LiveEditOp, versions: Versions): LiveEditOp[] {
-  if (op.k !== "put" || !op.s) return [op];
-  const back: LiveEditOp[] = [];
-  const own: Record<string, string> = {};
-  const joined: Record<string, string> = {};
-  const join = (before: string, theirs: string, here: string, isRetold: boolean) => {
-    const how = { isRetold, knowsMoves: true };
-    const { text, isOverruled } = joinTexts(before, theirs, here, how);
-    return isOverruled && versions.isNewerInRoom ? joinTexts(before, here, theirs, how).text : text;
+function bringText(e: string, { room, known, own, isNewerInRoom }: TextVersions): LiveEditOp[] {
+  const back = bringUpToDate(room, known);
+  const joined = joinText(back, findTextChange(known, own), isNewerInRoom ? "here" : "there");
+  const change = (before: NamedText, after: NamedText, replaced: unknown): LiveEditOp[] => {
+    if (before.text === after.text) return [];
+    const l = writeTextChange(findTextChange(before, after));
+    return [{ k: "put", e, s: { [TEXT]: after.text }, b: { [TEXT]: replaced }, l }];
   };
-  for (const name of TEXTS.filter((text) => text in op.s!)) {
-    const textOf = (entity: SharedEntity | undefined) => entity?.properties[name];
-    const [room, base, known, here] = [versions.room, versions.base, versions.known, versions.own].map(
-      textOf,
-    );
-    if (typeof room !== "string" || typeof known !== "string" || typeof here !== "string") continue;
-    let text = room;
-    const tell = (next: string, writers?: readonly string[]) => {
-      if (next === text) return;
-      const letters = { s: { [name]: next }, b: { [name]: retold(text) } };
-      back.push({ k: "put", e: op.e, ...letters, ...(writers && { w: [...writers] }) });
-      text = next;
-    };
-    if (typeof base === "string") {
-      for (const { before, after, writers } of versions.letters) {
-        const [was, is] = [before, after].map(textOf);
-        if (typeof was !== "string" || typeof is !== "string" || was === is) continue;
-        if (!writers.every((edit) => versions.writers?.has(edit))) tell(join(was, text, is, true), writers);
-      }
-      if (versions.letters.length === 0) tell(join(base, text, known, true));
-      own[name] = join(known, text, here, false);
-    } else {
-      tell(uniteTexts(room, known));
-      own[name] = uniteTexts(text, here);
-    }
-    joined[name] = text;
-  }
-  return [...back, { ...op, s: { ...op.s, ...own }, b: { ...op.b, ...joined } }];
+  const w = describeText(back).w.filter((edit) => !hasArrived(edit, room.seen));
+  return [
+    ...change(room, back, retold(room.text)).map((op) => (w.length > 0 ? { ...op, w } : op)),
+    ...change(back, joined, back.text),
+  ];
+}
+
+/** The same operation without what it does to the text; none where nothing is left. */
+function leaveText(op: Extract<LiveEditOp, { k: "put" }>): LiveEditOp[] {
+  const { [TEXT]: _, ...s } = op.s ?? {};
+  const { [TEXT]: __, ...b } = op.b ?? {};
+  return Object.keys(s).length > 0 || op.u || op.p !== undefined ? [{ ...op, s, b }] : [];
 }
 
 /** What both copies surely had of an entity before: what they still agree on. It stands where the room has it. */
@@ -318,25 +305,24 @@ export async function adoptRoomCopy(
     : { base, own, room, gone: [] };
   let ops: LiveEditOp[] = gone.map((e) => ({ k: "del", e }));
   if (inFlight.hasEntities || !hasBase || forgotten.size > 0) {
-    const known = new Map([...shown.keys()].map((id) => [id, inFlight.handedOver(id)]));
+    const texts = new Map<string, TextVersions>();
+    for (const id of shown.keys()) {
+      const [inRoom, known, mine] = [textIn(room, id), inFlight.handedOver(id), textIn(own, id)];
+      if (inRoom && known && mine?.root === inRoom.root)
+        texts.set(id, { room: inRoom, known, own: mine, isNewerInRoom: isNewerInRoom(id) });
+    }
     const merged = await mergeWithRoom(world.projectId, { ...copies, hasBase, isNewerInRoom });
     if (!isCurrent()) return false;
-    const versionsOf = (id: string) => ({
-      ...{ room: room.records.get(id), base: base.records.get(id) },
-      ...{ known: known.get(id), own: copies.own.records.get(id) },
-      isNewerInRoom: isNewerInRoom(id),
-      letters: got ? inFlight.findLetters(id, theirs) : [],
-      writers: room.writers.get(id),
-    });
     const o = Math.max(0, Date.now() - around.awaySince);
     const isOverruling = (id: string) => merged.overruled.includes(id) && !isNewerInRoom(id);
+    const tell = (op: LiveEditOp) => (op.k === "put" && isOverruling(op.e) ? { ...op, o } : op);
+    const ofTexts = [...texts].flatMap(([id, versions]) => bringText(id, versions));
     const ofMerge = merged.ops.flatMap((op) => {
       if (op.k !== "put") return op;
-      const writers = inFlight.document.writers.get(op.e);
-      if (op.n) return writers ? { ...op, w: [...writers] } : op;
-      return bringTextsBack(isOverruling(op.e) ? { ...op, o } : op, versionsOf(op.e));
+      if (op.n) return { ...op, ...describeLetters(own, op.e, op.s ?? {}) };
+      return texts.has(op.e) ? leaveText(op) : op;
     });
-    ops = [...ops, ...ofMerge];
+    ops = [...ops, ...[...ofTexts, ...ofMerge].map(tell)];
     around.onMerged(merged.news);
   }
   // What the person did meanwhile comes last.
@@ -365,7 +351,7 @@ export function describeCopy(
   colour: number,
   files: ReadonlyMap<string, LiveAssetValue> | null,
 ): LiveEditOp[][] {
-  const { records, children, writers } = document;
+  const { records, children } = document;
   const ops: LiveEditOp[] = [{ k: "bg", v: colour }];
   for (const [a, v] of files ?? []) ops.push({ k: "asset", a, v });
   ops.push(...tellDeletions(listDeletions(document)).flat());
@@ -374,7 +360,6 @@ export function describeCopy(
       const { parentId, properties } = records.get(id)!;
       const at = changedAt.get(id);
       const t = at === undefined ? {} : { t: Math.max(0, Date.now() - at) };
-      const w = writers.get(id);
       const whole: LiveEditOp = {
         k: "put",
         e: id,
@@ -382,7 +367,7 @@ export function describeCopy(
         n: 1,
         s: properties,
         ...t,
-        ...(w && { w: [...w] }),
+        ...describeLetters(document, id, properties),
       };
       ops.push(isTooLarge(whole) ? { k: "put", e: id, p: parentId } : whole);
       visit(id);

@@ -1040,32 +1040,55 @@ test("whoever wrote the same words a moment earlier hears once that the later on
 const [firstWords, lastWords] = (process.env.WORD_SEEDS ?? "").split("-").map(Number);
 const WORD_SEEDS = lastWords
   ? Array.from({ length: lastWords - firstWords! + 1 }, (_, i) => firstWords! + i)
-  : [1, 19, 27, 34, 45, 68, 104, 129, 148, 452, 1012, 2336, 3479, 6303, 6659, 8021];
-test.each(WORD_SEEDS)(
-  "every letter that several people write in one text is there (seed %i)",
-  async (seed) => {
+  : [
+      1, 19, 27, 34, 45, 68, 104, 129, 148, 452, 1012, 2336, 3479, 6303, 6659, 8021, 10933, 11069, 12219,
+      12474,
+    ];
+const WORD_WAYS = [
+  { does: "write", chars: ".", reloads: 0, deletes: 0 },
+  { does: "write, and load the page anew,", chars: ".", reloads: 0.04, deletes: 0 },
+  // Where two replaced the same words, only those of one stay: there are many others.
+  {
+    does: "write and delete",
+    chars: String.fromCharCode(...Array.from({ length: 90 }, (_, at) => 0x5e00 + at)),
+    reloads: 0,
+    deletes: 0.2,
+  },
+];
+test.each(WORD_WAYS.flatMap((way) => WORD_SEEDS.map((seed) => [way.does, seed, way] as const)))(
+  "every letter that several people %s in one text is there once (seed %i)",
+  async (_does, seed, { chars, reloads, deletes }) => {
     const random = createRandom(seed);
     const letters = createRandom(seed);
     ids.next = () => Array.from({ length: 21 }, () => letters.below(10)).join("");
     const room = createRoom(random);
-    const open = async () => createPage(room, await createDisk([...START, { ...TEXT, Chars: "." }]));
+    const open = async () => createPage(room, await createDisk([...START, { ...TEXT, Chars: chars }]));
     const pages = [await open(), await open(), await open()];
     for (const page of pages) {
       page.connect();
       await vi.advanceTimersByTimeAsync(500);
     }
-    const written: string[] = ["."];
+    const written = new Set(chars);
     for (let at = 0; at < 60; at++) {
-      const page = random.oneOf(pages)!;
+      let page = random.oneOf(pages)!;
+      if (reloads > 0 && random.next() < reloads) {
+        const { isConnected } = page;
+        page = pages[pages.indexOf(page)] = await page.reload();
+        if (isConnected) page.connect();
+        await vi.advanceTimersByTimeAsync(100);
+      }
       const { world } = page;
       if (random.next() < 0.05 && page.isConnected) page.disconnect();
       else if (!page.isConnected && random.next() < 0.3) page.connect();
       const text = liveEntities(world).find((eid) => world.durableIds.get(eid) === TEXT.velkEntityId)!;
       const words = world.components.Chars[text]!;
       const place = random.below(words.length + 1);
-      const letter = String.fromCharCode(0x4e00 + at);
-      written.push(letter);
-      setComponent(world, text, world.components.Chars, words.slice(0, place) + letter + words.slice(place));
+      const isDeleted = deletes > 0 && place < words.length && random.next() < deletes;
+      const letter = isDeleted ? "" : String.fromCharCode(0x4e00 + at);
+      if (isDeleted) written.delete(words[place]!);
+      else written.add(letter);
+      const rest = words.slice(isDeleted ? place + 1 : place);
+      setComponent(world, text, world.components.Chars, words.slice(0, place) + letter + rest);
       await vi.advanceTimersByTimeAsync(random.below(80));
     }
     for (const page of pages) if (!page.isConnected) page.connect();
@@ -1074,7 +1097,7 @@ test.each(WORD_SEEDS)(
       ({ world }) => liveEntities(world).flatMap((eid) => world.components.Chars[eid] ?? [])[0]!,
     );
     expect(new Set(found).size).toBe(1);
-    expect([...found[0]!].sort()).toEqual(written.sort());
+    expect([...found[0]!].sort()).toEqual([...written].sort());
     for (const { engine } of pages) engine.stop();
   },
 );
@@ -1086,7 +1109,7 @@ test("words that somebody deleted in a page of an older version don't come back 
   const answerSync = engine.answerSync.bind(engine);
   engine.answerSync = () =>
     answerSync().map(({ upTo, part, last, ops }) => {
-      const known = ops.map((op) => (op.k === "put" ? { ...op, w: undefined } : op));
+      const known = ops.map((op) => (op.k === "put" ? { ...op, w: undefined, l: undefined } : op));
       return { upTo, part, last, ops: known };
     });
   const textOf = (page: Page) => page.world.components.Chars[find(page, "Title")];

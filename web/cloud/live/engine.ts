@@ -121,7 +121,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#undo = createOwnUndo(world, { inFlight, bridge, isInStep, takeIn });
     const isAlone = () => host.isAlone();
     this.#known = createKnownToOthers(world, {
-      ...{ inFlight, bridge, place, isInStep, isAlone },
+      ...{ inFlight, bridge, place, isInStep, isAlone, show: () => this.#show() },
       colour: this.#colour,
     });
     this.#catchUp = new CatchUp({
@@ -207,7 +207,10 @@ export class LiveEditsEngine implements LiveEdits {
   flush(): void {
     if (this.#isStopped || this.#bridge.isQuiet || !this.#isReady) return;
     this.#timers.cancel("flush");
-    if (!this.host.connected() || this.#catchUp.isRunning) return;
+    if (!this.host.connected() || this.#catchUp.isRunning) {
+      for (const [id, text] of this.#bridge.writtenTexts()) this.#inFlight.noteWriting(id, text);
+      return;
+    }
     // The others have or get it from now on.
     this.#sentBefore.clear();
     this.#takeIn();

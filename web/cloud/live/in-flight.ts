@@ -1,19 +1,29 @@
 import { LIVE_BATCH_CHARS_MAX, LIVE_OP_CHARS_MAX, LIVE_OPS_MAX, type LiveEditOp } from "@contracts/live-room";
-import { joinTexts } from "@engine/basics";
 import {
   type AppliedOperations,
   type ArrivedEdits,
   applyEntityOperations,
   createJournalCheckpoint,
+  describeText,
+  earlierText,
+  findTextChange,
   hasArrived,
   isSameJson,
   type JournalCheckpoint,
+  joinEdits,
+  type NamedText,
+  nameTextOf,
   noteDeletion,
   type RoomPast,
+  readText,
+  rewriteText,
   type SharedEntity,
-  TEXTS,
+  TEXT,
+  takeNames,
+  textIn,
+  writeTextChange,
 } from "@engine/store";
-import { createPast, type Extent, isBehind, joinEdits, type LetterStep } from "./past";
+import { createPast, type Extent, isBehind } from "./past";
 
 // The project as the room has it, with the person's own edits on top that are still on their way.
 //
@@ -63,20 +73,19 @@ const nothingReplaced = (set: Record<string, unknown>) =>
     Object.entries(set).map(([name, value]) => [name, typeof value === "string" ? value : {}]),
   );
 
-/**
- * An edit of somebody whose earlier ones are missing here, as if they had written in the texts that stand here: much of what
- * they saw of these is another one.
- */
-function fitTexts(op: LiveEditOp, { records }: JournalCheckpoint): LiveEditOp {
-  if (op.k !== "put" || !op.b) return op;
-  const [s, b] = [{ ...op.s }, { ...op.b }];
-  for (const name of TEXTS) {
-    const [before, after, here] = [b[name], s[name], records.get(op.e)?.properties[name]];
-    if (typeof before !== "string" || typeof after !== "string" || typeof here !== "string") continue;
-    s[name] = joinTexts(before, here, after, { isExact: true }).text;
-    b[name] = here;
-  }
-  return { ...op, s, b };
+/** So many texts keep the names of their letters on the device, and so many letters at most. */
+const TEXTS_KEPT = 100;
+const LETTERS_KEPT = 10_000;
+
+/** The texts in which somebody wrote last, as the next page has to know them. */
+function describeTexts({ records, texts }: JournalCheckpoint): NonNullable<RoomPast["texts"]> {
+  let left = LETTERS_KEPT;
+  return [...texts].slice(-TEXTS_KEPT).flatMap(([id, named]) => {
+    const { text } = named;
+    if (records.get(id)?.properties[TEXT] !== text || text.length > left) return [];
+    left -= text.length;
+    return { id, text, ...describeText(named) };
+  });
 }
 
 export type InFlight = ReturnType<typeof createInFlight>;
@@ -105,6 +114,30 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   let begun: Extent = { got: {}, saved: 0 };
   /** Pages of which earlier edits never came, by the prefix of their ids. */
   const missed = new Set<string>();
+  /** Texts of which the document is further than what the person sees of them. */
+  const seenTexts = new Map<string, NamedText>();
+  const keepSeen = (id: string) => {
+    const text = seenTexts.has(id) ? undefined : textIn(document, id);
+    if (text) seenTexts.set(id, text);
+  };
+  /** Texts in which the person has written since the last look: each of their letters got its name as it came. */
+  const ownTexts = new Map<string, NamedText>();
+  /** The person's change of a text with the names of its letters. */
+  const nameLetters = (op: LiveEditOp, edit: string): LiveEditOp => {
+    if (op.k !== "put" || op.n || op.l !== undefined) return op;
+    const [before, after, here] = [op.b?.[TEXT], op.s?.[TEXT], textIn(document, op.e)];
+    if (typeof before !== "string" || typeof after !== "string" || before === after || !here) return op;
+    const seen = seenTexts.get(op.e) ?? here;
+    if (seen.text === before) {
+      const written = rewriteText(ownTexts.get(op.e) ?? seen, after, edit);
+      if (seenTexts.has(op.e)) seenTexts.set(op.e, written);
+      return { ...op, l: writeTextChange(findTextChange(seen, written)) };
+    }
+    if (here.text !== before) return op;
+    // What the person brings back has names already.
+    const written = takeNames(rewriteText(here, after, edit), (name) => name.startsWith(`${edit}.`), seen);
+    return { ...op, l: writeTextChange(findTextChange(here, written)) };
+  };
   const noteArrived = (id: string, { steps }: AppliedOperations) => {
     const [prefix, count] = id.split("-") as [string, string];
     for (const step of steps) past.note({ [prefix]: Number(count) }, step);
@@ -155,23 +188,6 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     },
     /** Whether an entity was deleted and is there again by an edit that another copy lacks. */
     isRestored: (id: string, theirs: Extent): boolean => past.isRestored(id, theirs),
-    /** The letters in an entity that others may have and another copy lacks, in the order in which they came here. */
-    findLetters(id: string, theirs: Extent): LetterStep[] {
-      const sent = batches.flatMap(({ id: edit, applied, wasSent }) =>
-        applied.steps.flatMap((step) => {
-          if (!wasSent || step.id !== id) return [];
-          return { before: step.before, writers: step.lettersOf ?? [edit] };
-        }),
-      );
-      const after = this.handedOver(id);
-      return [
-        ...past.letters(id, theirs, this.confirmed(id)),
-        ...sent.flatMap(({ before, writers }, at) => {
-          const next = sent[at + 1]?.before ?? after;
-          return before && next ? { before, after: next, writers } : [];
-        }),
-      ];
-    },
     noteSaved(version: number, at: number): void {
       saved = version;
       past.noteSaved(version, at);
@@ -179,11 +195,13 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     /** The open project has all of the document. */
     noteShown(): void {
       shown = got;
+      seenTexts.clear();
     },
     /** What the next page has to know when this one ends. */
     describePast: (): RoomPast => ({
       got: Object.fromEntries(Object.entries(shown).slice(-PAGES_KEPT)),
       steps: past.newest(),
+      texts: describeTexts(document),
     }),
     /** Goes on from there. The account had all of the copy in this version at that time, in milliseconds. */
     recall(known: RoomPast | undefined, version: number, savedAt: number): void {
@@ -196,6 +214,13 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         noteDeletion(document, new Map([...deletion].filter(isGone)));
       }
       past.noteSaved(version, savedAt);
+      for (const { id, text, l, w } of known?.texts ?? []) {
+        const here = textIn(document, id);
+        if (!here) continue;
+        const kept = readText(text, l, w);
+        document.texts.set(id, earlierText(kept, here.text));
+        ownTexts.set(id, kept);
+      }
     },
     /** All that everybody did, as far as it is known here. */
     get document(): JournalCheckpoint {
@@ -241,6 +266,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         for (const [id, before] of next.tombstones)
           if (!past.has(id)) past.note(news, { id, before, isDeletion: true });
       }
+      for (const [id, { properties }] of document.records)
+        if (TEXT in properties && next.records.get(id)?.properties[TEXT] !== properties[TEXT]) keepSeen(id);
       document = next;
       batches = [];
       got = joinEdits(got, theirs);
@@ -249,18 +276,25 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       placed = { ...theirs };
       missed.clear();
     },
+    /** The person has written in a text that isn't taken in yet. */
+    noteWriting(id: string, text: string): void {
+      const before = ownTexts.get(id) ?? seenTexts.get(id) ?? textIn(document, id);
+      if (before) ownTexts.set(id, rewriteText(before, text, `${prefix}-${count + 1}`));
+    },
     /** Puts own operations on top. They go out with the next `send`. */
     add(ops: readonly LiveEditOp[]): void {
       const frames = splitIntoFrames(ops);
       if (frames.flat().length < ops.length) hasUntold = true;
       for (const frame of frames) {
         const id = `${prefix}-${++count}`;
-        const applied = applyEntityOperations(document, frame, id);
-        batches.push({ id, ops: frame, applied, isSent: false, wasSent: false });
+        const named = frame.map((op) => nameLetters(op, id));
+        const applied = applyEntityOperations(document, named, id);
+        batches.push({ id, ops: named, applied, isSent: false, wasSent: false });
         noteChanged(applied.touched);
         // The others may have to see it a little differently.
         onTouched(applied.touched);
       }
+      ownTexts.clear();
     },
     send(send: (id: string, ops: readonly LiveEditOp[]) => void): void {
       for (const batch of batches) {
@@ -317,10 +351,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       ops: readonly LiveEditOp[],
       note: (entity: string, before: SharedEntity | undefined, after: SharedEntity | undefined) => void,
     ): ReadonlySet<string> {
+      for (const op of ops) if (op.k === "put" && op.s && TEXT in op.s) keepSeen(op.e);
       const { touched, freed } = beneath(() => {
-        const isFitting = !missed.has(id.split("-")[0]!);
-        const fitting = isFitting ? ops : ops.map((op) => fitTexts(op, document));
-        const applied = applyEntityOperations(document, fitting, id);
+        const applied = applyEntityOperations(document, ops, id);
         noteChanged(applied.touched);
         noteArrived(id, applied);
         for (const [entity, before] of applied.before) note(entity, before, document.records.get(entity));
@@ -329,10 +362,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       onTouched(touched);
       return freed;
     },
-    /** An entity with all that others may have of it. */
-    handedOver(id: string): SharedEntity | undefined {
-      const next = batches.find(({ applied, wasSent }) => !wasSent && applied.before.has(id));
-      return next ? next.applied.before.get(id) : document.records.get(id);
+    /** The text of an entity with all that others may have of it. */
+    handedOver(id: string): NamedText | undefined {
+      const next = batches.find(({ applied, wasSent }) => !wasSent && applied.textsBefore.has(id));
+      if (!next) return textIn(document, id);
+      return nameTextOf(next.applied.before.get(id), next.applied.textsBefore.get(id));
     },
     /** An entity as the room has it. */
     confirmed(id: string): SharedEntity | undefined {

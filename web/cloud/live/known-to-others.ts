@@ -25,6 +25,8 @@ interface Around {
   isInStep(): boolean;
   /** Whether nobody else is in the room. */
   isAlone(): boolean;
+  /** Brings into the project what others did. */
+  show(): void;
 }
 
 export type KnownToOthers = ReturnType<typeof createKnownToOthers>;
@@ -55,6 +57,8 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   };
   journal.findUnconfirmed = () => {
     if (!around.isInStep()) return [];
+    // What others did and the project lacks would count as undone here.
+    if (bridge.isBehind) around.show();
     // What became again as the others have it is in no need of an entry, which nobody could fill without them.
     const ids = [...inFlight.unconfirmed].filter((id) => !isAlone() || journal.lists(id));
     return ids.flatMap((id) => bridge.entities.eidOf(id) ?? []);

@@ -3,10 +3,10 @@ import {
   type AppliedStep,
   type ArrivedEdits,
   isSameJson,
+  joinEdits,
   type RoomStep,
   type SharedEntity,
-  TEXTS,
-  WRITERS_KEPT,
+  TEXT,
 } from "@engine/store";
 
 // The room keeps nothing of the project. When everybody drops out at once, whoever is back first may have an older copy
@@ -36,37 +36,15 @@ export const isBehind = (copy: Extent, { got, saved = Number.POSITIVE_INFINITY }
 const isLacking = (copy: Extent, { edits, savedIn }: RoomStep) =>
   isBehind(copy, { got: edits, ...(savedIn !== undefined && { saved: savedIn }) });
 
-/** What some edits made of an entity whose text may have changed. */
-export interface LetterStep {
-  before: SharedEntity;
-  after: SharedEntity;
-  writers: readonly string[];
-}
-
 /** An entity with the letters, too, that a later edit wrote, which the other copy has. */
 function withLetters(common: SharedEntity, before: SharedEntity, after: SharedEntity): SharedEntity {
-  const properties = { ...common.properties };
-  for (const name of TEXTS) {
-    const [here, was, now] = [common, before, after].map((entity) => entity.properties[name]);
-    if (typeof here !== "string" || typeof was !== "string" || typeof now !== "string" || was === now)
-      continue;
-    properties[name] = joinTexts(was, here, now).text;
-  }
-  return { ...common, properties };
+  const [here, was, now] = [common, before, after].map((entity) => entity.properties[TEXT]);
+  if (typeof here !== "string" || typeof was !== "string" || typeof now !== "string") return common;
+  return { ...common, properties: { ...common.properties, [TEXT]: joinTexts(was, here, now).text } };
 }
-
-/** The newest edits of two copies. */
-export function joinEdits(one: ArrivedEdits, other: ArrivedEdits): ArrivedEdits {
-  const newest = ([page, count]: [string, number]) => [page, Math.max(count, one[page] ?? 0)] as const;
-  return { ...one, ...Object.fromEntries(Object.entries(other).map(newest)) };
-}
-
-/** The ids of edits whose letters a step wrote. */
-const writersOf = ({ edits, lettersOf }: RoomStep): readonly string[] =>
-  lettersOf ?? Object.entries(edits).map((edit) => edit.join("-"));
 
 const isSameText = (one: SharedEntity | null | undefined, other: SharedEntity | null | undefined) =>
-  TEXTS.every((name) => one?.properties[name] === other?.properties[name]);
+  one?.properties[TEXT] === other?.properties[TEXT];
 
 /** The same steps with all older ones as one. */
 function joinOldest(steps: readonly RoomStep[], kept: number): readonly RoomStep[] {
@@ -74,10 +52,7 @@ function joinOldest(steps: readonly RoomStep[], kept: number): readonly RoomStep
   const old = steps.slice(0, steps.length - kept + 1);
   const { before } = old[0]!;
   const edits = old.map((step) => step.edits).reduce(joinEdits);
-  // A layer that is moved all day long would end with more ids than there is room for.
-  const wrote = old.filter((step, at) => !isSameText(step.before, steps[at + 1]?.before));
-  const lettersOf = wrote.flatMap(writersOf).slice(-WRITERS_KEPT);
-  return [{ ...old.at(-1)!, edits, lettersOf, before }, ...steps.slice(old.length)];
+  return [{ ...old.at(-1)!, edits, before }, ...steps.slice(old.length)];
 }
 
 /** What of an entity's steps may stay on the device. */
@@ -117,7 +92,7 @@ export function createPast() {
     /** Whether an entity was deleted once and made again by an edit that another copy lacks. */
     isRestored: (id: string, theirs: Extent): boolean =>
       (steps.get(id) ?? []).some((step, at, all) => all[at - 1]?.isDeletion && isLacking(theirs, step)),
-    note(edits: ArrivedEdits, { id, before, isDeletion, lettersOf }: AppliedStep): void {
+    note(edits: ArrivedEdits, { id, before, isDeletion }: AppliedStep): void {
       const known = [...(steps.get(id) ?? [])];
       const [last, at] = [known.at(-1), Date.now()];
       const isDrag =
@@ -130,8 +105,7 @@ export function createPast() {
         isSameJson(Object.keys(last.edits), Object.keys(edits));
       if (isDrag) known.pop();
       const begun = (isDrag ? last.before : before) ?? null;
-      const how = { ...(isDeletion && ({ isDeletion } as const)), ...(lettersOf && { lettersOf }) };
-      known.push({ id, edits, before: begun, at, ...how });
+      known.push({ id, edits, before: begun, at, ...(isDeletion && { isDeletion: true as const }) });
       // The newest entity stands last.
       steps.delete(id);
       steps.set(id, joinOldest(known, STEPS_KEPT));
@@ -166,14 +140,6 @@ export function createPast() {
         found.set(id, common ?? undefined);
       }
       return found;
-    },
-    /** What another copy lacks of the letters in an entity, step by step. `now` is the entity after all. */
-    letters(id: string, theirs: Extent, now: SharedEntity | undefined): LetterStep[] {
-      const known = steps.get(id) ?? [];
-      return known.flatMap((step, at) => {
-        const [before, after] = [step.before, known[at + 1]?.before ?? now];
-        return before && after && isLacking(theirs, step) ? { before, after, writers: writersOf(step) } : [];
-      });
     },
     /** As many of the newest steps as may stay on the device. */
     newest(): RoomStep[] {

@@ -104,6 +104,15 @@ export class WorldBridge {
     return new Set(Array.from(this.#touched, idOf));
   }
 
+  /** The texts that the person has touched since the last look, by durable ids. */
+  writtenTexts(): [id: string, text: string][] {
+    const { durableIds, components } = this.world;
+    return [...this.#touched].flatMap((eid) => {
+      const [id, text] = [durableIds.get(eid), components.Chars[eid]];
+      return id !== undefined && typeof text === "string" ? [[id, text]] : [];
+    });
+  }
+
   /** What the person changed since the last look, parents before what lies in them. */
   findChanges(): LiveEditOp[] {
     const ids = new Set(this.#doubtful);

@@ -5,7 +5,7 @@ import {
   isLayerRow,
   isSameJson,
   orderKeysBetween,
-  TEXTS,
+  TEXT,
   WITHIN_PARENT,
 } from "@engine/store";
 import { defaultsOf, type Fields, mergeFields, settleComponent } from "@engine/store/shared";
@@ -178,7 +178,7 @@ function isCarried(before: Fields | undefined, side: Fields, merged: Fields): bo
   return Object.entries(side).every(([name, now]) => {
     const was = before?.[name];
     if (VIEW.has(name) || isSameJson(was, now)) return true;
-    if (TEXTS.includes(name) && typeof now === "string") {
+    if (name === TEXT && typeof now === "string") {
       return typeof was !== "string" || !joinTexts(was, now, String(merged[name])).isOverruled;
     }
     return isKept(was ?? defaultsOf(name), now, merged[name], 2);

@@ -34,17 +34,6 @@ test("lets the later one hold where both replaced the same words, and only there
   expect([text, isOverruled]).toEqual(["Opening on Friday in the new town", true]);
 });
 
-test("keeps what somebody wrote in a text of which others have a part in another place, and wrote in that", () => {
-  const [before, moved, written] = ["12ab", "ab1x2", "12a!b"];
-  for (const [earlier, later] of [
-    [moved, written],
-    [written, moved],
-  ] as const) {
-    const joined = joinTexts(before, earlier, later, { knowsMoves: true });
-    expect(joined).toEqual({ text: "a!b1x2", isOverruled: false });
-  }
-});
-
 test.each([
   { before: "ab", after: "Xab", place: 2, stays: true, moved: 3 },
   { before: "ab", after: "abX", place: 2, stays: true, moved: 2 },

@@ -32,20 +32,11 @@ function findSpan(before: string, after: string): Piece | null {
   return { start, end: end + more, text: after.slice(start, endAfter + more) };
 }
 
-/** Whether letters stand in a text in their order, with fewer others that somebody wrote between them. */
-function hasTogether(text: string, letters: readonly string[]): boolean {
-  const all = [...text];
-  return all.some((first, start) => {
-    if (first !== letters[0]) return false;
-    let found = 0;
-    for (const letter of all.slice(start, start + 2 * letters.length - 1))
-      if (letter === letters[found]) found++;
-    return found === letters.length;
-  });
-}
-
-/** All pieces that differ, with what both have in common between them. */
-function findPieces(before: string, after: string, { isExact = false, knowsMoves = false } = {}): Piece[] {
+/**
+ * All pieces that differ, with what both have in common between them. `isExact` says that all letters count, also those
+ * that words have in common by chance where one took the other's place.
+ */
+export function findPieces(before: string, after: string, { isExact = false } = {}): Piece[] {
   const span = findSpan(before, after);
   if (!span) return [];
   // Whole letters: two different ones may begin with the same half.
@@ -80,16 +71,11 @@ function findPieces(before: string, after: string, { isExact = false, knowsMoves
   const isWritten = (piece: (typeof pieces)[number]) => piece.start === piece.end;
   const isGone = (piece: (typeof pieces)[number]) => piece.from === piece.to;
   const sizeOf = (piece: (typeof pieces)[number]) => Math.max(piece.end - piece.start, piece.to - piece.from);
-  const written = pieces.map(({ from, to }) => now.slice(from, to).join(""));
-  /** Whether nothing went there but what stands somewhere else now. */
-  const isMoved = ({ start, end }: (typeof pieces)[number]) =>
-    start === end || written.some((text) => hasTogether(text, old.slice(start, end)));
   for (let at = 1; at < pieces.length && !isExact; ) {
     const [left, right] = [pieces[at - 1]!, pieces[at]!];
     const between = right.start - left.end;
     const isOneKind = [left, right].every(isWritten) || [left, right].every(isGone);
-    const isNoWord = isOneKind || (knowsMoves && isMoved(left) && isMoved(right));
-    if (isNoWord || between > Math.min(sizeOf(left), sizeOf(right))) at++;
+    if (isOneKind || between > Math.min(sizeOf(left), sizeOf(right))) at++;
     else {
       pieces.splice(at - 1, 2, { start: left.start, end: right.end, from: left.from, to: right.to });
       at = Math.max(1, at - 1);
@@ -114,19 +100,17 @@ export interface JoinedTexts {
 
 /**
  * What two people made of one text at once. Where nobody can tell their changes apart, the later one holds. `isRetold`
- * says that the later one brings letters of many, which the earlier one may have brought, too; `knowsMoves` that the same
- * letters may stand in another order; `isExact` that all letters count, also those of words that both replaced.
+ * says that the later one brings letters of many, which the earlier one may have brought, too.
  */
 export function joinTexts(
   before: string,
   earlier: string,
   later: string,
-  { isRetold = false, knowsMoves = false, isExact = false } = {},
+  { isRetold = false } = {},
 ): JoinedTexts {
   if (before === earlier || earlier === later) return { text: later, isOverruled: false };
   if (before === later) return { text: earlier, isOverruled: false };
-  const piecesOf = (text: string) => findPieces(before, text, { knowsMoves, isExact });
-  return join(before, piecesOf(earlier), piecesOf(later), isRetold ? 1 : SURELY_COMMON);
+  return join(before, findPieces(before, earlier), findPieces(before, later), isRetold ? 1 : SURELY_COMMON);
 }
 
 /** All that stands in either of two texts, where nobody knows what they were before. */

@@ -42,6 +42,8 @@ const SESSION_ID = /^[\w-]{8,40}$/;
 const USER_ID = /^[\da-f-]{36}$/;
 /** A prefix that each engine makes up once, and a counter. */
 const EDIT_ID = /^[\da-z]{6}-\d{1,12}$/;
+/** Runs of letters: whoever joins the text reads them with it. */
+const LETTER_NAMES = /^[\da-z .+-]+$/;
 const DURABLE_ID = /^[\w-]{21}$/;
 const ASSET_ID = /^(?!__proto__$)[\w.:-]{1,128}$/;
 const FONT_ID = /^font:[^\p{Cc}]{1,1100}$/u;
@@ -113,6 +115,8 @@ export type LiveEditOp =
        * names the latest that wrote in its text.
        */
       w?: string[];
+      /** Who wrote each letter of the text in `s`, and which letters of `b` are gone. Older pages compare the texts. */
+      l?: string;
     }
   | { k: "del"; e: string }
   /** The canvas colour. */
@@ -260,7 +264,7 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
 
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, b, t, f, o, w, a, v } = op;
+  const { k, e, p, n, s, u, b, t, f, o, w, l, a, v } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -307,6 +311,10 @@ function parseOp(op: unknown): LiveEditOp | null {
   if (w !== undefined) {
     if (!Array.isArray(w) || !w.every((id) => matches(id, EDIT_ID))) return null;
     put.w = w;
+  }
+  if (l !== undefined) {
+    if (!isTextUpTo(l, ROOM_FRAME_BYTES_MAX) || !LETTER_NAMES.test(l)) return null;
+    put.l = l;
   }
   return put;
 }

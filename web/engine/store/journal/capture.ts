@@ -24,12 +24,16 @@ export function hasArrived(edit: string, got: ArrivedEdits): boolean {
   return Number(count) <= (got[page] ?? 0);
 }
 
+/** The newest edits of two copies. */
+export function joinEdits(one: ArrivedEdits, other: ArrivedEdits): ArrivedEdits {
+  const newest = ([page, count]: [string, number]) => [page, Math.max(count, one[page] ?? 0)] as const;
+  return { ...one, ...Object.fromEntries(Object.entries(other).map(newest)) };
+}
+
 /** Some edits of a room that changed an entity together, and how they found it; null for not at all. */
 export interface RoomStep {
   id: string;
   edits: ArrivedEdits;
-  /** The edits whose letters these brought back, if they did. */
-  lettersOf?: readonly string[];
   before: SharedEntity | null;
   /** They left nothing of it. */
   isDeletion?: true;
@@ -42,6 +46,8 @@ export interface RoomStep {
 export interface RoomPast {
   got: ArrivedEdits;
   steps: readonly RoomStep[];
+  /** Texts in which several people wrote, with the names of their letters as these travel. */
+  texts?: readonly { id: string; text: string; l: string; w: readonly string[] }[];
 }
 
 export interface JournalRow {
@@ -197,8 +203,8 @@ export class EntityJournal {
     if (place === null) return { ...HEAD, ...known };
     const all = isAll ? place.all : before?.room === place.room ? before.all : 0;
     const next = { ...place, all };
-    if (isSameJson(before, next)) return null;
     const past = this.findPast?.();
+    if (isSameJson(before, next) && isSameJson(pastBefore?.texts, past?.texts)) return null;
     if (!past) return { ...HEAD, place: next, ...known };
     return { ...HEAD, place: next, past: isAll ? past : { ...past, got: pastBefore?.got ?? {} } };
   }

@@ -1,15 +1,22 @@
 import type { LiveEditOp } from "@contracts/live-room";
 import { storedNames } from "@engine/world/rows";
-import { findReplaced, joinChange } from "../shared/components";
+import { findReplaced, joinChange, textReplaced } from "../shared/components";
 import { applyPropertyPatch, diffProperties, type Properties } from "./canonical";
+import { hasArrived } from "./capture";
 import { isLayerRow, kindOf } from "./kinds";
+import {
+  describeText,
+  joinText,
+  type NamedText,
+  nameText,
+  readText,
+  readTextChange,
+  rewriteText,
+} from "./letters";
 import type { SharedEntity } from "./shared-entity";
 
-/** Components in which several people may write at once. */
-export const TEXTS: readonly string[] = storedNames(({ letters }) => letters === true);
-
-/** Of a text that more edits wrote the latest are known. */
-export const WRITERS_KEPT = 200;
+/** The component in which several people may write at once. */
+export const TEXT: string = storedNames(({ letters }) => letters === true)[0]!;
 
 /** These count from what a layer lies in, and mean something else in another group or scene. */
 export const WITHIN_PARENT: readonly string[] = storedNames(({ within }) => within === "parent");
@@ -40,16 +47,47 @@ export function diffEntityRecord(
 }
 
 /** The components that an operation sets, joined with what others have made of them since the person saw them. */
-function joinWithOthers(
-  set: Properties,
-  replaced: Properties | undefined,
-  now: Properties,
-  isNamed: boolean,
-): Properties {
+function joinWithOthers(set: Properties, replaced: Properties | undefined, now: Properties): Properties {
   if (!replaced) return set;
   const join = ([name, value]: [string, unknown]) =>
-    [name, name in replaced ? joinChange(name, replaced[name], value, now[name], isNamed) : value] as const;
+    [name, name in replaced ? joinChange(name, replaced[name], value, now[name]) : value] as const;
   return Object.fromEntries(Object.entries(set).map(join));
+}
+
+/** The text of an entity with the names of its letters, which are known where somebody has written in it. */
+export function nameTextOf(
+  entity: SharedEntity | undefined,
+  known: NamedText | undefined,
+): NamedText | undefined {
+  const text = entity?.properties[TEXT];
+  if (typeof text !== "string") return undefined;
+  return known?.text === text ? known : nameText(text);
+}
+export const textIn = ({ records, texts }: JournalCheckpoint, id: string): NamedText | undefined =>
+  nameTextOf(records.get(id), texts.get(id));
+
+/** What travels with all of an entity to tell who wrote the letters of its text, if anybody has since it was begun. */
+export function describeLetters(
+  { texts }: JournalCheckpoint,
+  id: string,
+  { [TEXT]: text }: Properties,
+): { l?: string; w?: string[] } {
+  const known = texts.get(id);
+  return known && known.text === text ? describeText(known) : {};
+}
+
+/** What an operation makes of a text: `joined` unless its letters have the same names as those that stand here. */
+function writeText(
+  here: NamedText | undefined,
+  { s, b, l, w }: Extract<LiveEditOp, { k: "put" }>,
+  joined: string,
+  edit: string,
+): NamedText {
+  const [text, before] = [s![TEXT] as string, b?.[TEXT]];
+  if (!here) return readText(text, l, w);
+  const change = l === undefined ? null : readTextChange(l, text, textReplaced(before).length);
+  if (change?.root !== here.root) return joined === here.text ? here : rewriteText(here, joined, edit);
+  return joinText(here, change, typeof before === "string" ? "there" : undefined);
 }
 
 /** All entities of a project at one moment, as everybody who took in the same edits in the same order has them. */
@@ -62,8 +100,8 @@ export interface JournalCheckpoint {
   readonly goneWith: Map<string, ReadonlyMap<string, SharedEntity>>;
   /** Layers that outlived what they lay in. */
   readonly freed: Map<string, Freed>;
-  /** The latest edits that wrote in each text, by their ids. */
-  readonly writers: Map<string, ReadonlySet<string>>;
+  /** The texts in which somebody has written, as they were then. */
+  readonly texts: Map<string, NamedText>;
 }
 
 /** How a layer stood in what it lay in, and how it was put outside. */
@@ -77,7 +115,7 @@ export function createJournalCheckpoint(
 ): JournalCheckpoint {
   const checkpoint: JournalCheckpoint = {
     ...{ records: new Map(), tombstones: new Map(), children: new Map() },
-    ...{ goneWith: new Map(), freed: new Map(), writers: new Map() },
+    ...{ goneWith: new Map(), freed: new Map(), texts: new Map() },
   };
   for (const [id, entity] of entities) setRecord(checkpoint, id, entity);
   return checkpoint;
@@ -130,8 +168,6 @@ export interface AppliedStep {
   before: SharedEntity | undefined;
   /** It left nothing of the entity. */
   isDeletion?: boolean;
-  /** The edits whose letters it brought back. */
-  lettersOf?: readonly string[] | undefined;
 }
 
 /** What operations changed. */
@@ -139,8 +175,10 @@ export interface AppliedOperations {
   touched: ReadonlySet<string>;
   /** What stood there before; undefined for no entity. */
   before: ReadonlyMap<string, SharedEntity | undefined>;
-  /** The same one by one where letters of others were brought back. */
+  /** The same with what became of it. */
   steps: readonly AppliedStep[];
+  /** The texts in which they wrote, as these were. */
+  textsBefore: ReadonlyMap<string, NamedText | undefined>;
   /** Layers that lost what they lay in. */
   freed: ReadonlySet<string>;
   undo(): void;
@@ -168,9 +206,9 @@ function freeFrom(has: Properties, group: Properties): Properties {
 export function applyEntityOperations(
   checkpoint: JournalCheckpoint,
   operations: readonly LiveEditOp[],
-  edit?: string,
+  edit = "000000-0",
 ): AppliedOperations {
-  const { records, tombstones, children, goneWith, freed, writers } = checkpoint;
+  const { records, tombstones, children, goneWith, freed, texts } = checkpoint;
   const freedNow = new Set<string>();
   const freedBefore = new Map<string, Freed | undefined>();
   const setFreed = (id: string, value: Freed | undefined) => {
@@ -180,27 +218,21 @@ export function applyEntityOperations(
   };
   const before = new Map<string, SharedEntity | undefined>();
   const tombstonesBefore = new Map<string, SharedEntity | undefined>();
-  const writersBefore = new Map<string, ReadonlySet<string> | undefined>();
-  const setWriters = (id: string, edits: ReadonlySet<string> | undefined) => {
-    if (!writersBefore.has(id)) writersBefore.set(id, writers.get(id));
-    if (edits) writers.set(id, edits);
-    else writers.delete(id);
+  const textsBefore = new Map<string, NamedText | undefined>();
+  const setText = (id: string, text: NamedText | undefined) => {
+    if (!textsBefore.has(id)) textsBefore.set(id, texts.get(id));
+    // The newest stands last.
+    texts.delete(id);
+    if (text) texts.set(id, text);
   };
-  const steps: AppliedStep[] = [];
-  const lastSteps = new Map<string, AppliedStep>();
-  /** Of the operation that is being taken in. */
-  let lettersOf: readonly string[] | undefined;
+  const steps = new Map<string, AppliedStep>();
   const set = (id: string, entity: SharedEntity | undefined) => {
     const was = records.get(id);
-    let step = lastSteps.get(id);
-    if (!step || step.lettersOf !== lettersOf) {
-      step = { id, before: was, lettersOf };
-      steps.push(step);
-      lastSteps.set(id, step);
-    }
+    const step = steps.get(id) ?? { id, before: was };
     step.isDeletion = !entity;
     // It was made only to tell that it was deleted.
     if (!entity) step.before ??= was;
+    steps.set(id, step);
     if (!before.has(id)) {
       before.set(id, was);
       tombstonesBefore.set(id, tombstones.get(id));
@@ -239,16 +271,20 @@ export function applyEntityOperations(
       set(operation.e, undefined);
       gone.push(operation.e);
     } else if (operation.k === "put") {
-      const { e: id, n: isWhole, p: parentId, s = {}, u = [], b: replaced, w: wrote } = operation;
+      const { e: id, n: isWhole, p: parentId, s = {}, u = [], b: replaced, w: wrote, l } = operation;
       const known = records.get(id);
       // Somebody deleted it meanwhile.
       if (!known && !isWhole) continue;
-      lettersOf = isWhole ? undefined : wrote;
-      if (lettersOf?.every((one) => writers.get(id)?.has(one))) continue;
+      const isWritten = typeof s[TEXT] === "string";
+      const here = isWritten && !isWhole ? textIn(checkpoint, id) : undefined;
+      // Pages that know nothing of names bring letters back that may be here.
+      if (here && l === undefined && wrote?.every((one) => hasArrived(one, here.seen))) continue;
+      const joined = isWhole ? s : joinWithOthers(s, replaced, known!.properties);
+      const text = isWritten ? writeText(here, operation, joined[TEXT] as string, edit) : undefined;
       const properties = isWhole
         ? s
         : applyPropertyPatch(known!.properties, {
-            set: joinWithOthers(s, replaced, known!.properties, lettersOf !== undefined),
+            set: text ? { ...joined, [TEXT]: text.text } : joined,
             unset: u,
           });
       const to = parentId === undefined ? (known?.parentId ?? null) : parentId;
@@ -263,18 +299,13 @@ export function applyEntityOperations(
       const outlived = operation.f && freed.get(id);
       if (outlived) setFreed(id, { ...outlived, outside: next });
       set(id, next);
-      if (TEXTS.some((name) => name in s)) {
-        const own = lettersOf || edit === undefined ? [] : [edit];
-        const all = new Set([...(writers.get(id) ?? []), ...(wrote ?? []), ...own]);
-        setWriters(id, new Set([...all].slice(-WRITERS_KEPT)));
-      }
+      if (text) setText(id, text);
       // A mask that is released comes among the layers.
       const isAmongOthers =
         known?.parentId !== next.parentId || kindOf(known.properties) !== kindOf(next.properties);
       if (!known || isAmongOthers || "ItemIndex" in s) placed.push(id);
     }
   }
-  lettersOf = undefined;
   // Whoever deleted something named all of it that they saw: the rest is by others.
   for (const id of gone) {
     if (records.has(id)) continue;
@@ -291,10 +322,11 @@ export function applyEntityOperations(
   return {
     touched: new Set(before.keys()),
     before,
-    steps,
+    steps: [...steps.values()],
+    textsBefore,
     freed: freedNow,
     undo() {
-      for (const [id, edits] of writersBefore) setWriters(id, edits);
+      for (const [id, text] of textsBefore) setText(id, text);
       for (const [id, value] of freedBefore) setFreed(id, value);
       for (const [id, entity] of before) {
         setRecord(checkpoint, id, entity);

@@ -6,6 +6,7 @@ export {
   HEAD,
   hasArrived,
   type JournalRow,
+  joinEdits,
   type PlaceInRoom,
   type RoomPast,
   type RoomStep,
@@ -15,16 +16,31 @@ export {
   type AppliedStep,
   applyEntityOperations,
   createJournalCheckpoint,
+  describeLetters,
   diffEntityRecord,
   type JournalCheckpoint,
+  nameTextOf,
   noteDeletion,
   setRecord,
-  TEXTS,
+  TEXT,
+  textIn,
   validateEntityRecordMap,
   WITHIN_PARENT,
-  WRITERS_KEPT,
 } from "./checkpoint";
 export { isLayerRow } from "./kinds";
+export {
+  bringUpToDate,
+  describeText,
+  earlierText,
+  findTextChange,
+  joinText,
+  type NamedText,
+  nameText,
+  readText,
+  rewriteText,
+  takeNames,
+  writeTextChange,
+} from "./letters";
 export { orderKeysBetween } from "./order-keys";
 export * from "./own-changes";
 export * from "./records";
