@@ -15,6 +15,7 @@ import {
   entityExists,
   GeometryKind,
   hasComponent,
+  PaintKind,
   selectEntitiesOnly,
   setComponent,
   TransitionType,
@@ -597,4 +598,30 @@ test("what lies in the middle stays there in another format, also in a frame tha
   ]);
   world.history.undo();
   expect(places()).toEqual(before);
+});
+
+test("a colour is replaced wherever a scene has it, also in keyframes, and adds none", async () => {
+  const { world } = stage;
+  const { Color, Keyframe, KeyframeTrack, Paint } = world.components;
+  const [red, blue, green] = [0xff0000, 0x0000ff, 0x00ff00];
+  const add = (parent: number, ...components: [Parameters<typeof setComponent>[2], unknown][]) => {
+    const eid = createEntity(world);
+    for (const [component, value] of components) setComponent(world, eid, component, value as never);
+    appendChild(world, eid, parent);
+    return eid;
+  };
+  const [still, changing] = [0, 0].map(() =>
+    add(layer(GeometryKind.RECT, [0, 0, 100, 100]), [Paint, PaintKind.SOLID], [Color, red]),
+  ) as [number, number];
+  const track = add(changing, [KeyframeTrack, { property: "color" }]);
+  for (const [time, value] of [red, blue].entries()) add(track, [Keyframe, { time: time * 60, value }]);
+  world.components.Computed.localTime[frame] = 30;
+  await select(frame);
+  const rows = () => [...panel.querySelectorAll<HTMLElement>("[data-selection-colour]")];
+  await expect.poll(() => rows().map((row) => row.textContent)).toEqual(["2 uses", "1 use"]);
+  await userEvent.click(rows()[0]!.querySelector("input")!);
+  await userEvent.keyboard("00FF00{Enter}");
+  expect(Color[still]).toBe(green);
+  expect(keyframesOf(world, track).map((eid) => Keyframe.value[eid])).toEqual([green, blue]);
+  expect(world.history.undoCount).toBe(1);
 });

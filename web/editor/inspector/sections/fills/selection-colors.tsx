@@ -1,4 +1,5 @@
 import { HexInput } from "@editor/paints";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { colorIntToHex } from "@engine/world/colour";
 import {
   type EditorWorld,
@@ -25,7 +26,7 @@ import { ColorPanel } from "../../layers";
 
 export interface ColorGroup {
   readonly color: number;
-  /** Everything in the selection that has the colour. */
+  /** Everything in the selection that has the colour: fills and strokes, or the keyframes of those that change. */
   readonly eids: readonly number[];
 }
 
@@ -54,6 +55,18 @@ function selectedAncestor(world: EditorWorld, eid: number, selection: ReadonlySe
   return null;
 }
 
+/** What says an entity's colour. Written beside its keyframes, another one would become one more at the playhead. */
+function colorSources(world: EditorWorld, eid: number): readonly number[] {
+  const track = findKeyframeTrack(world, eid, "color");
+  const keyframes = track === null ? [] : keyframesOf(world, track);
+  return keyframes.length ? keyframes : [eid];
+}
+
+function colorOf(world: EditorWorld, eid: number): number {
+  const { Color, Keyframe } = world.components;
+  return (hasComponent(world, eid, Keyframe) ? Keyframe.value[eid] : Color[eid]!) & RGB;
+}
+
 /** The solid colours in the selected layers, the most used first. */
 export function gatherSelectionColors(world: EditorWorld, selection: ReadonlySet<number>): ColorGroup[] {
   if (!selection.size) return [];
@@ -61,10 +74,12 @@ export function gatherSelectionColors(world: EditorWorld, selection: ReadonlySet
   const groups = new Map<number, number[]>();
   for (const eid of queryEntities(world, [Color, noneOf(Deleted)])) {
     if (selectedAncestor(world, eid, selection) === null || !isRecolourable(world, eid)) continue;
-    const color = Color[eid]! & RGB;
-    const group = groups.get(color);
-    if (group) group.push(eid);
-    else groups.set(color, [eid]);
+    for (const source of colorSources(world, eid)) {
+      const color = colorOf(world, source);
+      const group = groups.get(color);
+      if (group) group.push(source);
+      else groups.set(color, [source]);
+    }
   }
   return [...groups]
     .map(([color, eids]) => ({ color, eids }))
@@ -73,11 +88,14 @@ export function gatherSelectionColors(world: EditorWorld, selection: ReadonlySet
 
 /** Gives everything listed another colour. Answers how many took it. */
 export function replaceSelectionColor(world: EditorWorld, eids: readonly number[], next: number): number {
-  const { Color } = world.components;
+  const { Color, Keyframe } = world.components;
   const color = next & RGB;
-  const changed = eids.filter((eid) => isLive(world, eid) && (Color[eid]! & RGB) !== color);
+  const changed = eids.filter((eid) => isLive(world, eid) && colorOf(world, eid) !== color);
   world.history.transaction("Selection colors", () => {
-    for (const eid of changed) setComponent(world, eid, Color, color);
+    for (const eid of changed) {
+      if (hasComponent(world, eid, Keyframe)) setComponent(world, eid, Keyframe, { value: color });
+      else setComponent(world, eid, Color, color);
+    }
   });
   return changed.length;
 }
