@@ -28,7 +28,13 @@ import { retold } from "@engine/store/shared";
 import type { EditorWorld } from "@engine/world/core";
 import type { MergeNews } from "../merge";
 import type { CanvasColour } from "./canvas-colour";
-import { findNewDeletions, listDeletions, settleDeletions, tellDeletions } from "./deletions";
+import {
+  describeDeletions,
+  findNewDeletions,
+  listDeletions,
+  settleDeletions,
+  tellDeletions,
+} from "./deletions";
 import { type InFlight, isTooLarge, splitIntoFrames } from "./in-flight";
 import { mergeWithRoom } from "./join";
 import type { OwnUndo } from "./own-undo";
@@ -354,7 +360,7 @@ export function describeCopy(
   const { records, children } = document;
   const ops: LiveEditOp[] = [{ k: "bg", v: colour }];
   for (const [a, v] of files ?? []) ops.push({ k: "asset", a, v });
-  ops.push(...tellDeletions(listDeletions(document)).flat());
+  ops.push(...describeDeletions(listDeletions(document)));
   const visit = (parent: string | null) => {
     for (const id of children.get(parent) ?? []) {
       const { parentId, properties } = records.get(id)!;

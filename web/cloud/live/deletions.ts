@@ -40,22 +40,36 @@ export function findNewDeletions(
   return Array.from(listDeletions(own), (deletion) => new Map([...deletion].filter(isNew)));
 }
 
-/** What tells others of deletions: it makes and deletes the same again. */
-export function tellDeletions(deletions: Iterable<Deletion>): LiveEditOp[][] {
+/** The newest deletions, with what is too large to travel for nothing cut down to its place. */
+function chooseTold(deletions: Iterable<Deletion>): Deletion[] {
   let left = TOLD_MAX;
   const newest = [...deletions].reverse().filter(({ size }) => size > 0 && (left -= size) >= 0);
-  return newest.reverse().map((deletion) => {
-    const made = Array.from(deletion, ([e, { parentId, properties }]): LiveEditOp => {
-      const { Position, Delay, Geometry, Group } = properties;
-      const place = Object.entries({ Position, Delay, Geometry, Group }).filter(
-        ([, value]) => value !== undefined,
-      );
-      const isSmall = JSON.stringify(properties).length <= WHOLE_MAX;
-      return { k: "put", e, p: parentId, n: 1, s: isSmall ? properties : Object.fromEntries(place) };
-    });
-    return [...made, ...Array.from(deletion.keys(), (e): LiveEditOp => ({ k: "del", e }))];
-  });
+  const shorten = ({ parentId, properties }: SharedEntity): SharedEntity => {
+    if (JSON.stringify(properties).length <= WHOLE_MAX) return { parentId, properties };
+    const { Position, Delay, Geometry, Group } = properties;
+    const place = Object.entries({ Position, Delay, Geometry, Group });
+    return { parentId, properties: Object.fromEntries(place.filter(([, value]) => value !== undefined)) };
+  };
+  return newest
+    .reverse()
+    .map((deletion) => new Map(Array.from(deletion, ([id, entity]) => [id, shorten(entity)])));
 }
+
+/** Tells those in the room of deletions. */
+export const tellDeletions = (deletions: Iterable<Deletion>): LiveEditOp[][] =>
+  chooseTold(deletions).map((deletion) =>
+    Array.from(deletion, ([e, { parentId, properties }]) => ({ k: "put", e, g: parentId, b: properties })),
+  );
+
+/** The same as a part of a whole copy, which makes and deletes all of it again. */
+export const describeDeletions = (deletions: Iterable<Deletion>): LiveEditOp[] =>
+  chooseTold(deletions).flatMap((deletion) => [
+    ...Array.from(
+      deletion,
+      ([e, { parentId: p, properties: s }]): LiveEditOp => ({ k: "put", e, p, n: 1, s }),
+    ),
+    ...Array.from(deletion.keys(), (e): LiveEditOp => ({ k: "del", e })),
+  ]);
 
 /** Whether nobody has worked on an entity since it was deleted: its neighbours, or what it aims at, may have gone or come. */
 function isUntouched(was: SharedEntity, now: SharedEntity, isThere: (id: string) => boolean): boolean {

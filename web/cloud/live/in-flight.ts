@@ -186,7 +186,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       for (const id of document.records.keys()) if (!past.has(id)) found.set(id, undefined);
       return found;
     },
-    /** Whether an entity was deleted and is there again by an edit that another copy lacks. */
+    /** Whether an entity was deleted and is there again, and another copy has nothing of what became of it since. */
     isRestored: (id: string, theirs: Extent): boolean => past.isRestored(id, theirs),
     noteSaved(version: number, at: number): void {
       saved = version;

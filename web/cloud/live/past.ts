@@ -89,9 +89,14 @@ export function createPast() {
   };
   return {
     has: (id: string): boolean => steps.has(id),
-    /** Whether an entity was deleted once and made again by an edit that another copy lacks. */
-    isRestored: (id: string, theirs: Extent): boolean =>
-      (steps.get(id) ?? []).some((step, at, all) => all[at - 1]?.isDeletion && isLacking(theirs, step)),
+    /** Whether an entity was deleted and is there again, and another copy has nothing of what became of it since. */
+    isRestored(id: string, theirs: Extent): boolean {
+      const known = steps.get(id) ?? [];
+      const since = known.slice(known.findLastIndex(({ isDeletion }) => isDeletion) + 1);
+      return (
+        since.length < known.length && since.length > 0 && since.every((step) => isLacking(theirs, step))
+      );
+    },
     note(edits: ArrivedEdits, { id, before, isDeletion }: AppliedStep): void {
       const known = [...(steps.get(id) ?? [])];
       const [last, at] = [known.at(-1), Date.now()];

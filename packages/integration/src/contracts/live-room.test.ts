@@ -62,6 +62,7 @@ describe("operations", () => {
     ["a component that every object has", put({ s: { constructor: 1 } })],
     ["a parent of another form", put({ p: 7 })],
     ["letters of no edit", put({ w: ["7"] })],
+    ["something deleted in what has no id", put({ g: 7 })],
     ["letters named by other signs", put({ l: "ab12cd-1 <7>" })],
     ["a colour beyond all", [{ k: "bg", v: 2 ** 32 }]],
     ["a bad one beside a good one", [...put({}), { k: "del" }]],
@@ -71,7 +72,15 @@ describe("operations", () => {
   });
 
   it("copies the named fields only", () => {
-    const ops = put({ p: null, n: 1, s: { Hidden: true }, u: ["Name"], w: ["ab12cd-7"], l: "ab12cd-1 -7+2" });
+    const ops = put({
+      p: null,
+      n: 1,
+      s: { Hidden: true },
+      u: ["Name"],
+      w: ["ab12cd-7"],
+      l: "ab12cd-1 -7+2",
+      g: null,
+    });
     expect(parseLiveEditOps([{ ...ops[0], eid: 7 }])).toEqual(ops);
     expect(inFlightKeysOf(ops[0] as LiveEditOp)).toEqual(
       ["@p", "Hidden", "Name"].map((key) => `${entity}|${key}`),

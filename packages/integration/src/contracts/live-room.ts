@@ -115,6 +115,11 @@ export type LiveEditOp =
        * names the latest that wrote in its text.
        */
       w?: string[];
+      /**
+       * It was deleted in this parent, and `b` holds what it was: told to those who never had it, since somebody may still
+       * bring it. Where it is, the operation changes nothing.
+       */
+      g?: string | null;
       /** Who wrote each letter of the text in `s`, and which letters of `b` are gone. Older pages compare the texts. */
       l?: string;
     }
@@ -264,7 +269,7 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
 
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, b, t, f, o, w, l, a, v } = op;
+  const { k, e, p, n, s, u, b, t, f, o, w, l, g, a, v } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -311,6 +316,10 @@ function parseOp(op: unknown): LiveEditOp | null {
   if (w !== undefined) {
     if (!Array.isArray(w) || !w.every((id) => matches(id, EDIT_ID))) return null;
     put.w = w;
+  }
+  if (g !== undefined) {
+    if (g !== null && !matches(g, DURABLE_ID)) return null;
+    put.g = g;
   }
   if (l !== undefined) {
     if (!isTextUpTo(l, ROOM_FRAME_BYTES_MAX) || !LETTER_NAMES.test(l)) return null;

@@ -230,8 +230,6 @@ export function applyEntityOperations(
     const was = records.get(id);
     const step = steps.get(id) ?? { id, before: was };
     step.isDeletion = !entity;
-    // It was made only to tell that it was deleted.
-    if (!entity) step.before ??= was;
     steps.set(id, step);
     if (!before.has(id)) {
       before.set(id, was);
@@ -263,8 +261,8 @@ export function applyEntityOperations(
 
   const placed: string[] = [];
   const gone: string[] = [];
-  /** What is made only to tell that it was deleted stands nowhere. */
-  const told = new Set(operations.flatMap((operation) => (operation.k === "del" ? operation.e : [])));
+  /** Deletions of what was never here. */
+  const told = new Map<string, SharedEntity>();
   for (const operation of operations) {
     if (operation.k === "del") {
       if (!records.has(operation.e)) continue;
@@ -273,6 +271,11 @@ export function applyEntityOperations(
     } else if (operation.k === "put") {
       const { e: id, n: isWhole, p: parentId, s = {}, u = [], b: replaced, w: wrote, l } = operation;
       const known = records.get(id);
+      if (operation.g !== undefined) {
+        if (!known && !tombstones.has(id))
+          told.set(id, { parentId: operation.g, properties: replaced ?? {} });
+        continue;
+      }
       // Somebody deleted it meanwhile.
       if (!known && !isWhole) continue;
       const isWritten = typeof s[TEXT] === "string";
@@ -291,8 +294,7 @@ export function applyEntityOperations(
       // Whoever puts it somewhere means it to be there.
       if (parentId !== undefined) setFreed(id, undefined);
       let next: SharedEntity | null = { parentId: to, properties };
-      const isPlaced = to !== null && to !== known?.parentId && !told.has(id);
-      if (isPlaced && (!records.has(to) || isInside(to, id))) {
+      if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
         next = known ? stay(known, properties) : free(id, next);
       }
       if (!next) continue;
@@ -318,6 +320,11 @@ export function applyEntityOperations(
   }
   const together = new Map(gone.flatMap((id) => (records.has(id) ? [] : [[id, tombstones.get(id)!]])));
   for (const id of together.keys()) goneWith.set(id, together);
+  for (const [id, entity] of told) {
+    before.set(id, undefined);
+    steps.set(id, { id, before: entity, isDeletion: true });
+  }
+  noteDeletion(checkpoint, told);
   separate(checkpoint, placed, set);
   return {
     touched: new Set(before.keys()),
