@@ -84,6 +84,7 @@ it("tells why a file is refused, in the words of the other process", async () =>
 });
 
 it("gives no work the file that another one has asked for", async () => {
+  // It asks for its pictures one after the other, also for the second one when the first has made it fail.
   let bring = (_file: Buffer) => {};
   const late = new Promise<Buffer>((done) => {
     bring = done;
@@ -91,7 +92,7 @@ it("gives no work the file that another one has asked for", async () => {
   const film = GENERATION_MODELS.find(({ mode }) => mode === "video")!;
   const read = (name: string) => (name === "late" ? late : Promise.reject(new Error("gone")));
   const means = { seed: "a", encoder: "ffmpeg" };
-  const failed = doAside("makeHere", film, { prompt: "", images: ["late", "gone"] }, means, read);
+  const failed = doAside("makeHere", film, { prompt: "", images: ["gone", "late"] }, means, read);
   await expect(failed).rejects.toThrow();
   const facts = await doAside("describePicture", async () => {
     bring(svg('<rect width="3000" height="3000" fill="#aa0000"/>'));
