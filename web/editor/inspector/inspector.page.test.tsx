@@ -600,6 +600,24 @@ test("what lies in the middle stays there in another format, also in a frame tha
   expect(places()).toEqual(before);
 });
 
+test("what flies into the middle of a scene comes to rest there in another format, whatever shows now", async () => {
+  const { world } = stage;
+  const { Keyframe, KeyframeTrack } = world.components;
+  const title = layer(GeometryKind.RECT, [0, 860, 200, 200]);
+  const track = createEntity(world);
+  setComponent(world, track, KeyframeTrack, { property: "position.x" });
+  appendChild(world, track, title);
+  for (const [time, value] of [-500, 440].entries()) {
+    const key = createEntity(world);
+    setComponent(world, key, Keyframe, { time: time * 30, value });
+    appendChild(world, key, track);
+  }
+  await frames();
+  applyFrameSize(world, frame, { width: 1920, height: 1080 });
+  expect(keyframesOf(world, track).map((key) => Keyframe.value[key])).toEqual([-80, 860]);
+  expect(world.components.Position.y[title]).toBe(440);
+});
+
 test("a colour is replaced wherever a scene has it, also in keyframes, and adds none", async () => {
   const { world } = stage;
   const { Color, Keyframe, KeyframeTrack, Paint } = world.components;

@@ -4,7 +4,8 @@ import { boxAround } from "@engine/clips";
 import { isAdjustmentLayer, isScene, isTemplateMount } from "@engine/edit/kinds";
 import { reshape, setLayerSide } from "@engine/edit/transform";
 import { isSameJson } from "@engine/store";
-import { shiftPosition } from "@engine/transforms";
+import { shiftPosition, shownPosition } from "@engine/transforms";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   detachComponent,
   EditorTool,
@@ -75,6 +76,14 @@ const OFF_MIDDLE = 1;
 const isMiddle = (start: number, length: number, room: number): boolean =>
   Math.abs(2 * start + length - room) <= 2 * OFF_MIDDLE;
 
+/** From where a layer is seen now to where it rests on its path: at each keyframe of its position. */
+function waysToStops(world: EditorWorld, eid: number, axis: "x" | "y"): number[] {
+  const track = findKeyframeTrack(world, eid, `position.${axis}`);
+  const stops = track === null ? [] : keyframesOf(world, track);
+  const now = shownPosition(world, eid)[axis];
+  return stops.length ? stops.map((key) => (world.components.Keyframe.value[key] ?? 0) - now) : [0];
+}
+
 /** How far the middle of a frame goes for something in it. */
 const wayOfMiddle = (length: number, before: number, after: number): number =>
   // From middle to middle: the rounding of many small steps would add up.
@@ -86,7 +95,7 @@ interface PlacedLayer {
   /** A plain box grows with a frame that it covers. */
   isPlain: boolean;
   covers: boolean;
-  /** Whether it lies in the middle of the frame, across and down. */
+  /** Whether it lies or comes to rest in the middle of the frame, across and down. */
   isMiddle: { x: boolean; y: boolean };
 }
 interface FrameLayout {
@@ -106,13 +115,18 @@ function readLayout(world: EditorWorld, frame: number): FrameLayout {
   const [width, height] = [Computed.width[frame] ?? 0, Computed.height[frame] ?? 0];
   const layers = freeLayers(world, frame).map((eid): PlacedLayer => {
     const box = boxAround(world, [eid]);
+    const restsInMiddle = (axis: "x" | "y", length: number, room: number) =>
+      waysToStops(world, eid, axis).some((way) => isMiddle(box[axis] + way, length, room));
     const hasMedia = (Cache.fills[eid] ?? []).some((fill) => hasComponent(world, fill, AssetId));
     return {
       eid,
       box,
       isPlain: !hasMedia && Geometry[eid] === GeometryKind.RECT,
       covers: box.x === 0 && box.y === 0 && box.width === width && box.height === height,
-      isMiddle: { x: isMiddle(box.x, box.width, width), y: isMiddle(box.y, box.height, height) },
+      isMiddle: {
+        x: restsInMiddle("x", box.width, width),
+        y: restsInMiddle("y", box.height, height),
+      },
     };
   });
   const left = leftLayouts(world).get(frame);
