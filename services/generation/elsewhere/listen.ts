@@ -35,7 +35,9 @@ export async function listen(
   return heard.segments.flatMap(({ text, start, end, words }, index, segments) => {
     if (words?.length) return { words: plain(words) };
     const next = segments[index + 1]?.start ?? Number.POSITIVE_INFINITY;
-    const own = all.filter((word) => word.start >= (index === 0 ? 0 : start) && word.start < next);
+    // The times of words and sentences are rounded apart.
+    const middle = (word: SpokenWord) => (word.start + word.end) / 2;
+    const own = all.filter((word) => middle(word) >= (index === 0 ? 0 : start) && middle(word) < next);
     if (all.length > 0) return own.length > 0 ? { words: own } : [];
     const parts = text.trim().split(/\s+/).filter(Boolean);
     const each = (end - start) / parts.length;
