@@ -1,3 +1,5 @@
+import type { EditorWorld } from "@engine/world/core";
+import { isTemplateCutOut } from "@templates/programs";
 import {
   type CheckIssue,
   contains,
@@ -116,10 +118,15 @@ function mend(text: FlatLayer, misses: readonly Miss[]): string {
 }
 
 /** Letters that almost line up with what stands beside them. */
-export function velkInkIssues({ layers, width, height }: Sheet): CheckIssue[] {
+export function velkInkIssues(world: EditorWorld, { layers, width, height }: Sheet): CheckIssue[] {
+  // The edges of what is see-through are seen by nobody, unless it is a device that fills its box.
   const beside = layers.filter(
-    ({ node, w, h, cover }) =>
-      !node.text && w > 0 && h > 0 && (cover > 0 || node.template) && !(w >= width - 1 && h >= height - 1),
+    ({ eid, node, w, h, cover }) =>
+      !node.text &&
+      w > 0 &&
+      h > 0 &&
+      (cover > 0 || isTemplateCutOut(world, eid)) &&
+      !(w >= width - 1 && h >= height - 1),
   );
   return layers
     .filter(({ node }) => node.text)

@@ -1,5 +1,5 @@
 import { createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, queryEntities } from "@engine/world/core";
+import { type EditorWorld, parentOf, queryEntities, removeChild } from "@engine/world/core";
 import { beforeEach, expect, test } from "vitest";
 import { addPhoto, call } from "./testing";
 
@@ -110,15 +110,49 @@ test("what a template draws on stands for the template", async () => {
   expect(same).toMatchObject({ card_timing: [{ card: 2, startAt: 1.5 }], unchanged: expect.any(String) });
 });
 
-test("a template in a frame stands on the frame's colour", async () => {
+test("a template in a frame hides nothing that lies below it, unless it is asked to", async () => {
   await call(world, "update_layer", { layer_id: frame_id, color: "#f4efe4" });
-  const { ground, layer_id } = await call(world, "place_template", {
-    family: "marquee01",
-    into_frame_id: frame_id,
-  });
-  expect(ground).toBe("#f4efe4");
-  await call(world, "update_template", { frame_id: layer_id, ground: "none" });
-  expect((await call(world, "get_template", { frame_id: layer_id })).ground).toBe("none");
+  const shot = { family: "stack01", into_frame_id: frame_id };
+  const { ground, layer_id } = await call(world, "place_template", shot);
+  const { params } = await call(world, "get_template", { frame_id: layer_id });
+  expect([ground, params.fadeBg]).toEqual(["none", "#f4efe4"]);
+  const other = await call(world, "place_template", { ...shot, ground: "#102030" });
+  expect(other.ground).toBe("#102030");
+});
+
+test("what lies beside the frames is told, and keyframes as they are given back", async () => {
+  const { layer_id: loose } = await call(world, "add_text", { parent_id: frame_id, text: "Old claim" });
+  expect((await call(world, "get_project")).loose).toBe(undefined);
+  const layer_id = await shape();
+  const keys = {
+    "position.x": [
+      { frame: 0, value: 120 },
+      { frame: 9, value: 190, easing: "steps(1)" },
+    ],
+    color: [{ frame: 4, value: "#1f6f4a" }],
+  };
+  for (const [property, keyframes] of Object.entries(keys))
+    await call(world, "set_keyframes", { layer_id, property, keyframes });
+  expect((await call(world, "get_frame", { frame_id: layer_id })).keyframes).toEqual(keys);
+  // The refusal names the call that takes them off.
+  const none = call(world, "set_keyframes", { layer_id, property: "color", keyframes: [] });
+  const refusal: string = await none.catch(({ message }) => message);
+  await call(world, "edit_records", JSON.parse(refusal.slice(refusal.indexOf("{"))));
+  expect((await call(world, "get_frame", { frame_id: layer_id })).keyframes.color).toBe(undefined);
+
+  removeChild(world, loose, frame_id);
+  expect((await call(world, "get_project")).loose).toMatchObject([{ eid: loose, name: "Old claim" }]);
+});
+
+test("pauses are cut out of a film, and it goes on where it stood", async () => {
+  const film = await shape({ start: 100, duration: 90 });
+  const cutAt = async (at: number) =>
+    (await call(world, "split_layers", { layer_ids: [film], at })).made[0].layer_id;
+  const rest = await cutAt(160);
+  await call(world, "delete_layer", { layer_id: await cutAt(130) });
+  const { group_id } = await call(world, "group_layers", { layer_ids: [film, rest], sequence: true });
+  const { start } = world.components.Computed;
+  expect([start[film], start[rest], parentOf(world, group_id)]).toEqual([100, 130, frame_id]);
 });
 
 test("layers of a composed frame last as long as it, whatever its length becomes", async () => {

@@ -22,3 +22,15 @@ test("settings count for the device that is chosen with them", () => {
   expect(() => read({ device: "macbook14" }, { lidAngle: 170 })).toThrow("130");
   expect(() => read({ device: "iphone18pro" }, { bodyColor: "#ff8800" })).toThrow("must be one of");
 });
+
+test("a setting that keyframes hold isn't set in vain", () => {
+  const paramTracks = {
+    posY: [{ time: 0, value: -3, easing: "" }],
+    tiltY: [{ time: 0, value: 9, easing: "" }],
+  };
+  const shown = { posY: 0.5, paramTracks };
+  expect(() => read(shown, { posY: 0 })).toThrow('paramTracks without "posY"');
+  const still = { posY: 0, paramTracks: { tiltY: paramTracks.tiltY } };
+  expect(read(shown, still)).toEqual(still);
+  expect(read(shown, { ...shown, tiltX: 4 })).toEqual({ tiltX: 4 });
+});

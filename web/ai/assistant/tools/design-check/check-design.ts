@@ -43,7 +43,7 @@ export const checkDesignTool: Tool = {
         ? [
             ...checkEdges(world, frame, sheet),
             ...velkCraftIssues(sheet),
-            ...velkInkIssues(sheet),
+            ...velkInkIssues(world, sheet),
             ...(await checkPictures(world, sheet).catch(unseen)),
           ]
         : []),

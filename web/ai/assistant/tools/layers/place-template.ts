@@ -21,7 +21,7 @@ export const placeTemplateTool: Tool = {
   name: "place_template",
   kind: "edits",
   description:
-    "Place a template (list_templates): as a NEW frame, or with into_frame_id INSIDE a frame as a timed shot, at the preset's own size in its middle and for one loop unless told otherwise, on the frame's own colour.",
+    "Place a template (list_templates): as a NEW frame, or with into_frame_id INSIDE a frame as a timed shot, at the preset's own size in its middle and for one loop unless told otherwise, without a ground of its own.",
   inputSchema: objectSchema(
     {
       family: text(),

@@ -34,7 +34,11 @@ export const setKeyframesTool: Tool = {
     ["layer_id", "property", "keyframes"],
   ),
   async run(world, { layer_id, property, keyframes }, call) {
-    if (!Array.isArray(keyframes) || !keyframes.length) throw new Error("Give at least one keyframe");
+    if (!Array.isArray(keyframes) || !keyframes.length) {
+      const eid = holderOf(world, requireLayerArg(world, layer_id, "layer_id"), property);
+      const takeOff = JSON.stringify({ ops: [{ op: "unkey", eid, property }] });
+      throw new Error(`Give at least one keyframe, or take them off with edit_records ${takeOff}`);
+    }
     const keys = keyframes.map((given) => {
       const { frame, value, easing } = Object(given) as Record<string, unknown>;
       return {

@@ -1,9 +1,9 @@
 import { groupSelection, ungroupSelection } from "@engine/clips";
 import { isAdjustmentLayer } from "@engine/edit/kinds";
-import { hasComponent, parentOf, sceneOf, setComponent } from "@engine/world/core";
+import { hasComponent, parentOf, sceneOf, setComponent, stackingOrderOf } from "@engine/world/core";
 import { parseLayerIds, requireLayerArg } from "../methods/entities";
 import { withLayersSelected } from "../methods/selection";
-import { moveInTime } from "../methods/time";
+import { beginningOf, moveInTime } from "../methods/time";
 import { optionalStringArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
@@ -30,8 +30,17 @@ export const groupLayersTool: Tool = {
         throw new Error(
           `${apart} lies in another group than ${layers[0]} — group layers that lie side by side`,
         );
+      const around = parentOf(world, layers[0]!);
+      // All that a sequence holds is one already: only the gaps in it close.
+      const whole =
+        isSequence &&
+        around !== null &&
+        hasComponent(world, around, world.components.Sequential) &&
+        stackingOrderOf(world, around).every((layer) => layers.includes(layer))
+          ? around
+          : null;
       if (isSequence) {
-        let start = 0;
+        let start = whole === null ? 0 : Math.min(...layers.map((layer) => beginningOf(world, layer)));
         for (const layer of layers) {
           // They stay beside the sequence.
           if (isAdjustmentLayer(world, layer)) continue;
@@ -40,7 +49,7 @@ export const groupLayersTool: Tool = {
           start += length;
         }
       }
-      const made = withLayersSelected(world, layers, () => groupSelection(world, isSequence));
+      const made = whole ?? withLayersSelected(world, layers, () => groupSelection(world, isSequence));
       if (made === null) throw new Error("Nothing was grouped");
       if (name) setComponent(world, made, Name, name);
       return made;

@@ -1,6 +1,15 @@
 import { playbackClockFrame } from "@engine/world/animation";
-import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import {
+  ChildOf,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  queryEntities,
+  stackingOrderOf,
+} from "@engine/world/core";
 import { entityKindOf } from "./kind";
+
+const MOST_LOOSE = 60;
 
 /** The frames that stand on the canvas itself. */
 export function listTopLevelScenes(world: EditorWorld) {
@@ -16,6 +25,23 @@ export function listTopLevelScenes(world: EditorWorld) {
   }));
 }
 
+/** What lies on the canvas outside every frame; undefined where nothing does. */
+function describeLooseLayers(world: EditorWorld) {
+  const { Computed, Name, Position, Scene } = world.components;
+  const loose = stackingOrderOf(world, null).filter((eid) => !hasComponent(world, eid, Scene));
+  if (!loose.length) return undefined;
+  const told = loose.slice(0, MOST_LOOSE).map((eid) => ({
+    eid,
+    name: Name[eid] ?? "",
+    kind: entityKindOf(world, eid),
+    x: Math.round(Position.x[eid] ?? 0),
+    y: Math.round(Position.y[eid] ?? 0),
+    width: Math.round(Computed.width[eid] ?? 0),
+    height: Math.round(Computed.height[eid] ?? 0),
+  }));
+  return loose.length > MOST_LOOSE ? [...told, `and ${loose.length - MOST_LOOSE} more`] : told;
+}
+
 /** The frame of the open timeline at which the playhead stands; null when none is open. */
 function getPlayheadFrame(world: EditorWorld): number | null {
   const { root } = world.timelineIndex();
@@ -29,6 +55,7 @@ export function describeState(world: EditorWorld) {
     projectId: world.projectId,
     frameRate: world.frameRate,
     scenes: listTopLevelScenes(world),
+    loose: describeLooseLayers(world),
     activeScene: world.selection.scene,
     playhead: getPlayheadFrame(world),
     selected: queryEntities(world, [Selected, noneOf(Deleted)]).map((eid) => ({

@@ -1,4 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
+import { readParamTracks } from "@templates/draw/tracks";
 import type { ManifestParam } from "@templates/registry/controls";
 import type { FamilyContents, TemplateFamily } from "@templates/registry/family";
 import { colorToHex, quoted, requireNumberArg, velkParseColor } from "../protocol/arguments";
@@ -103,5 +104,11 @@ export function readTemplateSettings(
     const seen = known.filter((control) => control.when?.(next) ?? true);
     changed = { ...changed, ...readWithAny(seen.length ? seen : known, key, value, next) };
   }
+  const tracks = readParamTracks({ ...params, ...changed });
+  const held = Object.keys(given).find((key) => Object.hasOwn(changed, key) && Object.hasOwn(tracks, key));
+  if (held)
+    throw new Error(
+      `"${held}" moves by keyframes, which count instead of what it is set to. Change them in paramTracks (get_template), or give paramTracks without "${held}" as well, so that it stands still`,
+    );
   return changed;
 }

@@ -301,10 +301,10 @@ export async function placeShot(
   }: NewTemplate & { into: unknown; start?: number; duration?: number },
 ) {
   const frame = requireFrame(world, into, "into_frame_id");
-  const asked = readGround(wanted.ground);
-  // Else it would stand in a box of another colour.
-  const ground = asked === undefined ? solidFillOf(world, frame) : asked;
-  const { family, preset, options } = await prepare(world, { ...wanted, into }, ground);
+  // With a ground of its own it would hide what lies below it.
+  const ground = readGround(wanted.ground) ?? null;
+  const behind = ground ?? solidFillOf(world, frame);
+  const { family, preset, options } = await prepare(world, { ...wanted, into }, behind);
   refuseCircles(world, options.images, (shown) => !reaches(world, shown, frame));
   const size = options.size!;
   const room = getEntityPixelSize(world, frame);
@@ -322,8 +322,7 @@ export async function placeShot(
   const layer = await call.edit("place template", () => {
     const added = place(requireFrame(world, into, "into_frame_id"));
     keepKeys(world, options.images);
-    const isCutOut = asked === undefined && !listBackgroundFills(world, added).length;
-    if (ground !== undefined && !isCutOut) layGround(world, added, ground);
+    layGround(world, added, ground);
     if (wanted.name) setComponent(world, added, world.components.Name, wanted.name);
     return added;
   });

@@ -4,7 +4,7 @@ import { layerFillsOf } from "@engine/paints";
 import { measureTexts } from "@engine/run/text-pass";
 import { textSizingOf } from "@engine/text/style";
 import { settleSubtree } from "@engine/transforms";
-import { TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
+import { keyframesOf, lastsToEnd, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import {
   childrenInOrder,
   type EditorWorld,
@@ -22,6 +22,7 @@ import { velkAiTemplateLabel } from "./template";
 import { transitionNameOf } from "./transitions";
 
 const LONGEST_CONTENT = 160;
+const MOST_KEYFRAMES = 40;
 
 /** A layer as an assistant sees it. What it doesn't have is left out. */
 export interface TreeOutlineNode {
@@ -82,6 +83,37 @@ function transitionOf(world: EditorWorld, layer: number) {
   return { type: transitionNameOf(Transition.type[layer]), seconds };
 }
 
+/** The keyframes of the layer itself and of its colour, as set_keyframes takes them. */
+function describeKeyframes(world: EditorWorld, layer: number) {
+  const { Cache, Keyframe, KeyframeTrack } = world.components;
+  const told: Record<string, unknown[]> = {};
+  for (const track of Cache.keyframeTracks[layer] ?? []) {
+    const property = KeyframeTrack.property[track] ?? "";
+    const isColor = property === "color";
+    // What moves the settings of a template has a name with a colon, and is told with them.
+    const isOwn = KeyframeTrack.target[track] === layer && !property.includes(":");
+    if ((!isColor && !isOwn) || told[property]) continue;
+    const keys = keyframesOf(world, track);
+    const known = keys.slice(0, MOST_KEYFRAMES).map((key) => ({
+      frame: Keyframe.time[key],
+      value: isColor ? colorToHex(Keyframe.value[key] ?? 0) : Keyframe.value[key],
+      easing: Keyframe.easing[key] || undefined,
+    }));
+    told[property] =
+      keys.length > MOST_KEYFRAMES ? [...known, `and ${keys.length - MOST_KEYFRAMES} more`] : known;
+  }
+  return Object.keys(told).length ? told : undefined;
+}
+
+/** The part of a clip's own frames that is seen; undefined where that is all of it. */
+function trimOf(world: EditorWorld, layer: number) {
+  const { Trim } = world.components;
+  if (!hasComponent(world, layer, Trim)) return undefined;
+  const start = Trim.start[layer] ?? 0;
+  if (!lastsToEnd(world, layer)) return [start, Trim.end[layer]];
+  return start ? [start, null] : undefined;
+}
+
 /** A layer with those in it, so many levels deep. Layers of one parent go from the back to the front. */
 export function buildTreeOutline(world: EditorWorld, eid: number, depth: number): Promise<TreeOutlineNode> {
   // A page that nobody sees draws nothing: texts and groups would be as large as when it was seen last.
@@ -91,7 +123,7 @@ export function buildTreeOutline(world: EditorWorld, eid: number, depth: number)
 }
 
 async function outlineOf(world: EditorWorld, eid: number, depth: number): Promise<TreeOutlineNode> {
-  const { Cache, Computed, Delay, Hidden, KeyframeTrack, Name, Position, Trim } = world.components;
+  const { Cache, Computed, Delay, Hidden, KeyframeTrack, Name, Position } = world.components;
   const isPlaced = hasComponent(world, eid, Position);
   const effects = describeEffects(world, eid);
   const tracks = (Cache.keyframeTracks[eid] ?? [])
@@ -109,7 +141,7 @@ async function outlineOf(world: EditorWorld, eid: number, depth: number): Promis
     width: size(Computed.width[eid]),
     height: size(Computed.height[eid]),
     delay: hasComponent(world, eid, Delay) ? Delay[eid] : undefined,
-    trim: hasComponent(world, eid, Trim) ? [Trim.start[eid], Trim.end[eid]] : undefined,
+    trim: trimOf(world, eid),
     hidden: hasComponent(world, eid, Hidden) || undefined,
     template: (await velkAiTemplateLabel(world, eid)) ?? undefined,
     ...(isTextLayer(world, eid) ? { text: textOf(world, eid) } : { fill: solidFillOf(world, eid) }),
@@ -120,6 +152,7 @@ async function outlineOf(world: EditorWorld, eid: number, depth: number): Promis
     sequence: isSequence(world, eid) || undefined,
     transition: transitionOf(world, eid),
     tracks: tracks.length ? tracks : undefined,
+    keyframes: describeKeyframes(world, eid),
     ...(depth > 0 && {
       children: await Promise.all(children.map((child) => outlineOf(world, child, depth - 1))),
     }),

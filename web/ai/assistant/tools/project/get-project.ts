@@ -17,7 +17,7 @@ export const getProjectTool: Tool = {
   name: "get_project",
   kind: "reads",
   description:
-    "The open project: its frames (top-level scenes with id, name, position, size and length in frames, and `template` when a frame is or holds a template), the frame rate, the selection, the playhead, and the colours and fonts it uses most. Start here.",
+    "The open project: its frames (top-level scenes with id, name, position, size and length in frames, and `template` when a frame is or holds a template), what lies `loose` on the canvas outside of them, the frame rate, the selection, the playhead, and the colours and fonts it uses most. Start here.",
   inputSchema: objectSchema(),
   async run(world) {
     const state = describeState(world);

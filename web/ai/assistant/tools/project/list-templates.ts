@@ -73,9 +73,13 @@ function findFamilies(asked: string): TemplateFamily[] {
   if (exact) return [exact];
   const word = normalised(asked).replace(/(es|s)$/, "");
   if (!word) return [];
-  return [...FAMILIES.values()].filter(
+  const all = [...FAMILIES.values()];
+  const named = all.filter(
     ({ id, label }) => id.toLowerCase().includes(word) || normalised(label).includes(word),
   );
+  // "Phone" is in what is said of the mockups.
+  const told = (family: TemplateFamily) => normalised(`${family.motion} ${noteOf(family) ?? ""}`);
+  return named.length ? named : all.filter((family) => told(family).includes(word));
 }
 
 /** The presets that a sheet shows: all, or the first of each kind where there are too many. */
