@@ -1,5 +1,12 @@
 import { createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, parentOf, queryEntities, removeChild } from "@engine/world/core";
+import {
+  type EditorWorld,
+  parentOf,
+  queryEntities,
+  removeChild,
+  selectEntitiesOnly,
+  selectedLayers,
+} from "@engine/world/core";
 import { beforeEach, expect, test } from "vitest";
 import { addPhoto, call } from "./testing";
 
@@ -146,6 +153,8 @@ test("what lies beside the frames is told, and keyframes as they are given back"
 
 test("pauses are cut out of a film, and it goes on where it stood", async () => {
   const film = await shape({ start: 100, duration: 90 });
+  const own = [await shape()];
+  selectEntitiesOnly(world, own);
   const cutAt = async (at: number) =>
     (await call(world, "split_layers", { layer_ids: [film], at })).made[0].layer_id;
   const rest = await cutAt(160);
@@ -153,6 +162,9 @@ test("pauses are cut out of a film, and it goes on where it stood", async () => 
   const { group_id } = await call(world, "group_layers", { layer_ids: [film, rest], sequence: true });
   const { start } = world.components.Computed;
   expect([start[film], start[rest], parentOf(world, group_id)]).toEqual([100, 130, frame_id]);
+  // The person's selection is theirs, also when they take it all back.
+  for (let left = 4; left > 0; left--) world.history.undo();
+  expect([world.components.Computed.end[film], selectedLayers(world)]).toEqual([190, own]);
 });
 
 test("layers of a composed frame last as long as it, whatever its length becomes", async () => {

@@ -16,11 +16,29 @@ export function selectEntitiesOnly(world: EditorWorld, eids: Iterable<number>): 
   notifySelectionChanged(world);
 }
 
+/** Where commands work on what the person didn't select. */
+const besideSelection = new WeakSet<EditorWorld>();
+
+/** Runs commands that select for themselves: what they choose is no part of their undo steps. */
+export function leaveSelectionOut<T>(world: EditorWorld, work: () => T): T {
+  if (besideSelection.has(world)) return work();
+  besideSelection.add(world);
+  try {
+    return work();
+  } finally {
+    besideSelection.delete(world);
+  }
+}
+
 /**
  * Selects what came of an open undo step, as part of it: undo selects again what was selected before, redo selects
  * this.
  */
 export function selectInStep(world: EditorWorld, eids: Iterable<number>): void {
+  if (besideSelection.has(world)) {
+    selectEntitiesOnly(world, eids);
+    return;
+  }
   const before = [...queryEntities(world, [world.components.Selected])];
   const after = [...eids];
   // Somebody else may have deleted some since.

@@ -2,6 +2,7 @@ import {
   activateScene,
   type EditorWorld,
   isLive,
+  leaveSelectionOut,
   noneOf,
   queryEntities,
   selectEntitiesOnly,
@@ -29,12 +30,12 @@ export function rememberPerson(world: EditorWorld): (made: number) => void {
   };
 }
 
-/** Runs commands that go on with what they made. What the person has selected and open stays so. */
+/** Runs commands that go on with what they made. What the person has selected and open stays so, also when it is undone. */
 export function besidePerson<T>(world: EditorWorld, work: () => T): T {
   const selected = selectedOf(world);
   const { scene } = world.selection;
   try {
-    return work();
+    return leaveSelectionOut(world, work);
   } finally {
     selectEntitiesOnly(
       world,
