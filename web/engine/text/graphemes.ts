@@ -18,3 +18,16 @@ export function splitGraphemes(text: string): readonly string[] {
   clusters.set(text, split);
   return split;
 }
+
+/** A position, or where it lies inside such a character, the end of that. */
+export function graphemeEnd(text: string, position: number): number {
+  if (
+    position <= 0 ||
+    position >= text.length ||
+    !segmenter ||
+    PLAIN.test(text.slice(position - 1, position + 1))
+  )
+    return position;
+  const found = segmenter.segment(text).containing(position);
+  return !found || found.index === position ? position : found.index + found.segment.length;
+}

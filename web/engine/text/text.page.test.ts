@@ -185,6 +185,53 @@ describe("lines", () => {
     expect(shown("a שלום עולם b")).toEqual(["a", "עולם", "שלום", "b"]);
     expect(shown("a שלום 12")).toEqual(["a", "12", "שלום"]);
   });
+
+  test.each(["עולם 2027 שלום", "שלום (2027)!", "مرحبا 2027، نعم.", "12 שלום Velk"])(
+    "%j stands as a page writes it",
+    (chars) => {
+      const inkedColumns = () => {
+        const { width, height } = stage.canvas;
+        const { data } = world.ctx!.getImageData(0, 0, width, height);
+        const isDark = (x: number, y: number) => data[4 * (y * width + x)] < 128;
+        const rows = Array.from({ length: height }, (_, y) => y);
+        return Array.from({ length: width }, (_, x) => x).filter((x) => rows.some((y) => isDark(x, y)));
+      };
+      const strays = (from: number[], others: number[]) =>
+        from.filter((x) => !others.some((other) => Math.abs(x - other) < 4));
+      addText(world, chars);
+      stage.draw();
+      const drawn = inkedColumns();
+      const context = world.ctx!;
+      context.fillStyle = "white";
+      context.fillRect(0, 0, 600, 300);
+      Object.assign(context, {
+        fillStyle: "black",
+        font: "400 40px Inter",
+        textAlign: "left",
+        direction: "rtl",
+      });
+      context.fillText(chars, 0, 100);
+      const written = inkedColumns();
+      expect(written.length).toBeGreaterThan(100);
+      expect([strays(drawn, written), strays(written, drawn)]).toEqual([[], []]);
+    },
+  );
+
+  test("their lines end at one edge, and pieces of a justified word stay together", () => {
+    const box = { width: 200, height: 300 };
+    const edges = linesOf(addText(world, "שלום עולם שלום עולם שלום", { box })).map((line) => {
+      const end = line.at(-1)!;
+      return Math.round(end.x + (end.chars.endsWith(" ") ? 11 : 0));
+    });
+    expect(edges.length).toBeGreaterThan(1);
+    expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(3);
+
+    const text = addText(world, "one two three four", { box, textAlign: TextAlign.JUSTIFY });
+    styleTextRange(world, text, 1, 2, { color: 0xff });
+    const [first, second, third] = linesOf(text)[0];
+    expect(second.offset).toBeCloseTo(first.offset + first.width);
+    expect(third.offset).toBeCloseTo(second.offset + second.width);
+  });
 });
 
 test("the caret finds back to the place it was put at", () => {

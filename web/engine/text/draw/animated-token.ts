@@ -64,8 +64,8 @@ export function drawAnimatedTextToken(
 ): void {
   const animated = state?.tokens.get(token);
   if (!animated) {
-    const { chars } = token;
-    draw(chars, token.x, y, null, { text: chars, from: 0, to: chars.length });
+    const { chars, joined } = token;
+    draw(joined, token.x, y, null, { text: chars, from: 0, to: chars.length });
     return;
   }
   for (const run of animated.runs) {
@@ -84,7 +84,8 @@ function drawRun(
   mode: TextDrawMode,
   noRasterCache: boolean,
 ): void {
-  const { chars, from, seat, transforms } = run;
+  const { from, seat, transforms } = run;
+  const chars = run.chars === token.chars ? token.joined : run.chars;
   const x = token.x + run.x0;
   const box = runBox(run, token, y);
   const slice = { text: token.chars, from, to: from + chars.length };

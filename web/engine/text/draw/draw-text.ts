@@ -31,6 +31,7 @@ import {
   type StyleRanges,
   type TextContext,
 } from "../glyphs/run-font";
+import { isDigitsOnly } from "../layout/bidi";
 import { hasTextPath, layoutText } from "../layout/layout";
 import { measurePlainText, tokenPrefixWidth } from "../layout/measure";
 import { type TextLines, type TextToken, textLinesOf } from "../layout/token";
@@ -157,9 +158,11 @@ export function* textDrawing(
     const { ranges } = token;
     const outline = stroked ? "stroke" : "fill";
     const y = token.y + baselineShift(world, text, ranges);
-    const plain = quick && tokens.length > LONG_TEXT && isPlainRun(world, text, ranges);
+    const quickly = quick && tokens.length > LONG_TEXT && isPlainRun(world, text, ranges);
+    // Outlines run from left to right; the page puts what stands beside a number on its proper side.
+    const isPlain = (chars: string) => quickly || (token.rtl && !isDigitsOnly(chars));
     if (!state?.tokens.has(token)) {
-      const outlined = plain ? null : tokenOutline(context, world, text, token, y);
+      const outlined = isPlain(token.chars) ? null : tokenOutline(context, world, text, token, y);
       if (outlined) {
         paintOutlinedText(context, outlined, outline);
         return;
@@ -168,7 +171,7 @@ export function* textDrawing(
     const piece: DrawPiece = (chars, x, pieceY, target, slice) => {
       const canvas = target ?? context;
       if (target) applyRunFont(target, world, text, ranges);
-      const run = plain ? null : shapingRunOf(world, text, ranges);
+      const run = isPlain(chars) ? null : shapingRunOf(world, text, ranges);
       const outlined = outlineText(canvas, run, chars, x, pieceY, slice);
       if (outlined) {
         paintOutlinedText(canvas, outlined, outline);

@@ -71,6 +71,9 @@ export function arrangeDirections(
   }
 }
 
+/** Whether characters look the same laid out from left to right as in a word of the other direction. */
+export const isDigitsOnly = (chars: string): boolean => /^\p{Nd}+$/u.test(chars);
+
 interface PlacedWord {
   chars: string;
   width: number;
@@ -93,12 +96,15 @@ export function charSpan(
   const right = prefixWidth(to);
   if (!word.rtl) return { x0: left, width: right - left };
   if (runsBackwards(word)) return { x0: width - right, width: right - left };
-  // Numbers run left to right all the same; only the space behind them is on their left.
-  const end = chars.trimEnd().length;
-  const space = width - prefixWidth(end);
-  if (from >= end) return { x0: 0, width: right - left };
-  const x0 = to > end ? 0 : space + left;
-  return { x0, width: space + prefixWidth(Math.min(to, end)) - x0 };
+  // Numbers run left to right all the same; what stands before them is on their right, and what follows on their left.
+  const first = Math.max(0, chars.search(DIGIT));
+  const end = chars.search(/\P{Nd}*$/u);
+  const before = prefixWidth(first);
+  const behind = width - prefixWidth(end);
+  if (from >= first && to <= end) return { x0: behind + left - before, width: right - left };
+  if (to <= first || from >= end) return { x0: width - right, width: right - left };
+  const x0 = to > end ? width - right : behind;
+  return { x0, width: (from < first ? width - left : width - before) - x0 };
 }
 
 // Letters that join their neighbours look different alone.

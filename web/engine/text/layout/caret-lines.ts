@@ -1,7 +1,7 @@
 import type { EditorWorld } from "@engine/world/core";
 import { runFontSize } from "../glyphs/run-font";
 import { splitGraphemes } from "../graphemes";
-import { charSpan, runsBackwards } from "./bidi";
+import { charSpan } from "./bidi";
 import { tokenPrefixWidth } from "./measure";
 import { shownText } from "./runs";
 import { type TextLines, type TextToken, textLinesOf } from "./token";
@@ -162,8 +162,14 @@ export function charIndexAtX(
     .find(({ token }) => token.x + token.width > x);
   if (!span) return lineEndPosition(lines, line);
   const { token } = span;
-  const start = xInToken(world, text, span, span.start);
-  const inside = runsBackwards(token) ? start - x : x - start;
+  if (token.rtl) {
+    const places = [span.start];
+    for (const cluster of splitGraphemes(token.source)) places.push(places.at(-1)! + cluster.length);
+    const distances = places.map((place) => Math.abs(xInToken(world, text, span, place) - x));
+    const nearest = places[distances.indexOf(Math.min(...distances))];
+    return Math.min(nearest, lineEndPosition(lines, line));
+  }
+  const inside = x - xInToken(world, text, span, span.start);
   let position = span.start;
   let left = 0;
   for (const cluster of splitGraphemes(token.source)) {

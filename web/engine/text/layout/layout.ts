@@ -12,6 +12,7 @@ import { runFontMetrics } from "../glyphs/outline-text";
 import { animatedTextStyleValue, runFontSize } from "../glyphs/run-font";
 import { splitGraphemes } from "../graphemes";
 import { arrangeDirections, hasRightToLeft, isRightToLeftParagraph } from "./bidi";
+import { findBreak, isSpaceless, joinedPiece } from "./breaks";
 import { type ListLayout, layoutTextLists } from "./lists";
 import { applyTextCase, openRunMeasure, runTextCase, textFontGeneration, tokenPrefixWidth } from "./measure";
 import { shownText, shownTextKey, splitTextRuns, textRangeSpans } from "./runs";
@@ -80,32 +81,48 @@ export function breakTextLines(world: EditorWorld, text: number): void {
   };
 
   let before = "";
+  /** Where in the text the next piece begins. */
+  let position = 0;
+  const joins = hasRightToLeft(chars);
   for (const { words, ranges } of splitTextRuns(world, text)) {
     const measure = openRunMeasure(world, text, ranges);
     const textCase = runTextCase(world, text, ranges);
     const put = (part: string, source: string) => {
-      const metrics = measure(part);
-      lines.at(-1)!.push(new TextToken(x, metrics, ranges, part, source));
+      const end = position + source.length;
+      const joined = joins ? joinedPiece(chars, position, end, part) : part;
+      const metrics = measure(joined);
+      lines.at(-1)!.push(new TextToken(x, metrics, ranges, part, source, joined));
       x += metrics.width;
+      position = end;
+    };
+    /** Whether a text without spaces between its words can begin on the line as it is. */
+    const beginsHere = (part: string) => {
+      if (!isSpaceless(part)) return false;
+      const fitting = fittingPrefix(part, width - x, (piece) => measure(piece).width);
+      return measure(fitting).width <= width - x && findBreak(part, fitting.length) > 0;
     };
     for (const word of words) {
       word.split("\n").forEach((source, index) => {
         if (index > 0) {
           hardBreak();
+          position++;
           before = "";
         }
         let part = applyTextCase(source, textCase, before);
         before = source.at(-1) ?? before;
         const partWidth = measure(part).width;
-        if (x + partWidth > width && x > lineStart) softBreak();
-        if (partWidth <= width - lineStart || part.length <= 1) {
+        const tooLong = x + partWidth > width && x > lineStart;
+        const begins = tooLong && beginsHere(part);
+        if (tooLong && !begins) softBreak();
+        if (!begins && (partWidth <= width - lineStart || part.length <= 1)) {
           put(part, source);
           return;
         }
         let rest = source;
         for (;;) {
-          const prefix = fittingPrefix(part, width - lineStart, (piece) => measure(piece).width);
-          if (prefix === part) break;
+          const fitting = fittingPrefix(part, width - x, (piece) => measure(piece).width);
+          if (fitting === part) break;
+          const prefix = part.slice(0, findBreak(part, fitting.length) || fitting.length);
           // A case setting that changes the number of characters keeps them together with the last piece.
           const sourceLength = part.length === rest.length ? prefix.length : 0;
           put(prefix, rest.slice(0, sourceLength));
@@ -297,13 +314,24 @@ function gapAfter(
 /** Spreads the words of a line over the whole width of the box. */
 function justifyLine(world: EditorWorld, text: number, line: readonly TextToken[], boxWidth: number): void {
   const end = line.at(-1)!;
-  if (line.length < 2) return;
-  const space = end.chars.endsWith(" ") ? openRunMeasure(world, text, end.ranges)(" ").width : 0;
+  const order = line.toSorted((a, b) => a.offset - b.offset);
+  const hasSpace = ({ chars }: TextToken) => chars.endsWith(" ");
+  // Pieces of one word stay together.
+  const gaps = order.map((token, index) => {
+    const before = order[index - 1];
+    return Boolean(before) && hasSpace(line.indexOf(before) < line.indexOf(token) ? before : token);
+  });
+  const count = gaps.filter(Boolean).length;
+  if (count === 0) return;
+  // Where a line runs right to left, its last space lies outside on the left.
+  const isInside = hasSpace(end) && order[0] !== end;
+  const space = isInside ? openRunMeasure(world, text, end.ranges)(" ").width : 0;
   const extra = boxWidth - (lineWidth(line) - space);
   if (extra <= 0) return;
-  const order = line.toSorted((a, b) => a.offset - b.offset);
+  let before = 0;
   order.forEach((token, index) => {
-    token.offset += (extra * index) / (line.length - 1);
+    if (gaps[index]) before++;
+    token.offset += (extra * before) / count;
   });
 }
 
@@ -316,7 +344,13 @@ function arrangeLines(world: EditorWorld, text: number): void {
   const spaceBehind = (token: TextToken) =>
     token.width - tokenPrefixWidth(world, text, token, token.chars.trimEnd().length);
   lines.forEach((line, index) => {
-    arrangeDirections(line, paragraphs[lineParagraph[index]] ?? false, spaceBehind);
+    const isRtl = paragraphs[lineParagraph[index]] ?? false;
+    arrangeDirections(line, isRtl, spaceBehind);
+    const wraps = lineParagraph[index + 1] === lineParagraph[index];
+    if (!isRtl || !wraps || !line.some(({ rtl }) => rtl)) return;
+    // The space at which a line wraps hangs over its end, or the lines would end at different places.
+    const space = spaceBehind(line.at(-1)!);
+    for (const token of line) token.offset -= space;
   });
 }
 

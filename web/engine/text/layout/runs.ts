@@ -1,5 +1,6 @@
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { StyleRanges } from "../glyphs/run-font";
+import { graphemeEnd } from "../graphemes";
 import { textAccentOf } from "./accent";
 
 /** The text that a layer shows now: its own, or that of the current text keyframe. */
@@ -55,7 +56,11 @@ const splitWords = (text: string): string[] => text.split(/(?<= )/);
 export function splitTextRuns(world: EditorWorld, text: number): TextRun[] {
   const chars = shownText(world, text);
   if (chars === "") return [{ words: [""], ranges: [] }];
-  const spans = textRangeSpans(world, text, chars.length);
+  const spans = textRangeSpans(world, text, chars.length).map(({ range, start, end }) => ({
+    range,
+    start: graphemeEnd(chars, start),
+    end: graphemeEnd(chars, end),
+  }));
   if (spans.length === 0) return [{ words: splitWords(chars), ranges: [] }];
   const cuts = [...new Set([0, chars.length, ...spans.flatMap(({ start, end }) => [start, end])])];
   cuts.sort((a, b) => a - b);

@@ -41,6 +41,8 @@ export class TextToken {
     readonly chars: string,
     /** The document's characters behind `chars`; a case setting may change their number. */
     readonly source = chars,
+    /** `chars` as they are drawn: letters keep the forms that join them to those in the next piece. */
+    readonly joined = chars,
   ) {}
 
   get width(): number {
