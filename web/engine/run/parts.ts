@@ -7,6 +7,7 @@ import {
   handleCanvasGesture,
   handleSelectGesture,
   liftedLayer,
+  passesHiddenLayer,
   passesSelectionFrame,
 } from "@engine/canvas/gestures";
 import { joinGradient } from "@engine/canvas/gradient";
@@ -209,6 +210,7 @@ fill(labelFacts, { nameInput: labelInputOf });
 fill(guideSnapping, { targetsOf: layoutGuideSnapTargets });
 fill(toolHover, { hoveredText: hoveredTextLayer });
 registerPassThrough(passesSelectionFrame);
+registerPassThrough(passesHiddenLayer);
 registerPassThrough(passesToNearer);
 registerPickRules(followLayers);
 registerPropertyFamily(SHADER_CHANNEL_PREFIX, shaderParams);

@@ -275,13 +275,26 @@ test("a marquee from the empty canvas takes scenes whole, one inside a scene its
   expect(steps()).toEqual([]);
 });
 
-test("a marquee leaves out what shows nothing: clips at other times, sounds and adjustment layers", () => {
+test("a hidden layer lets clicks through to what shows below it, and is picked where nothing does", () => {
+  const { world, click, frame } = test_;
+  const seen = addBox(world, [100, 100, 50, 50]);
+  const hidden = addBox(world, [50, 50, 300, 300]);
+  attachComponent(world, hidden, world.components.Hidden);
+  frame();
+  click(300, 300);
+  expect(selection()).toEqual([hidden]);
+  click(125, 125);
+  expect(selection()).toEqual([seen]);
+});
+
+test("a marquee leaves out what shows nothing: hidden layers, clips at other times, sounds and adjustment layers", () => {
   const { world, drag, frame } = test_;
-  const { AdjustmentLayer, Audio, Computed, Delay, Trim } = world.components;
+  const { AdjustmentLayer, Audio, Computed, Delay, Hidden, Trim } = world.components;
   const scene = addBox(world, [100, 100, 300, 300], { scene: true, fill: 0xffffff });
-  const [seen, past, later, sound, adjustment] = [0, 1, 2, 3, 4].map(() =>
+  const [seen, hidden, past, later, sound, adjustment] = [0, 1, 2, 3, 4, 5].map(() =>
     addBox(world, [20, 20, 50, 50], { parent: scene, fill: 0xff0000 }),
-  ) as [number, number, number, number, number];
+  ) as [number, number, number, number, number, number];
+  attachComponent(world, hidden, Hidden);
   setComponent(world, past, Trim, { start: 0, end: 30 });
   setComponent(world, later, Delay, 60);
   attachComponent(world, sound, Audio);

@@ -39,12 +39,12 @@ export function marqueeQuad({ pointer }: EditorWorld): Quad {
 const topmostOf = (world: EditorWorld, eid: number): number => ancestorsOf(world, eid).at(-1) ?? eid;
 
 function layersInMarquee(world: EditorWorld): Set<number> {
-  const { Interactive, Geometry, Group, Computed, Culled, Deleted, Scene } = world.components;
+  const { Interactive, Geometry, Group, Computed, Culled, Deleted, Hidden, Scene } = world.components;
   const marquee = marqueeQuad(world);
   const touches = (eid: number) => quadsOverlap(entityScreenQuad(world, eid), marquee);
   const outsideScenes = (pressedScenes.get(world) ?? null) === null;
   const found = new Set(outsideScenes ? topLevelScenes(world).filter(touches) : []);
-  const layers = queryEntities(world, [Interactive, anyOf(Geometry, Group), noneOf(Culled, Deleted)]);
+  const layers = queryEntities(world, [Interactive, anyOf(Geometry, Group), noneOf(Culled, Deleted, Hidden)]);
   for (const eid of layers) {
     if (Computed.visibility[eid] === 0 || hasUnseenBox(world, eid)) continue;
     if (found.has(eid) || !touches(eid)) continue;

@@ -16,15 +16,27 @@ import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
 const isWithin = (world: EditorWorld, eid: number, container: number): boolean =>
   eid === container || ancestorsOf(world, eid).includes(container);
 
+/** The frontmost layer below a region at a point. A hidden one counts only where no other lies. */
 function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
+  let hidden: number | null = null;
   for (let at = index - 1; at >= 0; at -= 1) {
     const { target } = world.hitRegions[at];
     // The regions are those of the last picture: a layer may be gone since.
     if (target.kind !== "entity" || !isLive(world, target.id)) continue;
-    if (hitTestEntity(world, target.id, point)) return target.id;
+    if (!hitTestEntity(world, target.id, point)) continue;
+    if (!hasComponent(world, target.id, world.components.Hidden)) return target.id;
+    hidden ??= target.id;
   }
-  return null;
+  return hidden;
 }
+
+/** Who hides a layer wants to reach what lies below it. */
+export const passesHiddenLayer: PassThroughTest = (world, { target }, index, point) => {
+  const { Hidden } = world.components;
+  if (target.kind !== "entity" || !hasComponent(world, target.id, Hidden)) return false;
+  const below = layerBelow(world, index, point);
+  return below !== null && !hasComponent(world, below, Hidden);
+};
 
 /** How much of the screen a layer's bounds take. */
 function extent(world: EditorWorld, eid: number): number {
