@@ -17,9 +17,8 @@ export interface EntityStore {
   readonly children: (number[] | undefined)[];
   /** Marks every entity that has a parent, so that cached queries can ask for it. */
   readonly parented: Component;
+  readonly memberships: Map<Component, Membership>;
   readonly queries: QueryNode;
-  /** The queries that ask for a component. */
-  readonly askedFor: Map<Component, QueryNode[]>;
   /** Those that an entity without any component satisfies. */
   readonly openQueries: QueryNode[];
   /** Rises with every change of a parent. */
@@ -57,10 +56,19 @@ interface QueryNode {
   changed: number[] | null;
 }
 
-/** Who has a component tells one bit in a list of the library's, which holds a number for each entity. */
+/** Bits in a list of the library's, which holds a number for each entity. */
 interface Bits {
-  readonly numbers: readonly number[];
+  numbers: readonly number[];
   bits: number;
+}
+
+/**
+ * What stands for a component in the library, which looks for fields of its own in whatever it is given: in our columns
+ * and records that takes longer than all else. One bit tells who has it.
+ */
+interface Membership extends Bits {
+  /** Those that ask for it. */
+  readonly queries: QueryNode[];
 }
 
 const NO_ENTITIES: readonly number[] = [];
@@ -85,7 +93,7 @@ export function createEntityStore(): EntityStore {
     children: [],
     parented: { tag: true },
     queries,
-    askedFor: new Map(),
+    memberships: new Map(),
     openQueries: [queries],
     parentEpoch: 0,
   };
@@ -135,9 +143,9 @@ export function removeStoreEntity(store: EntityStore, eid: number): void {
   if (!storeEntityExists(store, eid)) return;
   setStoreParent(store, eid, undefined);
   for (const child of [...(store.children[eid] ?? [])]) setStoreParent(store, child, undefined);
-  const components: Component[] = ecs.getEntityComponents(baseOf(store), eid);
+  const memberships: Membership[] = ecs.getEntityComponents(baseOf(store), eid);
   ecs.removeEntity(baseOf(store), eid);
-  for (const component of components) noteChange(store, store.askedFor.get(component), eid);
+  for (const { queries } of memberships) noteChange(store, queries, eid);
   noteChange(store, store.openQueries, eid);
 }
 
@@ -148,20 +156,35 @@ const ascending = (a: number, b: number) => a - b;
 
 // Components
 
-export const hasStoreComponent = (store: EntityStore, eid: number, component: Component): boolean =>
-  ecs.hasComponent(baseOf(store), eid, component);
+function membershipOf({ base, memberships }: EntityStore, component: Component): Membership {
+  let membership = memberships.get(component);
+  if (!membership) {
+    membership = { numbers: [], bits: 0, queries: [] };
+    const { generationId, bitflag } = ecs.registerComponent(base as ecs.World, membership);
+    membership.numbers = (base as ecs.InternalWorld)[ecs.$internal].entityMasks[generationId]!;
+    membership.bits = bitflag;
+    memberships.set(component, membership);
+  }
+  return membership;
+}
+
+export function hasStoreComponent({ memberships }: EntityStore, eid: number, component: Component): boolean {
+  const membership = memberships.get(component);
+  return membership !== undefined && (membership.numbers[eid] & membership.bits) !== 0;
+}
 
 /** Whether the entity did not have it before. */
 export function addStoreComponent(store: EntityStore, eid: number, component: Component): boolean {
-  // The library reads a record with a field "component" as a component with data: none of ours has one.
-  const isNew = ecs.addComponent(baseOf(store), eid, component);
-  if (isNew) noteChange(store, store.askedFor.get(component), eid);
+  const membership = membershipOf(store, component);
+  const isNew = ecs.addComponent(baseOf(store), eid, membership);
+  if (isNew) noteChange(store, membership.queries, eid);
   return isNew;
 }
 
 export function removeStoreComponent(store: EntityStore, eid: number, component: Component): void {
-  ecs.removeComponent(baseOf(store), eid, component);
-  noteChange(store, store.askedFor.get(component), eid);
+  const membership = membershipOf(store, component);
+  ecs.removeComponent(baseOf(store), eid, membership);
+  noteChange(store, membership.queries, eid);
 }
 
 // Parents
@@ -242,17 +265,15 @@ function addNode(store: EntityStore, before: QueryNode, term: QueryTerm): QueryN
 }
 
 /** Has a query look at a component, in one of its lists. */
-function ask({ base, askedFor, parented }: EntityStore, node: QueryNode, member: MemberTerm, list: Bits[]) {
-  const component = member instanceof ParentTerm ? parented : member;
-  const { componentMap, entityMasks } = (base as ecs.InternalWorld)[ecs.$internal];
-  const { generationId, bitflag } =
-    componentMap.get(component) ?? ecs.registerComponent(base as ecs.World, component);
-  const numbers = entityMasks[generationId]!;
+function ask(store: EntityStore, node: QueryNode, member: MemberTerm, list: Bits[]): void {
+  const { numbers, bits, queries } = membershipOf(
+    store,
+    member instanceof ParentTerm ? store.parented : member,
+  );
+  if (!queries.includes(node)) queries.push(node);
   const known = list.find((other) => other.numbers === numbers);
-  if (known) known.bits |= bitflag;
-  else list.push({ numbers, bits: bitflag });
-  const queries = askedFor.get(component) ?? [];
-  if (!queries.includes(node)) askedFor.set(component, [...queries, node]);
+  if (known) known.bits |= bits;
+  else list.push({ numbers, bits });
 }
 
 function satisfies(store: EntityStore, { all, none, any }: QueryNode, eid: number): boolean {
@@ -266,8 +287,7 @@ function satisfies(store: EntityStore, { all, none, any }: QueryNode, eid: numbe
 const MOST_CHANGES = 500;
 
 /** Tells queries that an entity may have joined or left them. */
-function noteChange(store: EntityStore, queries: readonly QueryNode[] | undefined, eid: number): void {
-  if (!queries) return;
+function noteChange(store: EntityStore, queries: readonly QueryNode[], eid: number): void {
   for (const node of queries) {
     const { changed, result } = node;
     if (!changed) continue;
@@ -309,7 +329,7 @@ function matches(store: EntityStore, eid: number, term: QueryTerm): boolean {
     const parent = store.parents[eid];
     return term.parent === "*" ? parent !== undefined : parent === term.parent;
   }
-  return ecs.hasComponent(baseOf(store), eid, term);
+  return hasStoreComponent(store, eid, term);
 }
 
 // Terms. Equal groups are the same object, so that a list of terms leads to its answer without any text key.
