@@ -17,6 +17,7 @@ import { page, userEvent } from "vitest/browser";
 import { ExportMenu } from "./export-menu";
 import { shaderExportNote } from "./shader-note";
 import { exportMenuStateFor, exportSubjectFrom } from "./subject";
+import { workAreaNote } from "./work-area-note";
 
 type World = Stage["world"];
 let world: World;
@@ -262,6 +263,17 @@ test("knows scenes that never change", () => {
       attachComponent(world, clip, Audio);
     }),
   ).toBe(false);
+});
+
+test("says that only the work area of a scene becomes a film", () => {
+  const scene = addScene(world, { length: 90 });
+  const noteWith = (start: number, end: number) => {
+    setComponent(world, scene, world.components.Workarea, { start, end });
+    return workAreaNote(world, scene);
+  };
+  expect(workAreaNote(world, scene)).toBeNull();
+  expect(noteWith(15, 60)).toBe("Only the work area is exported: 1.5 of 3 seconds.");
+  expect(noteWith(0, 90)).toBeNull();
 });
 
 test("says what shaders cost a film, and takes those that stand still for what they are", () => {

@@ -10,6 +10,7 @@ import { ExportSettingsDialog } from "./image-settings";
 import { shaderExportNote } from "./shader-note";
 import { sceneExportMode, setSceneExportMode } from "./subject";
 import { ExportSettingsPanel } from "./video-settings";
+import { workAreaNote } from "./work-area-note";
 
 /** One scene, as a film or as a picture of its current frame. */
 export function SceneExportPanel(props: {
@@ -48,6 +49,7 @@ export function SceneExportPanel(props: {
           top={toggle()}
           footer={
             <>
+              <Show when={workAreaNote(world, props.scene)}>{(note) => <PanelNote>{note()}</PanelNote>}</Show>
               <Show when={shaderExportNote(world, props.scene)}>
                 {(note) => <PanelNote>{note()}</PanelNote>}
               </Show>
