@@ -49,6 +49,7 @@ export function drawListMarkers(
       : numbered
         ? end - tabularMarkerWidth(world, text, ranges, marker)
         : end - width / 2;
+    context.direction = "ltr";
     const features = numbered ? TABULAR_FIGURES : null;
     drawBeforeAnimatedToken(context, state, token, x, (target) => {
       if (isPlain) return target.fillText(marker, x, token.y);

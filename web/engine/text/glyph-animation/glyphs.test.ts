@@ -109,6 +109,9 @@ describe("transforms", () => {
     const tracking = move({ tracking: 6 }, { basis: TextAnimatorBasis.CHAR });
     const spread = animate([lineOf("abc")], [{ ...tracking, progress: 0 }]);
     expect(spread.runs.map(({ transforms }) => transforms[0]?.dx ?? 0)).toEqual([-6, 0, 6]);
+    const hebrew = [{ ...lineOf("אבג")[0], rtl: true }];
+    const backwards = animate([hebrew], [{ ...tracking, progress: 0 }]);
+    expect(backwards.runs.map(({ transforms }) => transforms[0]?.dx ?? 0)).toEqual([6, 0, -6]);
   });
 
   test("a masked unit starts outside its window", () => {

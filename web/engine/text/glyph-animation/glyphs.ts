@@ -338,9 +338,8 @@ function typingCaret<T extends UnitToken>(
   const last = glyphs.findLastIndex((glyph) => glyph.visible);
   const slot = slots.findLast(({ start, segs }) => segs.length > 0 && start <= last) ?? slots[0];
   const { token, start, segs } = slot;
-  const shown = segs.slice(0, last - start + 1).join("").length;
-  const width = last < 0 ? 0 : prefixWidth(token, shown);
-  const x = token.rtl ? token.x + token.width - width : token.x + width;
+  const shown = last < 0 ? 0 : segs.slice(0, last - start + 1).join("").length;
+  const x = token.x + charSpan(token, shown, shown, (length) => prefixWidth(token, length)).x0;
   const y = token.y - (token.metrics?.fontBoundingBoxAscent ?? 0);
   return { x, y, height: token.height, style, token };
 }

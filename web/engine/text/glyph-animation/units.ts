@@ -1,6 +1,6 @@
 import { TextAnimatorBasis, TextAnimatorOrigin } from "@engine/world/core";
 import { splitGraphemes } from "../graphemes";
-import { charSpan, isSeparable } from "../layout/bidi";
+import { charSpan, isSeparable, runsBackwards } from "../layout/bidi";
 import type { ClipBox, UnitToken } from "./glyph-state";
 
 /** The lines, words and characters of a laid-out text, as animators move them. */
@@ -46,14 +46,17 @@ export function slotsOf<T extends UnitToken>(lines: UnitLines<T>): TokenSlot<T>[
 const spreadOver = (count: number): number[] =>
   Array.from({ length: count }, (_, unit) => unit - (count - 1) / 2);
 
-/** Spreads the units of each line about the line's middle. */
-function spreadByLine(lineOfUnit: readonly number[]): number[] {
+/** Spreads the units of each line about the line's middle. `xs` tells where they stand, unless from left to right. */
+function spreadByLine(lineOfUnit: readonly number[], xs: readonly number[] | null): number[] {
   const sizes = new Map<number, number>();
-  const places = lineOfUnit.map((line) => {
-    const place = sizes.get(line) ?? 0;
-    sizes.set(line, place + 1);
-    return place;
-  });
+  const places: number[] = [];
+  const order = [...lineOfUnit.keys()];
+  if (xs) order.sort((a, b) => xs[a] - xs[b]);
+  for (const unit of order) {
+    const line = lineOfUnit[unit];
+    places[unit] = sizes.get(line) ?? 0;
+    sizes.set(line, places[unit] + 1);
+  }
   return places.map((place, unit) => place - (sizes.get(lineOfUnit[unit])! - 1) / 2);
 }
 
@@ -65,14 +68,22 @@ export function indexGlyphUnits(slots: readonly TokenSlot[]): UnitIndices {
   const word: number[] = [];
   const char: number[] = [];
   const lineOfChar: number[] = [];
+  const charXs: number[] = [];
   slots.forEach((slot, index) => {
-    for (const seg of slot.segs) {
+    const { token, segs } = slot;
+    const step = (runsBackwards(token) ? -1 : 1) / (segs.length + 1);
+    segs.forEach((seg, at) => {
       line.push(slot.line);
       word.push(index);
-      if (!isBlank(seg)) lineOfChar.push(slot.line);
+      if (!isBlank(seg)) {
+        lineOfChar.push(slot.line);
+        charXs.push(token.x + at * step);
+      }
       char.push(Math.max(0, lineOfChar.length - 1));
-    }
+    });
   });
+  const isMixed = slots.some(({ token }) => token.rtl);
+  const wordXs = slots.map(({ token }) => token.x);
   const lineCount = (slots.at(-1)?.line ?? -1) + 1;
   const layerCount = line.length > 0 ? 1 : 0;
   return {
@@ -85,12 +96,15 @@ export function indexGlyphUnits(slots: readonly TokenSlot[]): UnitIndices {
     [TextAnimatorBasis.WORD]: {
       unitOf: word,
       count: slots.length,
-      spread: spreadByLine(slots.map((slot) => slot.line)),
+      spread: spreadByLine(
+        slots.map((slot) => slot.line),
+        isMixed ? wordXs : null,
+      ),
     },
     [TextAnimatorBasis.CHAR]: {
       unitOf: char,
       count: lineOfChar.length,
-      spread: spreadByLine(lineOfChar),
+      spread: spreadByLine(lineOfChar, isMixed ? charXs : null),
     },
   };
 }
