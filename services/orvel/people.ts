@@ -11,6 +11,7 @@ export const PEOPLE = "people left join account_handles on user_id = people.id";
 export const PERSON_COLUMNS = "people.id as person_id, handle, metadata";
 
 const SHOWN_INITIALS = 2;
+const characters = new Intl.Segmenter();
 
 /** What Orvel's people learn of each other: never an email address. */
 export function describeMember({ person_id, handle, metadata }: PersonRow) {
@@ -19,7 +20,7 @@ export function describeMember({ person_id, handle, metadata }: PersonRow) {
   const initials = displayName
     .split(" ")
     .slice(0, SHOWN_INITIALS)
-    .map((word) => [...word][0] ?? "")
+    .map((word) => characters.segment(word).containing(0)?.segment ?? "")
     .join("")
     .toUpperCase();
   return { id: person_id, displayName, username: handle, initials, avatarUrl };

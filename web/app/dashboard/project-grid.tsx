@@ -1,4 +1,4 @@
-import { formatDay, relativeTimeText } from "@engine/basics";
+import { formatDay, relativeTimeText, searchForm } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store/projects";
@@ -141,11 +141,11 @@ export function ProjectGrid(props: {
   );
   const isOfTeam = () => props.velkScope === "team";
   const shown = createMemo(() => {
-    const text = query().trim().toLowerCase();
+    const text = searchForm(query().trim());
     const found = (listing.latest?.projects ?? []).filter(
       (project) =>
         (!props.velkScope || isTeamProject(project) === isOfTeam()) &&
-        project.name.toLowerCase().includes(text),
+        searchForm(project.name).includes(text),
     );
     return found.sort(compareItems[order()]).slice(0, props.limit ?? LISTED);
   });

@@ -1,4 +1,4 @@
-import { relativeTimeText } from "@engine/basics";
+import { relativeTimeText, searchForm } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import type { ProjectChoice } from "@recorder/session";
 import { SearchField } from "@ui/controls";
@@ -75,8 +75,8 @@ export function ProjectChooser(props: ChooserProps & { class: string }) {
   const [query, setQuery] = createSignal("");
   const [shown, setShown] = createSignal(PAGE);
   const found = createMemo(() => {
-    const wanted = query().trim().toLowerCase();
-    return open().filter(({ name }) => name.toLowerCase().includes(wanted));
+    const wanted = searchForm(query().trim());
+    return open().filter(({ name }) => searchForm(name).includes(wanted));
   });
   const row = (project: DashboardProject | null) => (
     <ProjectRow project={project} projects={props.projects} isBusy={props.isBusy} onTake={props.onTake} />

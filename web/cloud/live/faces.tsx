@@ -1,3 +1,4 @@
+import { splitGraphemes } from "@engine/basics";
 import { Avatar, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { followUser, presence, presenceFaces } from "./presence";
@@ -59,4 +60,4 @@ export function PresenceFaces() {
   );
 }
 
-const initialOf = (name: string) => ([...name.trim()][0] ?? "?").toUpperCase();
+const initialOf = (name: string) => (splitGraphemes(name.trim())[0] ?? "?").toUpperCase();

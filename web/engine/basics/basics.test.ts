@@ -7,6 +7,8 @@ import {
   formatFrames,
   formatPlaceInTime,
   formatSeconds,
+  initialsFromName,
+  searchForm,
 } from ".";
 
 test.each([
@@ -26,4 +28,31 @@ test.each([
   [{ type: "IMAGE", duration: 5 }, null],
 ])("labels %j", (asset, label) => {
   expect(formatMediaDuration(asset)).toBe(label);
+});
+
+test.each([
+  ["Cafe\u0301 Übersicht.mp4", "café"],
+  ["Cafe\u0301 Übersicht.mp4", "ubersicht"],
+  ["İSTANBUL", "istanbul"],
+  ["第１話 ガラス", "第1話 ガラス"],
+  ["हिन्दी", "हिन्दी"],
+  ["안녕", "안녕".normalize("NFD")],
+])("%j is found by %j", (name, query) => {
+  expect(searchForm(name)).toContain(searchForm(query));
+});
+
+test("letters with marks of their own are others", () => {
+  expect(searchForm("が")).not.toContain(searchForm("か"));
+  expect(searchForm("की")).not.toBe(searchForm("का"));
+});
+
+test.each([
+  ["Blue River", "BR"],
+  ["blue", "BL"],
+  ["👩🏽‍🚀 Ana", "👩🏽‍🚀A"],
+  ["E\u0301lodie Ko", "E\u0301K"],
+  ["नीता देवी", "नीदे"],
+  ["田中 花子", "田花"],
+])("the initials of %j", (name, initials) => {
+  expect(initialsFromName(name)).toBe(initials);
 });

@@ -1,3 +1,4 @@
+import { splitGraphemes } from "./graphemes";
 import { toHundredths, twoDigits } from "./numbers";
 
 // How numbers read wherever Velk shows them. Signs and short units touch their number (1.60s, 45f, 90°), words don't
@@ -80,6 +81,8 @@ export function initialsFromName(name: string): string {
     .split(/[\s@._-]+/)
     .filter(Boolean);
   const letters =
-    words.length > 1 ? words.slice(0, 2).map((word) => [...word][0]) : [...(words[0] ?? "")].slice(0, 2);
+    words.length > 1
+      ? words.slice(0, 2).map((word) => splitGraphemes(word)[0])
+      : splitGraphemes(words[0] ?? "").slice(0, 2);
   return letters.join("").toUpperCase();
 }

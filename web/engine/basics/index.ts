@@ -1,7 +1,9 @@
 export * from "./digest";
 export * from "./formats";
+export * from "./graphemes";
 export * from "./join-texts";
 export * from "./limit-signal";
+export * from "./lru-map";
 export * from "./numbers";
 export * from "./paths";
 export * from "./pause";
@@ -9,5 +11,6 @@ export * from "./places";
 export * from "./project-caches";
 export * from "./reachable-set";
 export * from "./results";
+export * from "./scripts";
 export * from "./slots";
 export * from "./time-text";

@@ -1,4 +1,4 @@
-import { type CaptionLimit, splitWordsInHalf } from "@engine/clips";
+import { type CaptionLimit, joinWords, splitWordsInHalf } from "@engine/clips";
 import type { TranscriptWord } from "@engine/media/source";
 import { BlendMode, CaptionType, FontStyle, TextAlign, TextBaseline, TextCase } from "@engine/world/core";
 import type { CaptionBox } from "./box";
@@ -35,30 +35,28 @@ export interface CaptionPreset {
   show(words: readonly TranscriptWord[], seconds: number): CaptionMoment;
 }
 
-const join = (words: readonly TranscriptWord[]): string => words.map(({ text }) => text).join(" ");
-
-const showAll = (words: readonly TranscriptWord[]): CaptionMoment => ({ text: join(words) });
+const showAll = (words: readonly TranscriptWord[]): CaptionMoment => ({ text: joinWords(words) });
 
 const showSpoken = (words: readonly TranscriptWord[], seconds: number): CaptionMoment => ({
-  text: join(words.filter(({ start }) => start <= seconds)),
+  text: joinWords(words.filter(({ start }) => start <= seconds)),
 });
 
 const accentWord = (words: readonly TranscriptWord[], seconds: number): CaptionMoment => {
   const at = words.findIndex(({ start, end }) => start <= seconds && seconds <= end);
-  const text = join(words);
+  const text = joinWords(words);
   if (at < 0 || words.length < 2) return { text };
   return {
     text,
-    accent: { start: join(words.slice(0, at)).length, end: join(words.slice(0, at + 1)).length },
+    accent: { start: joinWords(words.slice(0, at)).length, end: joinWords(words.slice(0, at + 1)).length },
   };
 };
 
 /** Two lines, of which the spoken one stands out. */
 const accentLine = (words: readonly TranscriptWord[], seconds: number): CaptionMoment => {
   const [first, second] = splitWordsInHalf(words);
-  const above = join(first);
+  const above = joinWords(first);
   if (!second.length) return { text: above, accent: { start: 0, end: above.length } };
-  const text = `${above}\n${join(second)}`;
+  const text = `${above}\n${joinWords(second)}`;
   const isBelow = seconds >= second[0].start;
   return {
     text,

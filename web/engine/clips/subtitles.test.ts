@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { groupCaptionWords, parseSubtitles, splitWordsInHalf } from "./subtitles";
+import { groupCaptionWords, joinWords, parseSubtitles, splitWordsInHalf } from "./subtitles";
 
 describe("subtitle files", () => {
   test("are read with a time for each word", async () => {
@@ -11,6 +11,17 @@ describe("subtitle files", () => {
       { text: "hello", start: 1, end: 1.5 },
       { text: "world", start: 1.5, end: 2 },
     ]);
+  });
+
+  test.each([
+    ["東京の朝は「早い」。元気？", ["東京", "の", "朝", "は", "「早い」。", "元気？"]],
+    ["สวัสดีชาวโลก วันนี้", ["สวัสดี", "ชาว", "โลก ", "วัน", "นี้"]],
+    ["2027年 Velk ok", ["2027", "年 ", "Velk", "ok"]],
+    ["مرحبا بالعالم", ["مرحبا", "بالعالم"]],
+  ])("have the words of %j, which is written as it was", async (text, words) => {
+    const [cue] = await parseSubtitles(`00:01.0 --> 00:02.0\n${text}`);
+    expect(cue.words.map((word) => word.text)).toEqual(words);
+    expect(joinWords(cue.words)).toBe(text);
   });
 
   test.each([

@@ -1,6 +1,6 @@
 import { type AssetRecord, readAssetFile, type TranscriptWord } from "@engine/media/source";
 import * as z from "zod/mini";
-import { type CaptionCue, parseSubtitles } from "./subtitles";
+import { type CaptionCue, joinWords, parseSubtitles } from "./subtitles";
 
 const SUBTITLE_TYPES = ["application/x-subrip", "text/vtt"];
 export const isSubtitleFile = ({ mimeType }: Pick<AssetRecord, "mimeType">): boolean =>
@@ -32,7 +32,7 @@ function readCues(transcript: unknown): CaptionCue[] {
     : [{ words: transcript }];
   return segments.flatMap((segment) => {
     const words: TranscriptWord[] = SEGMENT.safeParse(segment).data?.words ?? [];
-    return words.length ? [{ text: words.map(({ text }) => text).join(" "), words }] : [];
+    return words.length ? [{ text: joinWords(words), words }] : [];
   });
 }
 

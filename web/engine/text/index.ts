@@ -58,7 +58,6 @@ export {
   textMeasureContext,
 } from "./glyphs/run-font";
 export { contourToSubpath, fitCubicToQuadChain } from "./glyphs/subpaths";
-export { splitGraphemes } from "./graphemes";
 export { forgetTextAccent, setTextAccent, type TextAccent } from "./layout/accent";
 export {
   type CaretLine,

@@ -1,3 +1,5 @@
+import { splitGraphemes } from "@engine/basics";
+
 /** Most file systems take 255 bytes; so much of that stays for a number, and for a picture's scale. */
 const LONGEST_NAME = 255 - 17;
 const LONGEST_EXTENSION = 16;
@@ -12,7 +14,7 @@ const bytesOf = (text: string) => new TextEncoder().encode(text).length;
 function fitStem(stem: string, longest: number): string {
   let fitting = stem.replace(DEVICE_NAME, "_$&");
   if (bytesOf(fitting) <= longest) return fitting;
-  const letters = Array.from(new Intl.Segmenter().segment(fitting), ({ segment }) => segment);
+  const letters = splitGraphemes(fitting);
   let bytes = 0;
   const end = letters.findIndex((letter) => (bytes += bytesOf(letter)) > longest);
   fitting = letters.slice(0, end).join("");

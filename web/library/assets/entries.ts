@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import { type AssetRecord, recordingCompanions } from "@engine/media/source";
 import type { LibraryFileRow, MediaKind } from "@engine/store";
 
@@ -118,9 +119,9 @@ export function filterLibraryEntries<Entry extends Pick<LibraryEntry, "kind" | "
   entries: readonly Entry[],
   { filter, query }: LibraryFilter,
 ): Entry[] {
-  const searched = query.trim().toLowerCase();
+  const searched = searchForm(query.trim());
   return entries.filter(
-    ({ kind, name }) => (filter === "ALL" || kind === filter) && name.toLowerCase().includes(searched),
+    ({ kind, name }) => (filter === "ALL" || kind === filter) && searchForm(name).includes(searched),
   );
 }
 

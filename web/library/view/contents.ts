@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import {
   filterEntriesInOpenFolder,
@@ -53,11 +54,11 @@ export function createLibraryContents({ place, entries, isHere, folders }: Libra
   const shownFolders = createMemo(() => {
     const at = place();
     if (!at || at.unorganized || (at.home === "account" && at.folderId === null)) return [];
-    const searched = query().trim().toLowerCase();
+    const searched = searchForm(query().trim());
     return folders[at.home]
       .flat()
       .filter(({ folder }) =>
-        searched ? folder.name.toLowerCase().includes(searched) : folder.parent_id === at.folderId,
+        searched ? searchForm(folder.name).includes(searched) : folder.parent_id === at.folderId,
       )
       .map(({ folder }) => folder);
   });

@@ -1,3 +1,4 @@
+import { splitGraphemes } from "@engine/basics";
 import { resolveAvatarUrl, type SignedInUser } from "@engine/cloud";
 import type { OrvelViewer } from "../app/context";
 
@@ -11,7 +12,7 @@ export function viewerOf({ id, email, user_metadata: known }: SignedInUser): Orv
     .split(/[\s@._-]+/)
     .filter(Boolean)
     .slice(0, 2)
-    .map((part) => [...part][0]!.toUpperCase())
+    .map((part) => splitGraphemes(part)[0].toUpperCase())
     .join("");
   return {
     id,

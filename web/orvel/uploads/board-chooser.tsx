@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import { cn, Input } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
 import type { BoardComposer } from "../boards/composer";
@@ -84,8 +85,8 @@ export const buildBoardChooserOptions = (
 ];
 
 function filterBoardsBySearchText(options: readonly BoardChooserOption[], text: string) {
-  const query = text.trim().toLowerCase();
-  return options.filter(({ searchText }) => searchText.toLowerCase().includes(query));
+  const query = searchForm(text.trim());
+  return options.filter(({ searchText }) => searchForm(searchText).includes(query));
 }
 
 export function OptionThumb(props: { option: BoardChooserOption; preview: readonly MediaItem[] }) {

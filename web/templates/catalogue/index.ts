@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import type { ReadyFrame } from "../presentation/ready-frame";
 import { FAMILIES } from "../registry/families";
 import { presetName, type TemplateFamily, type TemplatePreset } from "../registry/family";
@@ -117,11 +118,11 @@ export function isOffered({ family, slug, arrived }: CatalogueEntry): boolean {
 
 /** Finds templates by the beginnings of words in their names and those of their collections. */
 export function searchCatalogue(text: string): CatalogueEntry[] {
-  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = searchForm(text).split(/\s+/).filter(Boolean);
   return templateShelves().flatMap(({ collection, words: ofShelf, templates }) => {
     const around = [collection.name, collection.words, ofShelf].join(" ");
     return templates.filter(isOffered).filter((entry) => {
-      const parts = `${entry.name} ${entry.slug} ${around}`.toLowerCase().split(/[\s-]+/);
+      const parts = searchForm(`${entry.name} ${entry.slug} ${around}`).split(/[\s-]+/);
       // "2" finds "02" too.
       return words.every((word) => parts.some((part) => part.startsWith(word) || part === `0${word}`));
     });

@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import { findGenerationModel } from "@engine/cloud/studio";
 import type { IconName } from "@ui/icons";
 import { modelDisplayName } from "../drafts";
@@ -120,12 +121,11 @@ export function filterGroups(
   now = Date.now(),
 ): GenerationGroup[] {
   const [from, to] = boundsOf(filter, now);
-  const query = filter.search.trim().toLowerCase();
+  const query = searchForm(filter.search.trim());
   const isShown = (item: GalleryItem): boolean => {
     const created = Date.parse(item.job.createdAt);
     if (created < from || created >= to) return false;
-    if (query && !`${promptLine(item.job)}\n${jobTitle(item.job)}`.toLowerCase().includes(query))
-      return false;
+    if (query && !searchForm(`${promptLine(item.job)}\n${jobTitle(item.job)}`).includes(query)) return false;
     return (
       !filter.favourites ||
       (item.kind === "output" && filter.favourites.has(favouriteKey(item.job, item.output)))

@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import { assetFolderOf, createFolderTree, openMediaFolder } from "@engine/media/import";
 import { type AssetRecord, assetsRevision } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
@@ -33,9 +34,9 @@ export function createMediaList(world: EditorWorld, focus: () => void) {
       folderId: projFolderId,
     }));
   });
-  const searched = () => query().trim().toLowerCase();
+  const searched = () => searchForm(query().trim());
   const searching = () => searched() !== "";
-  const matches = ({ name }: { name: string }) => name.toLowerCase().includes(searched());
+  const matches = ({ name }: { name: string }) => searchForm(name).includes(searched());
   const filtered = createMemo(() => filterLibraryEntries(items(), { filter: filter(), query: query() }));
   const gridAssets = createMemo(() =>
     filtered()

@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import { openFilePicker } from "@engine/desktop";
 import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
@@ -98,12 +99,11 @@ export function ProjectAssetPicker(props: ProjectAssetPickerProps) {
   const [selection, setSelection] = createSignal<TileSelection>(NO_TILES);
   let grid: HTMLDivElement | undefined;
 
-  const query = () => search().trim().toLowerCase();
+  const query = () => searchForm(search().trim());
   const shown = createMemo(() =>
     offered().filter(
       (asset) =>
-        (kind() === "ALL" || asset.type === kind()) &&
-        (!query() || asset.name.toLowerCase().includes(query())),
+        (kind() === "ALL" || asset.type === kind()) && (!query() || searchForm(asset.name).includes(query())),
     ),
   );
   const order = () => shown().map(({ id }) => id);

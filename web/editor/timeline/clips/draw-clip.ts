@@ -1,6 +1,6 @@
 import { fitLabelText, measureText } from "@engine/canvas/hud";
 import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
-import { clipRate, TIMELINE_METRICS } from "@engine/clips";
+import { clipRate, joinWords, TIMELINE_METRICS } from "@engine/clips";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { drawAudioClipWaveform } from "@engine/media/audio";
 import { type AssetRecord, awaitedPictureOf, type TranscriptWord } from "@engine/media/source";
@@ -210,7 +210,7 @@ function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, col
     ctx.fill();
     const room = right - left - 8;
     if (room < 5) continue;
-    const text = words.map((word) => word.text).join(" ");
+    const text = joinWords(words);
     ctx.fillStyle = colors.foreground;
     // A block may hold three letters only, which say more than one with dots.
     const isCut = measureText(ctx, text) > room;

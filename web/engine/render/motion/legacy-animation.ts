@@ -1,6 +1,5 @@
-import { clamp01 } from "@engine/basics";
+import { clamp01, splitGraphemes } from "@engine/basics";
 import { scrambleRevealText } from "@engine/edit/keyframes";
-import { splitGraphemes } from "@engine/text";
 import { createCubicBezierEasing, type Easing } from "@engine/world/animation";
 import { AnimationPhase, AnimationType, type EditorWorld, hasComponent } from "@engine/world/core";
 import { scaleVolume } from "./volume";

@@ -1,7 +1,7 @@
+import { LruMap } from "@engine/basics";
 import { velkPerfCount } from "@engine/render/loop";
 import { fontLoadGeneration } from "../fonts";
 import type { TextContext } from "../glyphs/run-font";
-import { LruMap } from "../lru-map";
 
 /** Pictures of text runs that hold still, each drawn once at the scale at which it is shown. */
 

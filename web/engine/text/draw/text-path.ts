@@ -1,3 +1,4 @@
+import { splitGraphemes } from "@engine/basics";
 import { type EditorWorld, perWorld, TextAlign, TextBaseline } from "@engine/world/core";
 import {
   createPathMeasure,
@@ -15,7 +16,6 @@ import {
 import { segsOf } from "../glyph-animation/units";
 import { runCapHeight } from "../glyphs/outline-text";
 import { applyRunFont, runFontSize, runStyleValue, textMeasureContext } from "../glyphs/run-font";
-import { splitGraphemes } from "../graphemes";
 import { charSpan } from "../layout/bidi";
 import { hasTextPath } from "../layout/layout";
 import { measurePlainText } from "../layout/measure";

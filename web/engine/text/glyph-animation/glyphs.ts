@@ -1,4 +1,4 @@
-import { clamp01 } from "@engine/basics";
+import { clamp01, splitGraphemes } from "@engine/basics";
 import { getScrambleCharset, hashText, pickScrambleGlyph } from "@engine/edit/keyframes";
 import {
   computeStaggerWindow,
@@ -12,7 +12,6 @@ import {
 } from "@engine/text-animator";
 import type { Easing } from "@engine/world/animation";
 import { RevealCaretStyle, TextAnimatorBasis, TextMotion } from "@engine/world/core";
-import { splitGraphemes } from "../graphemes";
 import { charSpan } from "../layout/bidi";
 import { applyCounterAnimator } from "./counter";
 import {

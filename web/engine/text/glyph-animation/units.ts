@@ -1,5 +1,5 @@
+import { splitGraphemes } from "@engine/basics";
 import { TextAnimatorBasis, TextAnimatorOrigin } from "@engine/world/core";
-import { splitGraphemes } from "../graphemes";
 import { charSpan, isSeparable, runsBackwards } from "../layout/bidi";
 import type { ClipBox, UnitToken } from "./glyph-state";
 

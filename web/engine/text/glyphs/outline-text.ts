@@ -1,3 +1,4 @@
+import { LruMap } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import type { Point, SegmentSubpath } from "@engine/world/geometry";
 import type { Font, Glyph } from "fontkit";
@@ -13,7 +14,6 @@ import {
   type ShapedText,
 } from "../fonts";
 import { hasCounterAnimator } from "../glyph-animation/digits";
-import { LruMap } from "../lru-map";
 import { resolveRunFont, type StyleRanges, type TextContext, textMeasureContext } from "./run-font";
 import { type ContourPoint, commandsToSubpaths, contourToSubpath } from "./subpaths";
 

@@ -1,15 +1,6 @@
-import { splitGraphemes } from "../graphemes";
+import { IDEOGRAPH, isSpaceless, SPACELESS_LETTER, splitGraphemes } from "@engine/basics";
 
 /** Where a line may end inside a word that doesn't fit, and how letters join over the places where words are cut. */
-
-const IDEOGRAPHS = "\u2e80-\u30ff\u31c0-\u31ff\u3400-\u9fff\uf900-\ufaff\uff00-\uffef\u{20000}-\u{3ffff}";
-const IDEOGRAPH = new RegExp(`[${IDEOGRAPHS}]`, "u");
-const WITHOUT_SPACES = "\\p{Script=Thai}\\p{Script=Lao}\\p{Script=Khmer}\\p{Script=Myanmar}";
-const SPACELESS_LETTER = new RegExp(`[${WITHOUT_SPACES}]`, "u");
-const SPACELESS = new RegExp(`[${IDEOGRAPHS}${WITHOUT_SPACES}]`, "u");
-
-/** Whether a text has words with no spaces between them. */
-export const isSpaceless = (text: string): boolean => SPACELESS.test(text);
 
 const NEVER_FIRST =
   /^[、。，．・：；？！゛゜ヽヾゝゞ々〻ー～〜…‥’”）〕］｝〉》」』】〙〗〟｠％℃ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶㇰ-ㇿ｡｣､･ｧ-ｰﾞﾟ,.:;!?)\]}%]/u;

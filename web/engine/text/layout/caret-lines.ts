@@ -1,6 +1,6 @@
+import { splitGraphemes } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import { runFontSize } from "../glyphs/run-font";
-import { splitGraphemes } from "../graphemes";
 import { charSpan } from "./bidi";
 import { tokenPrefixWidth } from "./measure";
 import { shownText } from "./runs";

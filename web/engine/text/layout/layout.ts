@@ -1,3 +1,4 @@
+import { isSpaceless, splitGraphemes } from "@engine/basics";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   type EditorWorld,
@@ -10,9 +11,8 @@ import {
 import { hasCounterAnimator } from "../glyph-animation/digits";
 import { runFontMetrics } from "../glyphs/outline-text";
 import { animatedTextStyleValue, runFontSize } from "../glyphs/run-font";
-import { splitGraphemes } from "../graphemes";
 import { arrangeDirections, hasRightToLeft, isRightToLeftParagraph } from "./bidi";
-import { findBreak, isSpaceless, joinedPiece } from "./breaks";
+import { findBreak, joinedPiece } from "./breaks";
 import { type ListLayout, layoutTextLists } from "./lists";
 import { applyTextCase, openRunMeasure, runTextCase, textFontGeneration, tokenPrefixWidth } from "./measure";
 import { shownText, shownTextKey, splitTextRuns, textRangeSpans } from "./runs";

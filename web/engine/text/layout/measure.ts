@@ -1,3 +1,4 @@
+import { LruMap, splitGraphemes } from "@engine/basics";
 import { type EditorWorld, TextCase } from "@engine/world/core";
 import { fontLoadGeneration, outlineGeneration } from "../fonts";
 import { findWidestDigit, hasCounterAnimator } from "../glyph-animation/digits";
@@ -14,8 +15,6 @@ import {
   type TextContext,
   textMeasureContext,
 } from "../glyphs/run-font";
-import { splitGraphemes } from "../graphemes";
-import { LruMap } from "../lru-map";
 import type { TextToken, TokenMetrics } from "./token";
 
 const measured = new LruMap<string, TokenMetrics>(16_384);

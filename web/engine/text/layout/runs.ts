@@ -1,6 +1,6 @@
+import { graphemeEnd } from "@engine/basics";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { StyleRanges } from "../glyphs/run-font";
-import { graphemeEnd } from "../graphemes";
 import { textAccentOf } from "./accent";
 
 /** The text that a layer shows now: its own, or that of the current text keyframe. */

@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import type { BinRow } from "../../account";
 import { type LibraryKindFilter, type LibrarySort, mediaKindOf } from "../../assets/entries";
 
@@ -21,9 +22,9 @@ export function filterBinRows(
   filter: LibraryKindFilter,
   sort: LibrarySort,
 ): BinRow[] {
-  const searched = query.trim().toLowerCase();
+  const searched = searchForm(query.trim());
   const found = rows.filter(
-    (row) => (filter === "ALL" || kindOfRow(row) === filter) && row.name.toLowerCase().includes(searched),
+    (row) => (filter === "ALL" || kindOfRow(row) === filter) && searchForm(row.name).includes(searched),
   );
   const byName = (a: BinRow, b: BinRow) => compare(a.name, b.name);
   if (sort === "name") return found.sort(byName);
