@@ -50,7 +50,8 @@ export function drawSampleText(
   const lines = texts.map((tokens, line) => {
     let x = (width - measure(tokens.join(""))) / 2;
     return tokens.map((chars) => {
-      const token = { chars, x, y: top + line * LINE_HEIGHT * size, width: measure(chars), height: size };
+      const y = top + line * LINE_HEIGHT * size;
+      const token = { chars, joined: chars, x, y, width: measure(chars), height: size };
       x += token.width;
       return token;
     });
