@@ -4,13 +4,11 @@ import { Button, CloseButton } from "./button";
 import { cn } from "./classes";
 import { holdFocusKeeper } from "./focus";
 import { part } from "./part";
+import { createSecondPressTest } from "./second-press";
 
 export function Dialog(props: Kobalte.DialogRootProps) {
   return <Kobalte.Root data-slot="dialog" {...props} />;
 }
-
-/** A press so soon after opening was meant for the page, as the second one of a double press. */
-const TOO_SOON_MS = 500;
 
 /** The panel in the middle of the window, over a wash that dims the rest. */
 export function DialogContent(
@@ -23,13 +21,11 @@ export function DialogContent(
     "overlayClass",
     "onPointerDownOutside",
   ]);
-  let openedAt = 0;
+  const secondPress = createSecondPressTest();
   return (
     <Kobalte.Portal>
       <Kobalte.Overlay
-        ref={() => {
-          openedAt = performance.now();
-        }}
+        ref={secondPress.noteOpening}
         data-slot="overlay"
         class={cn(
           // The window's own bar stays free: other tabs have nothing to do with this page's question.
@@ -42,7 +38,8 @@ export function DialogContent(
           data-slot="dialog-content"
           {...rest}
           onPointerDownOutside={(event) => {
-            if (event.detail.originalEvent.timeStamp - openedAt < TOO_SOON_MS) event.preventDefault();
+            // It was meant for the page.
+            if (secondPress.test(event.detail.originalEvent)) event.preventDefault();
             own.onPointerDownOutside?.(event);
           }}
           class={cn(

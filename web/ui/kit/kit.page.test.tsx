@@ -21,6 +21,9 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
   isFocusHeld,
+  Popover,
+  PopoverContent,
+  PopoverTrigger,
   TextMenu,
   Toaster,
   toast,
@@ -244,6 +247,50 @@ test("a question stays when what opened it is pressed twice, and goes with a pre
   arrival!.finish();
   await mouse.click(answer);
   expect(confirm).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [
+    "menu",
+    () => (
+      <DropdownMenu>
+        <DropdownMenuTrigger>Open</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem>Copy</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    ),
+  ],
+  [
+    "panel",
+    () => (
+      <Popover>
+        <PopoverTrigger as={Button}>Open</PopoverTrigger>
+        <PopoverContent>Settings</PopoverContent>
+      </Popover>
+    ),
+  ],
+  [
+    "list",
+    () => <ChoiceSelect label="Open" value={1} choices={[{ value: 1, label: "One" }]} onChange={() => {}} />,
+  ],
+])("a %s stays when its button is pressed twice, and goes with a later press", async (_name, content) => {
+  const isOpenAfterPresses = async (sinceOpeningMs: number) => {
+    shown?.dispose();
+    shown = show(content);
+    const button = shown.querySelector("button")!;
+    const { x, y } = middleOf(button);
+    const now = vi.spyOn(performance, "now").mockReturnValue(performance.now() - sinceOpeningMs);
+    await mouse.click(button);
+    await vi.waitFor(() => expect(button.ariaExpanded).toBe("true"));
+    now.mockRestore();
+    await mouse.press(x, y, {}, 2);
+    await mouse.release(x, y, {}, 2);
+    return button.ariaExpanded === "true";
+  };
+  // The machine may take its time meanwhile.
+  expect(await isOpenAfterPresses(-60_000)).toBe(true);
+  expect(await isOpenAfterPresses(1000)).toBe(false);
 });
 
 test("a notice over an open question can be read and pressed, and the question stays", async () => {
