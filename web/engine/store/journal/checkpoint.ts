@@ -2,10 +2,10 @@ import type { LiveEditOp } from "@contracts/live-room";
 import { storedNames } from "@engine/world/rows";
 import { findReplaced, joinChange, textReplaced } from "../shared/components";
 import { applyPropertyPatch, diffProperties, type Properties } from "./canonical";
-import { hasArrived } from "./capture";
 import { isLayerRow, kindOf } from "./kinds";
 import {
   describeText,
+  hasLettersOf,
   joinText,
   type NamedText,
   nameText,
@@ -86,8 +86,11 @@ function writeText(
   const [text, before] = [s![TEXT] as string, b?.[TEXT]];
   if (!here) return readText(text, l, w);
   const change = l === undefined ? null : readTextChange(l, text, textReplaced(before).length);
-  if (change?.root !== here.root) return joined === here.text ? here : rewriteText(here, joined, edit);
-  return joinText(here, change, typeof before === "string" ? "there" : undefined);
+  if (change?.root === here.root)
+    return joinText(here, change, typeof before === "string" ? "there" : undefined);
+  if (joined === here.text) return here;
+  // A page of an older version has told no names, but others know some.
+  return change && joined === text ? readText(text, l, w) : rewriteText(here, joined, ...(w ?? [edit]));
 }
 
 /** All entities of a project at one moment, as everybody who took in the same edits in the same order has them. */
@@ -281,7 +284,7 @@ export function applyEntityOperations(
       const isWritten = typeof s[TEXT] === "string";
       const here = isWritten && !isWhole ? textIn(checkpoint, id) : undefined;
       // Pages that know nothing of names bring letters back that may be here.
-      if (here && l === undefined && wrote?.every((one) => hasArrived(one, here.seen))) continue;
+      if (here && l === undefined && wrote?.every((one) => hasLettersOf(here, one))) continue;
       const joined = isWhole ? s : joinWithOthers(s, replaced, known!.properties);
       const text = isWritten ? writeText(here, operation, joined[TEXT] as string, edit) : undefined;
       const properties = isWhole

@@ -29,6 +29,8 @@ export interface TextChange {
 
 const editOf = (name: string) => name.slice(0, name.indexOf("."));
 const numberOf = (name: string) => Number(name.slice(name.indexOf(".") + 1));
+export const hasLettersOf = ({ names }: NamedText, edit: string): boolean =>
+  names.some((name) => editOf(name) === edit);
 
 function withEdits(seen: ArrivedEdits, edits: Iterable<string>): ArrivedEdits {
   const news = [...new Set(edits)].filter((edit) => !hasArrived(edit, seen));
@@ -49,8 +51,9 @@ export function nameText(text: string, { isChanged = false } = {}): NamedText {
   return { text, names, root, seen: withEdits({}, [root]) };
 }
 
-/** What an edit made of a text. */
-export function rewriteText(before: NamedText, text: string, edit: string): NamedText {
+/** What an edit made of a text, or the last one of several. */
+export function rewriteText(before: NamedText, text: string, ...edits: readonly string[]): NamedText {
+  const edit = edits.at(-1)!;
   let number = 0;
   for (const name of before.names) if (editOf(name) === edit) number = Math.max(number, numberOf(name) + 1);
   const names: string[] = [];
@@ -64,7 +67,7 @@ export function rewriteText(before: NamedText, text: string, edit: string): Name
     at = piece.end;
   }
   keepUntil(before.names.length);
-  return { ...before, text, names, seen: withEdits(before.seen, [edit]) };
+  return { ...before, text, names, seen: withEdits(before.seen, edits) };
 }
 
 /** How a text was before some of its latest letters, when it was `text`. */
