@@ -1,3 +1,4 @@
+import { getProjectName } from "@engine/store";
 import { childrenInOrder, type EditorWorld } from "@engine/world/core";
 import { describeState } from "../methods/state";
 import { velkAiTemplateLabel } from "../methods/template";
@@ -17,13 +18,14 @@ export const getProjectTool: Tool = {
   name: "get_project",
   kind: "reads",
   description:
-    "The open project: its frames (top-level scenes with id, name, position, size and length in frames, and `template` when a frame is or holds a template), what lies `loose` on the canvas outside of them, the frame rate, the selection, the playhead, and the colours and fonts it uses most. Start here.",
+    "The open project: its name, its frames (top-level scenes with id, name, position, size and length in frames, and `template` when a frame is or holds a template), what lies `loose` on the canvas outside of them, the frame rate, the selection, the playhead, and the colours and fonts it uses most. Start here.",
   inputSchema: objectSchema(),
   async run(world) {
     const state = describeState(world);
     const scenes = await Promise.all(
       state.scenes.map(async (scene) => ({ ...scene, template: await templateIn(world, scene.eid) })),
     );
-    return toolTextResult({ ...state, scenes, brand: brandSummary(world) });
+    const name = (await getProjectName(world.projectId).catch(() => "")) || undefined;
+    return toolTextResult({ name, ...state, scenes, brand: brandSummary(world) });
   },
 };
