@@ -9,7 +9,7 @@ import {
   isLive,
   selectedLayers,
 } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+import { type Point, pointInQuad } from "@engine/world/geometry";
 import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
 
 /** Whether a layer is another one or lies in it. */
@@ -37,6 +37,17 @@ export const passesHiddenLayer: PassThroughTest = (world, { target }, index, poi
   const below = layerBelow(world, index, point);
   return below !== null && !hasComponent(world, below, Hidden);
 };
+
+/** Whether a part of the display, such as the name of a scene, lies below a region at a point. */
+function isChipBelow(world: EditorWorld, index: number, { x, y }: Point): boolean {
+  // The display is drawn over all layers.
+  for (let at = index - 1; at > 0; at -= 1) {
+    const { target } = world.hitRegions[at];
+    if (target.kind !== "hud") return false;
+    if (target.id !== "canvas" && pointInQuad(x, y, target.quad)) return true;
+  }
+  return false;
+}
 
 /** How much of the screen a layer's bounds take. */
 function extent(world: EditorWorld, eid: number): number {
@@ -66,6 +77,8 @@ function isGroundOfSelected(world: EditorWorld, layer: number): boolean {
  */
 export const passesSelectionFrame: PassThroughTest = (world, { target }, index, point) => {
   if (target.id !== "selection") return false;
+  // Between several selected scenes may stand another one's name.
+  if (isChipBelow(world, index, point)) return true;
   const below = layerBelow(world, index, point);
   if (below === null) return false;
   if (hasComponent(world, below, world.components.Selected)) return true;

@@ -1,6 +1,6 @@
 import { registerDrop } from "@engine/canvas/gestures";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { activateScene, attachComponent, deleteEntity, setComponent } from "@engine/world/core";
+import { activateScene, attachComponent, deleteEntity, hasComponent, setComponent } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { contrastingOutlineColor, cursorValue, fitLabelText } from ".";
 
@@ -75,6 +75,20 @@ test("a scene carries its name, its play button and its length; a narrow one wha
   frame();
   release();
   expect(world.selection.scene).toBe(other);
+});
+
+test("a scene whose name stands between selected ones joins them by that", () => {
+  const { world, click, frame } = canvasTest;
+  const { Name, Selected } = world.components;
+  const scenes = [50, 250, 450].map((y) =>
+    addBox(world, [100, y, 200, 100], { scene: true, fill: 0xffffff }),
+  );
+  for (const scene of scenes) setComponent(world, scene, Name, "Scene", false);
+  for (const scene of [scenes[0], scenes[2]]) attachComponent(world, scene, Selected, false);
+  frame();
+  frame();
+  click(110, 240, { shiftKey: true });
+  expect(scenes.map((scene) => hasComponent(world, scene, Selected))).toEqual([true, true, true]);
 });
 
 test("a scene without a fill has an edge on the canvas", () => {
