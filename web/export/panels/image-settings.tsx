@@ -17,9 +17,10 @@ import {
   stillScaledSize,
 } from "@export/settings";
 import { LabelledRow, LabelledSelectRow, SliderField, SwitchRow } from "@ui/controls";
-import { createSignal, type JSX, Show } from "solid-js";
+import { createSignal, For, type JSX, Show } from "solid-js";
 import { ExportButton, ExportPanel, ExportRowList, PanelNote, RowNote } from "./frame";
 import type { ExportSource } from "./subject";
+import { workAreaNote } from "./work-area-note";
 
 interface ImageProps {
   image: StillImageSettings;
@@ -197,6 +198,11 @@ export function ScenesExportDialog(
     const size = stillScaledSize(width[scene] ?? 0, height[scene] ?? 0, props.image.scale);
     return `${size} | ${stillFormatLabel(props.image.format)}`;
   };
+  const workAreaNotes = () =>
+    props.scenes.flatMap((scene, at) => {
+      const note = workAreaNote(props.world, scene);
+      return note ? [`${nameOf(props.world, scene, `Scene ${at + 1}`)} — ${note}`] : [];
+    });
   return (
     <ExportPanel title={`Export ${props.scenes.length} scenes`} onClose={props.onClose}>
       {props.top}
@@ -208,6 +214,7 @@ export function ScenesExportDialog(
             <PanelNote>
               Each scene exports with its own settings, one after another, into a folder you pick.
             </PanelNote>
+            <For each={workAreaNotes()}>{(note) => <PanelNote>{note}</PanelNote>}</For>
             <ExportButton busy={props.busy} onClick={props.onExport} />
           </>
         }
