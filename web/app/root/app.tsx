@@ -14,7 +14,7 @@ import {
 } from "@solidjs/router";
 import { laterPage, onDemand } from "@ui/controls";
 import { PageSpinner, TextMenu, Toaster } from "@ui/kit";
-import { markPointing, ThemePreferenceProvider } from "@ui/theme";
+import { ignoreSecondPress, markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { createEffect, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
 import { DashboardOverlayHost } from "../account/overlays";
 import { pendingShareLoginTarget } from "../shared-view/visit";
@@ -70,6 +70,7 @@ const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery"))
 
 function Layout(props: ParentProps) {
   onCleanup(markPointing());
+  onCleanup(ignoreSecondPress());
   return (
     <ThemePreferenceProvider>
       <AuthProvider>

@@ -6,7 +6,7 @@ import {
   pathOf,
 } from "@contracts/orvel-paths";
 import { Button, TextMenu, Toaster } from "@ui/kit";
-import { markPointing, ThemePreferenceProvider } from "@ui/theme";
+import { ignoreSecondPress, markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 import { OrvelHost } from "../app/host";
 import { prefetchOrvelPlace } from "../app/prefetch-place";
@@ -54,6 +54,7 @@ export function OrvelDesktopEntry(props: {
     document.documentElement.dataset.orvelSolidDesktop = "true";
     onCleanup(routeExternalLinks(props.goTo ?? goTo));
     onCleanup(markPointing());
+    onCleanup(ignoreSecondPress());
     const isAtHome = isOrvelSolidDesktopDocument(location.href, location.origin);
     if (!isAtHome || window.velkOrvelDesktop?.solidEnabled !== true) return show(null);
     loadDesktopSession(false, page.signal).then(show, () => show(null));

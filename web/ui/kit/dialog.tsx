@@ -4,11 +4,13 @@ import { Button, CloseButton } from "./button";
 import { cn } from "./classes";
 import { holdFocusKeeper } from "./focus";
 import { part } from "./part";
-import { createSecondPressTest } from "./second-press";
 
 export function Dialog(props: Kobalte.DialogRootProps) {
   return <Kobalte.Root data-slot="dialog" {...props} />;
 }
+
+/** A press so soon after opening was meant for the page, as the second one of a double press. */
+const TOO_SOON_MS = 500;
 
 /** The panel in the middle of the window, over a wash that dims the rest. */
 export function DialogContent(
@@ -21,11 +23,13 @@ export function DialogContent(
     "overlayClass",
     "onPointerDownOutside",
   ]);
-  const secondPress = createSecondPressTest();
+  let openedAt = 0;
   return (
     <Kobalte.Portal>
       <Kobalte.Overlay
-        ref={secondPress.noteOpening}
+        ref={() => {
+          openedAt = performance.now();
+        }}
         data-slot="overlay"
         class={cn(
           // The window's own bar stays free: other tabs have nothing to do with this page's question.
@@ -38,8 +42,7 @@ export function DialogContent(
           data-slot="dialog-content"
           {...rest}
           onPointerDownOutside={(event) => {
-            // It was meant for the page.
-            if (secondPress.test(event.detail.originalEvent)) event.preventDefault();
+            if (event.detail.originalEvent.timeStamp - openedAt < TOO_SOON_MS) event.preventDefault();
             own.onPointerDownOutside?.(event);
           }}
           class={cn(

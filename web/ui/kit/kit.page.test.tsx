@@ -1,10 +1,10 @@
 import "../theme/theme.css";
 import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands/clipboard-marker";
 import { createSignal } from "solid-js";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Icon, type IconName, LivingMark } from "../icons";
-import { ThemePreferenceProvider } from "../theme";
+import { ignoreSecondPress, ThemePreferenceProvider } from "../theme";
 import {
   Button,
   ChoiceSelect,
@@ -275,22 +275,25 @@ test.each([
     () => <ChoiceSelect label="Open" value={1} choices={[{ value: 1, label: "One" }]} onChange={() => {}} />,
   ],
 ])("a %s stays when its button is pressed twice, and goes with a later press", async (_name, content) => {
-  const isOpenAfterPresses = async (sinceOpeningMs: number) => {
-    shown?.dispose();
-    shown = show(content);
-    const button = shown.querySelector("button")!;
-    const { x, y } = middleOf(button);
-    const now = vi.spyOn(performance, "now").mockReturnValue(performance.now() - sinceOpeningMs);
-    await mouse.click(button);
-    await vi.waitFor(() => expect(button.ariaExpanded).toBe("true"));
-    now.mockRestore();
+  onTestFinished(ignoreSecondPress());
+  shown = show(content);
+  const button = shown.querySelector("button")!;
+  const { x, y } = middleOf(button);
+  // The machine may take its time between them.
+  let time = 0;
+  const clock = vi.spyOn(Event.prototype, "timeStamp", "get").mockImplementation(() => time);
+  onTestFinished(() => clock.mockRestore());
+  await mouse.click(button);
+  await vi.waitFor(() => expect(button.ariaExpanded).toBe("true"));
+  for (const [sinceOpeningMs, isOpen] of [
+    [200, "true"],
+    [800, "false"],
+  ] as const) {
+    time = sinceOpeningMs;
     await mouse.press(x, y, {}, 2);
     await mouse.release(x, y, {}, 2);
-    return button.ariaExpanded === "true";
-  };
-  // The machine may take its time meanwhile.
-  expect(await isOpenAfterPresses(-60_000)).toBe(true);
-  expect(await isOpenAfterPresses(1000)).toBe(false);
+    expect(button.ariaExpanded).toBe(isOpen);
+  }
 });
 
 test("a notice over an open question can be read and pressed, and the question stays", async () => {

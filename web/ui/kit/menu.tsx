@@ -14,7 +14,6 @@ import { cn } from "./classes";
 import { holdFocusKeeper } from "./focus";
 import { menuLook } from "./menu-look";
 import { part } from "./part";
-import { createSecondPressTest } from "./second-press";
 import { keepReadable } from "./top-layer";
 
 /**
@@ -155,43 +154,21 @@ export function DropdownMenu(props: Dropdown.DropdownMenuRootProps) {
 export const DropdownMenuTrigger = part(Dropdown.Trigger, "dropdown-menu-trigger", "");
 export const DropdownMenuPortal = Dropdown.Portal;
 
-const buttonOf = (menu: Element): HTMLElement | null =>
-  document.getElementById(menu.getAttribute("aria-labelledby") ?? "");
-
 /** Keeps a menu that has closed from giving the focus back to its button. */
 function keepFocusGone(event: Event): void {
   if (!(event.target instanceof HTMLElement)) return;
-  const trigger = buttonOf(event.target);
+  const trigger = document.getElementById(event.target.getAttribute("aria-labelledby") ?? "");
   if (!trigger || trigger.inert) return;
   trigger.inert = true;
   queueMicrotask(() => (trigger.inert = false));
 }
 
 export function DropdownMenuContent(props: ComponentProps<typeof Dropdown.Content<"div">>) {
-  const secondPress = createSecondPressTest();
-  let place!: HTMLElement;
-  /** While a menu is open its button hears no pointer. */
-  const isOnButton = ({ clientX, clientY }: PointerEvent) => {
-    const box = buttonOf(place.querySelector("[data-slot=dropdown-menu-content]")!)?.getBoundingClientRect();
-    return (
-      !!box && clientX >= box.left && clientX <= box.right && clientY >= box.top && clientY <= box.bottom
-    );
-  };
-  const prepare = (portal: HTMLElement) => {
-    place = portal;
-    keepReadable(portal);
-    secondPress.noteOpening();
-  };
   return (
-    <Dropdown.Portal ref={prepare as never}>
+    <Dropdown.Portal ref={keepReadable as never}>
       <Dropdown.Content
         data-slot="dropdown-menu-content"
         {...props}
-        onPointerDownOutside={(event) => {
-          const press = event.detail.originalEvent;
-          if (secondPress.test(press) && isOnButton(press)) event.preventDefault();
-          props.onPointerDownOutside?.(event);
-        }}
         onCloseAutoFocus={(event) => {
           // Who has gone on to a field while the menu faded, for which the event comes cancelled, keeps typing there.
           const isGone = event.defaultPrevented;

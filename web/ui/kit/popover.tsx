@@ -2,13 +2,12 @@ import * as Kobalte from "@kobalte/core/popover";
 import { type ComponentProps, splitProps } from "solid-js";
 import { cn } from "./classes";
 import { FocusHold } from "./dialog";
-import { opener } from "./second-press";
 
 export function Popover(props: Kobalte.PopoverRootProps) {
   return <Kobalte.Root gutter={4} {...props} />;
 }
 
-export const PopoverTrigger = opener(Kobalte.Trigger, "click");
+export const PopoverTrigger = Kobalte.Trigger;
 export const PopoverTitle = Kobalte.Title;
 
 export function PopoverContent(props: ComponentProps<typeof Kobalte.Content<"div">>) {

@@ -5,7 +5,6 @@ import { cn } from "./classes";
 import { fieldGround, fieldLine } from "./field-look";
 import { menuLook } from "./menu-look";
 import { part } from "./part";
-import { opener } from "./second-press";
 import { keepReadable } from "./top-layer";
 
 /** A list that is wider than its trigger begins at the same edge. */
@@ -22,17 +21,15 @@ const triggerLook = cn(
   "flex h-7 w-full min-w-0 items-center pl-2 text-xs phone:h-11 phone:pl-3 data-[expanded]:bg-input-hover disabled:pointer-events-none disabled:opacity-50",
 );
 
-const Trigger = opener(Kobalte.Trigger, "pointerdown");
-
 export function SelectTrigger(props: ComponentProps<typeof Kobalte.Trigger<"button">>) {
   const [own, rest] = splitProps(props, ["class", "children"]);
   return (
-    <Trigger data-slot="select-trigger" {...rest} class={cn(triggerLook, own.class)}>
+    <Kobalte.Trigger data-slot="select-trigger" {...rest} class={cn(triggerLook, own.class)}>
       {own.children}
       <Kobalte.Icon class="flex shrink-0 text-muted-foreground">
         <Icon name="chevron-down" />
       </Kobalte.Icon>
-    </Trigger>
+    </Kobalte.Trigger>
   );
 }
 
