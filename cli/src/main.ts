@@ -10,7 +10,12 @@ const USAGE = `Usage: velk start                            opens Velk for devel
 --save NAME.png writes the pictures of an answer to files, --get NAME prints one value of it.`;
 
 async function run(): Promise<void> {
-  const command = readCommand(process.argv.slice(2), process.cwd());
+  const words = process.argv.slice(2);
+  if (/^--?h(elp)?$/.test(words[0] ?? "")) {
+    console.log(USAGE);
+    return;
+  }
+  const command = readCommand(words, process.cwd());
   if (!command.path) throw new Error(USAGE);
   const { path, input } = command;
   if (typeof input.code === "string") input.code = await readProgram(input.code, process.cwd());

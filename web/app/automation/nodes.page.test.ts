@@ -6,6 +6,7 @@ import type { EditorWorld } from "@engine/world/core";
 import { insertProgramNodes } from "@templates/elements";
 import { expect, test } from "vitest";
 import { describeNode, type NodeRecord } from "./nodes";
+import { cliCallerFor } from "./router";
 
 const TAGS: Record<string, string> = {
   group: "Group",
@@ -130,4 +131,10 @@ test("what is told of layers is enough to build them again", async () => {
   const [before, after] = [await pictures(world, scene), await pictures(world, copy)];
   expect(new Set(before).size).toBeGreaterThan(2);
   expect(after.map((picture, at) => picture === before[at])).toEqual([true, true, true, true]);
+});
+
+test("the help says of each procedure what it is for", async () => {
+  const { procedures } = (await cliCallerFor("help")!({})) as { procedures: Record<string, unknown> };
+  expect(procedures["node.render"]).toContain("film");
+  expect(Object.keys(procedures).filter((name) => !procedures[name])).toEqual([]);
 });

@@ -4,6 +4,7 @@ import { mainBridgeClient } from "@engine/desktop";
 import * as z from "zod";
 import { assetProcedures, folderProcedures } from "./assets";
 import type { CliCaller } from "./cli-bridge";
+import { PROCEDURE_DESCRIPTIONS } from "./descriptions";
 import { generationProcedures } from "./generation";
 import { mediaProcedures } from "./media";
 import { describeContext, mountProgram, nodeProcedures } from "./nodes";
@@ -28,12 +29,18 @@ const pageProcedures: Record<string, Procedure> = {
   help: procedure({ tool: text.optional() }, ({ tool }) => {
     const { tools } = velkAiDescribe();
     if (tool !== undefined) {
-      if (Object.hasOwn(procedures, tool)) return { input: procedures[tool]!.describeInput() };
+      if (Object.hasOwn(procedures, tool))
+        return { description: PROCEDURE_DESCRIPTIONS[tool], input: procedures[tool]!.describeInput() };
       const known = tools.find(({ name }) => name === tool.replace(TOOL_PREFIX, ""));
       if (!known) throw new Error(`There is no procedure "${tool}". “help” lists them.`);
       return { description: known.description, input: known.inputSchema };
     }
-    return { procedures: Object.keys(procedures), tools: tools.map(({ name }) => `${TOOL_PREFIX}${name}`) };
+    const told = Object.keys(procedures).map((name) => [name, PROCEDURE_DESCRIPTIONS[name]]);
+    return {
+      procedures: Object.fromEntries(told),
+      tools: tools.map(({ name }) => `${TOOL_PREFIX}${name}`),
+      more: "“help NAME” tells what one of them does and takes; tool.get_guide tells how things are done here.",
+    };
   }),
 };
 
