@@ -132,3 +132,29 @@ export function settleDeletions(
     createJournalCheckpoint([...records].filter(([id]) => !here.has(id) && !there.has(id)));
   return { base: rest(base), own: rest(own), room: rest(room), gone: [...there] };
 }
+
+/**
+ * Somebody may tell of a deletion just as somebody else brings the same back: neither has heard of the other. `mine` are on
+ * their way while `theirs` come. Answers what deletes it again.
+ */
+export function findUnheard(mine: readonly LiveEditOp[], theirs: readonly LiveEditOp[]): LiveEditOp[] {
+  const told = new Map<string, SharedEntity>();
+  const made = new Map<string, SharedEntity>();
+  const [ofMine, ofTheirs] = [mine, theirs].map((ops) => {
+    const puts = ops.flatMap((op) => (op.k === "put" ? op : []));
+    for (const { e, g, b = {} } of puts) if (g !== undefined) told.set(e, { parentId: g, properties: b });
+    for (const { e, n, p = null, s = {} } of puts) if (n) made.set(e, { parentId: p, properties: s });
+    return new Set(puts.map(({ e }) => e));
+  });
+  const isSame = (id: string) => {
+    const [was, now] = [told.get(id), made.get(id)];
+    return was !== undefined && now !== undefined && isUntouched(was, now, () => true);
+  };
+  const gone = new Set([...made.keys()].filter((id) => ofMine!.has(id) && ofTheirs!.has(id) && isSame(id)));
+  // What lies in it may be another one now.
+  for (let size = -1; size !== gone.size; ) {
+    size = gone.size;
+    for (const [id, { parentId }] of made) if (parentId !== null && !gone.has(id)) gone.delete(parentId);
+  }
+  return Array.from(gone, (e) => ({ k: "del", e }));
+}

@@ -537,21 +537,25 @@ test("what was deleted in a group before the group was stays deleted when somebo
   for (const page of pages) expect(namesIn(page)).toEqual(["Box", "Group", "Scene", "Title"]);
 });
 
-test("a layer stays deleted that somebody brings into a room which never had it", async () => {
-  const { pages, act, settle, room } = await twoPeople();
-  const [first, second] = pages;
-  const older = await createPage(room, await createDisk(START));
-  await act(first, (world, find) => draw(world, "New", find("Scene")));
-  second.disconnect();
-  await act(first, (world, find) => deleteEntity(world, find("New")));
-  const again = await first.reload();
-  const all = [older, again, second];
-  for (const page of all) {
-    page.connect();
+test.each(["after", "in the same moment as"])(
+  "a layer stays deleted that somebody brings into a room which never had it, %s whoever deleted it",
+  async (when) => {
+    const { pages, act, settle, room } = await twoPeople();
+    const [first, second] = pages;
+    const older = await createPage(room, await createDisk(START));
+    await act(first, (world, find) => draw(world, "New", find("Scene")));
+    second.disconnect();
+    await act(first, (world, find) => deleteEntity(world, find("New")));
+    const again = await first.reload();
+    const all = [older, again, second];
+    for (const page of all) {
+      page.connect();
+      if (page === older || when === "after") await settle();
+    }
     await settle();
-  }
-  for (const page of all) expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Scene"]);
-});
+    for (const page of all) expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Scene"]);
+  },
+);
 
 test("a layer stays deleted that its maker took back right before their page loaded anew", async () => {
   const { pages, settle, room, find } = await twoPeople();

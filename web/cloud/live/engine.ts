@@ -15,6 +15,7 @@ import { serializeEntityRow } from "@engine/world/rows";
 import { type MergeNews, nameLayer } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
 import { adoptRoomCopy, CatchUp, describeCopy, type SentBefore } from "./catch-up";
+import { findUnheard } from "./deletions";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { findFreedLooks } from "./freed-looks";
 import { createInFlight } from "./in-flight";
@@ -297,7 +298,12 @@ export class LiveEditsEngine implements LiveEdits {
     this.#undo.noteSteps();
     this.#noteFreed(this.#inFlight.take(id, ofEntities, this.#undo.noteOthers), ofEntities);
     this.#tellOverruled(this.#edits.findOverruled(ofEntities));
-    if (this.host.canSend()) this.#inFlight.add(joinTracks(this.#inFlight.document, ofEntities));
+    if (this.host.canSend()) {
+      this.#inFlight.add([
+        ...findUnheard(mine, ofEntities),
+        ...joinTracks(this.#inFlight.document, ofEntities),
+      ]);
+    }
     this.#unseen.push(...ofEntities);
     this.#noteCrowded();
     this.#bridge.keepShown();
