@@ -1,3 +1,4 @@
+import { directionOf, inOwnDirection } from "@engine/basics";
 import { fitLabelText, measureText } from "@engine/canvas/hud";
 import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
 import { clipRate, joinWords, TIMELINE_METRICS } from "@engine/clips";
@@ -213,10 +214,12 @@ function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, col
     const text = joinWords(words);
     ctx.fillStyle = colors.foreground;
     // A block may hold three letters only, which say more than one with dots.
-    const isCut = measureText(ctx, text) > room;
+    const width = measureText(ctx, text);
+    const isCut = width > room;
+    const startsRight = isCut && directionOf(text) === "rtl";
     ctx.save();
     if (isCut) ctx.clip();
-    ctx.fillText(text, left + 4, top + height / 2 + 0.5);
+    ctx.fillText(inOwnDirection(text), startsRight ? right - 4 - width : left + 4, top + height / 2 + 0.5);
     ctx.restore();
   }
 }

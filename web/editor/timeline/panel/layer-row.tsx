@@ -98,7 +98,7 @@ export function LayerRow(props: { placed: PlacedRow }) {
             when={!isRenaming()}
             fallback={<RenameField eid={target} onDone={() => list.setRenaming(null)} />}
           >
-            <span class="whitespace-nowrap" title={label()}>
+            <span class="whitespace-nowrap [unicode-bidi:plaintext]" title={label()}>
               {label()}
             </span>
             <LayerBadges eid={target} />

@@ -1,3 +1,5 @@
+import { inOwnDirection, splitGraphemes } from "@engine/basics";
+
 /** Shortening texts to a width, measuring each text only once per font. */
 
 const ELLIPSIS = "...";
@@ -27,22 +29,24 @@ export function truncateTextToWidth(
   maxWidth: number,
   fontKey = context.font,
 ): string | null {
-  if (measureText(context, text, fontKey) <= maxWidth) return text;
+  if (measureText(context, text, fontKey) <= maxWidth) return inOwnDirection(text);
   const room = maxWidth - measureText(context, ELLIPSIS, fontKey);
   if (room <= 0) return null;
+  const letters = splitGraphemes(text);
+  const beginning = (count: number) => letters.slice(0, count).join("");
   let best = 0;
   let low = 0;
-  let high = text.length;
+  let high = letters.length;
   while (low <= high) {
     const middle = Math.floor((low + high) / 2);
-    if (measureText(context, text.slice(0, middle), fontKey) <= room) {
+    if (measureText(context, beginning(middle), fontKey) <= room) {
       best = middle;
       low = middle + 1;
     } else {
       high = middle - 1;
     }
   }
-  return best === 0 ? null : text.slice(0, best) + ELLIPSIS;
+  return best === 0 ? null : inOwnDirection(beginning(best) + ELLIPSIS);
 }
 
 /** The same with its width, for what stands behind or below it. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { arrangeDirections } from "./bidi";
+import { arrangeDirections, rightToLeftParagraphs } from "./bidi";
 import type { TextToken } from "./token";
 
 const wordsInPlace = (text: string, paragraphRtl: boolean) => {
@@ -18,4 +18,8 @@ test.each([
   ["(one שתיים) (12)", false, ["(one", "שתיים)", "(12)"]],
 ])("the words of %j stand as they are read", (text, paragraphRtl, expected) => {
   expect(wordsInPlace(text, paragraphRtl)).toEqual(expected);
+});
+
+test("a paragraph of numbers runs as the words before it", () => {
+  expect(rightToLeftParagraphs("1.\nשלום\n2027!\nhello\n(2)")).toEqual([true, true, true, false, false]);
 });

@@ -1,21 +1,10 @@
+import { directionOf, STRONG } from "@engine/basics";
 import bidiFactory from "bidi-js";
 import type { TextToken } from "./token";
 
 const bidi = bidiFactory();
 
-const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 const DIGIT = /\p{Nd}/u;
-const STRONG = /[\p{L}\u200e\u200f]/u;
-
-export const hasRightToLeft = (text: string): boolean => RIGHT_TO_LEFT.test(text);
-
-type Direction = "ltr" | "rtl" | null;
-
-function directionOf(chars: string): Direction {
-  const strong = STRONG.exec(chars)?.[0];
-  if (strong === undefined) return null;
-  return RIGHT_TO_LEFT.test(strong) || strong === "\u200f" ? "rtl" : "ltr";
-}
 
 /** The character by which a word takes its place among the others. */
 const leadingChar = (chars: string): number => {
@@ -39,7 +28,7 @@ export function arrangeDirections(
   const embedding = bidi.getEmbeddingLevels(text, paragraphRtl ? "rtl" : "ltr");
   const places = new Map(bidi.getReorderedIndices(text, embedding).map((char, place) => [char, place]));
   let start = 0;
-  let strong: Direction = null;
+  let strong: ReturnType<typeof directionOf> = null;
   const placed = line.map((token) => {
     const char = start + leadingChar(token.chars);
     start += token.chars.length;
@@ -115,4 +104,11 @@ const OTHER_DIRECTION = /[\p{Nd}\p{Script=Latin}]/u;
 export const isSeparable = (word: Pick<PlacedWord, "chars" | "rtl">): boolean =>
   !JOINED.test(word.chars) && !(runsBackwards(word) && OTHER_DIRECTION.test(word.chars));
 
-export const isRightToLeftParagraph = (text: string): boolean => directionOf(text) === "rtl";
+/** Which paragraphs of a text run right to left. Numbers and signs alone go by the words around them. */
+export function rightToLeftParagraphs(text: string): boolean[] {
+  let direction = directionOf(text);
+  return text.split("\n").map((paragraph) => {
+    direction = directionOf(paragraph) ?? direction;
+    return direction === "rtl";
+  });
+}

@@ -1,4 +1,4 @@
-import { isSpaceless, splitGraphemes } from "@engine/basics";
+import { hasRightToLeft, isSpaceless, splitGraphemes } from "@engine/basics";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   type EditorWorld,
@@ -11,7 +11,7 @@ import {
 import { hasCounterAnimator } from "../glyph-animation/digits";
 import { runFontMetrics } from "../glyphs/outline-text";
 import { animatedTextStyleValue, runFontSize } from "../glyphs/run-font";
-import { arrangeDirections, hasRightToLeft, isRightToLeftParagraph } from "./bidi";
+import { arrangeDirections, rightToLeftParagraphs } from "./bidi";
 import { findBreak, joinedPiece } from "./breaks";
 import { type ListLayout, layoutTextLists } from "./lists";
 import { applyTextCase, openRunMeasure, runTextCase, textFontGeneration, tokenPrefixWidth } from "./measure";
@@ -340,7 +340,7 @@ function arrangeLines(world: EditorWorld, text: number): void {
   const lineParagraph = world.components.TextCache.lineParagraph[text] ?? [];
   const chars = shownText(world, text);
   if (!hasRightToLeft(chars)) return;
-  const paragraphs = chars.split("\n").map(isRightToLeftParagraph);
+  const paragraphs = rightToLeftParagraphs(chars);
   const spaceBehind = (token: TextToken) =>
     token.width - tokenPrefixWidth(world, text, token, token.chars.trimEnd().length);
   lines.forEach((line, index) => {
