@@ -105,13 +105,11 @@ function describeKeyframes(world: EditorWorld, layer: number) {
   return Object.keys(told).length ? told : undefined;
 }
 
-/** The part of a clip's own frames that is seen; undefined where that is all of it. */
+/** The part of a clip's own frames that is seen; null for an end that is the end of what it lies in. */
 function trimOf(world: EditorWorld, layer: number) {
   const { Trim } = world.components;
   if (!hasComponent(world, layer, Trim)) return undefined;
-  const start = Trim.start[layer] ?? 0;
-  if (!lastsToEnd(world, layer)) return [start, Trim.end[layer]];
-  return start ? [start, null] : undefined;
+  return [Trim.start[layer], lastsToEnd(world, layer) ? null : Trim.end[layer]];
 }
 
 /** A layer with those in it, so many levels deep. Layers of one parent go from the back to the front. */

@@ -13,7 +13,7 @@ export const getFrameTool: Tool = {
   name: "get_frame",
   kind: "reads",
   description:
-    "The layers of a frame, nested as deep as asked, with their template, In and Out animation, text, fill, media, effects and keyframes. A layer with delay 30 and trim [10, 70] is seen from frame 40 to 100 of what it lies in; without them it is seen as long as that. Put the image_ref it returns into a template's images to show this frame inside the template.",
+    "The layers of a frame, nested as deep as asked, with their template, In and Out animation, text, fill, media, effects and keyframes. A layer with delay 30 and trim [10, 70] is seen from frame 40 to 100 of what it lies in, one with trim [0, null] to its end, and one without trim for 150 frames or as long as its film or sound. Put the image_ref it returns into a template's images to show this frame inside the template.",
   inputSchema: objectSchema({ frame_id: number(), depth: number("default 3") }, ["frame_id"]),
   async run(world, args) {
     const eid = requireLayerArg(world, args.frame_id, "frame_id");
