@@ -45,8 +45,9 @@ test("each call is one step that undo takes back, and what was made is told agai
     { eid: shape.layer_id },
     { eid: image.layer_id, width: 200, height: 100, media: { id: media } },
   ]);
-  const pictures = await call(world, "render_frames", { frame_id, frames: [0, 40], max_width: 320 });
+  const pictures = await call(world, "render_frames", { frame_id, frames: [0, 900], max_width: 320 });
   expect(pictures).toHaveLength(4);
+  expect([pictures[0].text, pictures[2].text]).toEqual(["frame 0", expect.stringContaining("after the end")]);
   expect(world.history.undoCount).toBe(7);
   for (let left = 7; left > 0; left--) await call(world, "undo");
   expect((await call(world, "get_project")).scenes).toEqual([]);

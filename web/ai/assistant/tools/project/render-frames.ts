@@ -1,4 +1,5 @@
 import { clamp } from "@engine/basics";
+import { hasComponent } from "@engine/world/core";
 import { requireLayerArg } from "../methods/entities";
 import { renderFrames } from "../methods/render";
 import { optionalNumberArg, requireNumberArg, TIME } from "../protocol/arguments";
@@ -32,8 +33,11 @@ export const renderFramesTool: Tool = {
     const frames = asked?.map((frame) => requireNumberArg(frame, "frames", TIME));
     const maxWidth = clamp(optionalNumberArg(args.max_width) ?? USUAL_WIDTH, 160, 1920);
     const pictures = await renderFrames(world, eid, { frames, maxWidth });
+    const { Computed, Scene } = world.components;
+    const length = hasComponent(world, eid, Scene) ? (Computed.duration[eid] ?? Infinity) : Infinity;
+    const late = ` — after the end: the last one is ${length - 1}`;
     const content = pictures.flatMap(({ frame, png }): ToolContent[] => [
-      { type: "text", text: `frame ${frame}` },
+      { type: "text", text: `frame ${frame}${frame < length ? "" : late}` },
       { type: "image", data: png, mimeType: "image/png" },
     ]);
     if (given && given.length > MOST_FRAMES)
