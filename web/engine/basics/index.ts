@@ -14,3 +14,4 @@ export * from "./results";
 export * from "./scripts";
 export * from "./slots";
 export * from "./time-text";
+export * from "./words";

@@ -1,4 +1,5 @@
-import { type CaptionLimit, joinWords, splitWordsInHalf } from "@engine/clips";
+import { joinWords } from "@engine/basics";
+import { type CaptionLimit, splitWordsInHalf } from "@engine/clips";
 import type { TranscriptWord } from "@engine/media/source";
 import { BlendMode, CaptionType, FontStyle, TextAlign, TextBaseline, TextCase } from "@engine/world/core";
 import type { CaptionBox } from "./box";

@@ -1,5 +1,6 @@
+import { joinWords } from "@engine/basics";
 import { describe, expect, test } from "vitest";
-import { groupCaptionWords, joinWords, parseSubtitles, splitWordsInHalf } from "./subtitles";
+import { groupCaptionWords, parseSubtitles, splitWordsInHalf } from "./subtitles";
 
 describe("subtitle files", () => {
   test("are read with a time for each word", async () => {

@@ -1,4 +1,4 @@
-import { isSpaceless } from "@engine/basics";
+import { joinWords, splitWords } from "@engine/basics";
 import type { TranscriptWord } from "@engine/media/source";
 import { createTurns } from "@engine/page";
 
@@ -13,38 +13,6 @@ const TIMESTAMP = /(?:\d{1,2}:)?\d{1,2}:\d{2}[.,]\d{1,3}/g;
 const STEP = 100;
 /** A caption may break after a word that ends with one of these. */
 export const CAPTION_BREAK_PUNCTUATION: readonly string[] = [...".!?,;", ..."。．！？，、；", ..."؟،؛", "।"];
-
-const segmenter =
-  typeof Intl.Segmenter === "undefined" ? null : new Intl.Segmenter(undefined, { granularity: "word" });
-const OPENING = /^[\p{Ps}\p{Pi}]+$/u;
-
-/** The words of a text without blanks, each with its punctuation. */
-function splitSpaceless(text: string): string[] {
-  if (!segmenter || !isSpaceless(text)) return [text];
-  const words: string[] = [];
-  let opening = "";
-  for (const { segment, isWordLike } of segmenter.segment(text)) {
-    if (OPENING.test(segment)) opening += segment;
-    else if (isWordLike || opening || !words.length) {
-      words.push(opening + segment);
-      opening = "";
-    } else words[words.length - 1] += segment;
-  }
-  if (opening) words.push(opening);
-  return words;
-}
-
-/** Whether no blank belongs between two words, or the first has brought its own. */
-const touch = (word: string, next: string): boolean =>
-  word.endsWith(" ") || isSpaceless(word.slice(-1)) || isSpaceless(next.slice(0, 1));
-
-/** Words as they are written one after the other: most languages have blanks between them. */
-export function joinWords(words: readonly { text: string }[]): string {
-  let text = "";
-  for (const [at, word] of words.entries())
-    text += at === 0 || touch(words[at - 1].text, word.text) ? word.text : ` ${word.text}`;
-  return text.trimEnd();
-}
 
 /** Seconds of a subtitle's time stamp, such as 01:02:03,500. */
 export const parseTimestamp = (text: string): number =>
@@ -83,11 +51,7 @@ function parseCue(lines: string[]): CaptionCue | null {
     .join(" ")
     .replace(/<[^>]*>/g, "")
     .replace(/\{[^}]*\}/g, "");
-  const pieces = spoken.split(/\s+/).filter(Boolean);
-  const texts = pieces.flatMap((piece, at) => {
-    const next = pieces[at + 1];
-    return splitSpaceless(next !== undefined && touch(piece, next) ? `${piece} ` : piece);
-  });
+  const texts = splitWords(spoken);
   if (!texts.length) return null;
 
   const perCharacter = (end - start) / texts.reduce((sum, { length }) => sum + length, 0);
@@ -97,7 +61,7 @@ function parseCue(lines: string[]): CaptionCue | null {
     before += word.length;
     return { text: word, start: from, end: start + before * perCharacter };
   });
-  return { text: pieces.join(" "), words };
+  return { text: joinWords(words), words };
 }
 
 /** How much a caption shows at a time: seconds, or characters without blanks. */

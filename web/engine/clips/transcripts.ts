@@ -1,6 +1,7 @@
+import { joinWords } from "@engine/basics";
 import { type AssetRecord, readAssetFile, type TranscriptWord } from "@engine/media/source";
 import * as z from "zod/mini";
-import { type CaptionCue, joinWords, parseSubtitles } from "./subtitles";
+import { type CaptionCue, parseSubtitles } from "./subtitles";
 
 const SUBTITLE_TYPES = ["application/x-subrip", "text/vtt"];
 export const isSubtitleFile = ({ mimeType }: Pick<AssetRecord, "mimeType">): boolean =>

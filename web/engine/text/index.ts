@@ -59,6 +59,7 @@ export {
 } from "./glyphs/run-font";
 export { contourToSubpath, fitCubicToQuadChain } from "./glyphs/subpaths";
 export { forgetTextAccent, setTextAccent, type TextAccent } from "./layout/accent";
+export { arrangeDirections } from "./layout/bidi";
 export {
   type CaretLine,
   caretLineAt,

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { SlotPicture } from "../draw/paint";
 import { deviceByKey } from "../scenes/rigs/rigs";
 import { createHostedScreen, openChrome } from ".";
+import { drawPost } from "./post";
 
 const [WIDTH, HEIGHT] = [402, 874];
 const red = new OffscreenCanvas(40, 80);
@@ -86,4 +87,17 @@ test("a phone's home screen is drawn anew when something else shows on it, and o
     return [...screen.getContext("2d")!.getImageData(600, 1300, 1, 1).data].join();
   };
   expect([shown("#ff0000", "2"), shown("#0000ff", "3")]).toEqual(["255,0,0,255", "0,0,255,255"]);
+});
+
+test("a post shows what is written below it, also where words have no blanks between them", () => {
+  const inkOf = (postText: string) => {
+    const context = new OffscreenCanvas(375, 640).getContext("2d", { willReadFrequently: true })!;
+    drawPost(context, 375, 640, [null], 0, { postName: "a", postText }, () => null);
+    const { data } = context.getImageData(0, 560, 375, 80);
+    return data.filter((value, at) => at % 4 === 0 && value < 128).length;
+  };
+  const short = inkOf("あ");
+  expect(
+    inkOf("東京の朝は早い。今日もいい天気ですね、散歩に行きましょう。明日も晴れるでしょうか。"),
+  ).toBeGreaterThan(3 * short);
 });

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, splitGraphemes } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { HeldPart, Placed } from "../draw/painter";
@@ -236,9 +236,10 @@ function drawLabel(
   context.textBaseline = "top";
   let shown = text;
   if (context.measureText(shown).width > LABEL_WIDTH) {
-    while (shown.length > 1 && context.measureText(`${shown}…`).width > LABEL_WIDTH)
-      shown = shown.slice(0, -1);
-    shown += "…";
+    const letters = [...splitGraphemes(text)];
+    while (letters.length > 1 && context.measureText(`${letters.join("")}…`).width > LABEL_WIDTH)
+      letters.pop();
+    shown = `${letters.join("")}…`;
   }
   context.globalAlpha *= opacity * (isDimmed ? 0.55 : 1);
   context.fillStyle = isDark ? "#ffffff" : "#000000";

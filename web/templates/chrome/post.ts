@@ -1,4 +1,5 @@
-import { clamp } from "@engine/basics";
+import { clamp, directionOf, hasRightToLeft, splitWords, wordsTouch } from "@engine/basics";
+import { arrangeDirections } from "@engine/text";
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
 import { EASE_IN_OUT, evaluateEasing } from "../draw/easing";
@@ -378,42 +379,71 @@ function drawLikedBy(
 
 const LINE = WIDTH - 12.5 - 13;
 
+interface CaptionWord {
+  /** With the blank behind it. */
+  chars: string;
+  weight: number;
+}
+
 function drawCaption(context: Context2D, palette: Palette, params: TemplateParams, top: number): void {
   const name = textOf(params, "postName", "account");
-  const words = textOf(params, "postText", POST_TEXT)
-    .split(/\s+/)
-    .filter(Boolean)
-    .map((text) => ({ text, weight: 400 }));
-  if (name) words.unshift({ text: name, weight: 600 });
-  const widthOf = ({ text, weight }: (typeof words)[number]) => {
+  const texts = splitWords(textOf(params, "postText", POST_TEXT));
+  const words = texts.map((word, at): CaptionWord => {
+    const next = texts[at + 1];
+    return { chars: next !== undefined && wordsTouch(word, next) ? word : `${word} `, weight: 400 };
+  });
+  if (name) words.unshift({ chars: `${name} `, weight: 600 });
+  const widthOf = ({ chars, weight }: CaptionWord) => {
     setFont(context, weight, 13);
-    return context.measureText(`${text} `).width;
+    return context.measureText(chars).width;
   };
-  const write = (word: (typeof words)[number], x: number, y: number) => {
-    const width = widthOf(word);
-    context.fillStyle = /^[#@]/.test(word.text) ? palette.tag : palette.ink;
-    context.fillText(word.text, x, y);
-    return x + width;
+  const isRtl = directionOf(texts.join(" ")) === "rtl";
+  /** Writes words side by side and tells where they end. */
+  const write = (line: readonly CaptionWord[], y: number) => {
+    let x = 12.5;
+    const placed = line.map((word) => {
+      const width = widthOf(word);
+      x += width;
+      return { ...word, width, offset: x - width, rtl: false };
+    });
+    // The name stands in front, whichever way the text runs.
+    const spoken = placed.slice(line[0] === words[0] && name ? 1 : 0);
+    if (spoken.some(({ chars }) => hasRightToLeft(chars))) {
+      arrangeDirections(
+        spoken,
+        isRtl,
+        (word) => word.width - widthOf({ ...word, chars: word.chars.trimEnd() }),
+      );
+    }
+    for (const { chars, weight, offset, rtl } of placed) {
+      setFont(context, weight, 13);
+      context.direction = rtl ? "rtl" : "ltr";
+      context.fillStyle = /^[#@]/.test(chars) ? palette.tag : palette.ink;
+      context.fillText(rtl ? chars : chars.trimEnd(), offset, y);
+    }
+    context.direction = "ltr";
+    return x;
   };
-  let x = 12.5;
+  let room = LINE;
   let next = 0;
-  while (next < words.length && (next === 0 || x - 12.5 + widthOf(words[next]) <= LINE)) {
-    x = write(words[next++], x, top + 17);
-  }
+  while (next < words.length && (next === 0 || widthOf(words[next]) <= room)) room -= widthOf(words[next++]);
+  write(words.slice(0, next), top + 17);
   setFont(context, 400, 13);
   const more = context.measureText("… more").width + 2;
-  x = 12.5;
+  const second = next;
+  room = LINE;
   while (next < words.length) {
     const isLast = next === words.length - 1;
-    if (x - 12.5 + widthOf(words[next]) > LINE - (isLast ? 0 : more)) {
-      setFont(context, 400, 13);
-      context.fillStyle = palette.ink;
-      context.fillText("… ", x, top + 33);
-      context.fillStyle = palette.quiet;
-      context.fillText("more", x + context.measureText("… ").width, top + 33);
-      break;
-    }
-    x = write(words[next++], x, top + 33);
+    if (widthOf(words[next]) > room - (isLast ? 0 : more)) break;
+    room -= widthOf(words[next++]);
+  }
+  const x = write(words.slice(second, next), top + 33);
+  if (next < words.length) {
+    setFont(context, 400, 13);
+    context.fillStyle = palette.ink;
+    context.fillText("… ", x, top + 33);
+    context.fillStyle = palette.quiet;
+    context.fillText("more", x + context.measureText("… ").width, top + 33);
   }
   const posted = textOf(params, "postTime", "11 hours ago");
   setFont(context, 400, 11);

@@ -1,7 +1,7 @@
-import { directionOf, inOwnDirection } from "@engine/basics";
+import { directionOf, inOwnDirection, joinWords } from "@engine/basics";
 import { fitLabelText, measureText } from "@engine/canvas/hud";
 import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
-import { clipRate, joinWords, TIMELINE_METRICS } from "@engine/clips";
+import { clipRate, TIMELINE_METRICS } from "@engine/clips";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { drawAudioClipWaveform } from "@engine/media/audio";
 import { type AssetRecord, awaitedPictureOf, type TranscriptWord } from "@engine/media/source";

@@ -19,10 +19,10 @@ const leadingChar = (chars: string): number => {
  * Puts the words of a line in the order in which they are read. The page arranges the letters of one word by
  * itself; words are placed one by one, so words that run right to left would stand in the wrong order.
  */
-export function arrangeDirections(
-  line: readonly TextToken[],
+export function arrangeDirections<Word extends Pick<TextToken, "chars" | "width" | "offset" | "rtl">>(
+  line: readonly Word[],
   paragraphRtl: boolean,
-  spaceBehind: (token: TextToken) => number,
+  spaceBehind: (word: Word) => number,
 ): void {
   const text = line.map(({ chars }) => chars).join("");
   const embedding = bidi.getEmbeddingLevels(text, paragraphRtl ? "rtl" : "ltr");
@@ -48,7 +48,7 @@ export function arrangeDirections(
     x += token.width;
   }
   // The space behind words that run against the paragraph belongs to the paragraph: it follows all of them.
-  let stretch: TextToken[] = [];
+  let stretch: Word[] = [];
   for (const [index, token] of line.entries()) {
     if (token.rtl === paragraphRtl) continue;
     stretch.push(token);
