@@ -14,9 +14,9 @@ import {
 type Deletion = ReadonlyMap<string, SharedEntity>;
 
 /** So many deleted entities are told to whoever may have them still, or puts something into them. */
-const TOLD_MAX = 200;
+const TOLD_MAX = 1000;
 /** Characters of one as JSON: of a larger one others only hear where it was. */
-const WHOLE_MAX = 5000;
+const WHOLE_MAX = 2000;
 
 /** All that is still deleted, what went first before what went later. */
 export function* listDeletions({ tombstones, goneWith }: JournalCheckpoint): Iterable<Deletion> {
@@ -40,10 +40,14 @@ export function findNewDeletions(
   return Array.from(listDeletions(own), (deletion) => new Map([...deletion].filter(isNew)));
 }
 
-/** The newest deletions, with what is too large to travel for nothing cut down to its place. */
+/** The newest deletions, with what is too large to be told each time cut down to its place. */
 function chooseTold(deletions: Iterable<Deletion>): Deletion[] {
   let left = TOLD_MAX;
-  const newest = [...deletions].reverse().filter(({ size }) => size > 0 && (left -= size) >= 0);
+  const newest = [...deletions].reverse().filter(({ size }) => {
+    const isTold = size > 0 && size <= left;
+    if (isTold) left -= size;
+    return isTold;
+  });
   const shorten = ({ parentId, properties }: SharedEntity): SharedEntity => {
     if (JSON.stringify(properties).length <= WHOLE_MAX) return { parentId, properties };
     const { Position, Delay, Geometry, Group } = properties;

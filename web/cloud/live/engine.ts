@@ -31,7 +31,7 @@ import { WorldBridge } from "./world-bridge";
 //
 //   the open project  ──  world-bridge  ──  in-flight  ──  the room, by engine-host
 //     own-undo               canvas-colour     catch-up (when somebody comes in)
-//     known-to-others        shared-files, own-edits, freed-looks, past
+//     known-to-others        shared-files, own-edits, freed-looks, past, deletions
 //
 // The person edits the project. The bridge finds what they changed; it joins the edits in flight and goes to the room,
 // which gives all edits one order. What others did comes back the same way.
