@@ -38,7 +38,9 @@ it("goes back by one step for each Escape", async () => {
   await vi.waitFor(() => expect(named("Search people")).toBeUndefined());
   expect(named("Board name")).toBeDefined();
   await userEvent.keyboard("{Escape}");
-  await vi.waitFor(() => expect(document.activeElement?.textContent).toContain("Upload media"));
+  // The page holds these words, too, and has the focus until then.
+  const focused = () => document.activeElement?.closest("button")?.textContent;
+  await vi.waitFor(() => expect(focused()).toContain("Upload media"));
   expect(onClose).not.toHaveBeenCalled();
   await userEvent.keyboard("{Escape}");
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
