@@ -79,6 +79,19 @@ test("an engine shows the world on its canvas and fits the canvas to its place",
   expect(engine.world.hitRegions).toHaveLength(regions);
 });
 
+test("a closed project lets go of its films, after whoever still draws it", async () => {
+  const { world } = engine;
+  const film = { dispose: vi.fn() };
+  world.components.VideoDecoder[addBox(world, [0, 0, 10, 10])] = film;
+  let endDrawing!: () => void;
+  void engine.keepMediaFor(new Promise<void>((resolve) => (endDrawing = resolve)));
+  engine.dispose();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(film.dispose).not.toHaveBeenCalled();
+  endDrawing();
+  await vi.waitFor(() => expect(film.dispose).toHaveBeenCalledOnce());
+});
+
 test("an untouched editor rests; a key, an undo step and playback wake it", () => {
   const { world } = engine;
   let ticks = 0;

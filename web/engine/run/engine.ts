@@ -11,7 +11,7 @@ import { followChanges } from "@engine/render/draw";
 import { createIdleThrottle, markActivity, onNextFrame } from "@engine/render/loop/idle";
 import { engineServices, type PerformancePanel, runFrameSystem } from "@engine/render/loop/registry";
 import { guardFrameTick } from "@engine/render/loop/tick-error";
-import type { PaintHost } from "@engine/render/paint";
+import { closeProjectMedia } from "@engine/render/media";
 import {
   activateScene,
   ChildOf,
@@ -33,6 +33,8 @@ export interface EditorEngine {
   start(): void;
   stop(): void;
   dispose(): void;
+  /** The project's films and pictures stay open until this has ended, also when the project is closed before. */
+  keepMediaFor<T>(drawing: Promise<T>): Promise<T>;
   /** Matches the canvas's pixels to its size on screen and redraws at once when that changed them. */
   resize(): void;
   /** Reactive: false until `init` has finished. */
@@ -62,6 +64,7 @@ export function createEngine(projectId: string): EditorEngine {
   const [initialized, setInitialized] = createSignal(false);
   let running = false;
   let disposed = false;
+  let drawings: Promise<unknown> = Promise.resolve();
   let cancelFrame = () => {};
   let panel: PerformancePanel | null = null;
   let removeOverlay: (() => void) | undefined;
@@ -173,8 +176,7 @@ export function createEngine(projectId: string): EditorEngine {
     endHiding();
     releaseCanvasInput(world);
     removeOverlay?.();
-    // Templates hold films, and copies of the frames that they show.
-    for (const host of world.components.SurfaceHost) (host as PaintHost | undefined)?.release?.();
+    void drawings.then(() => closeProjectMedia(world));
     for (const program of world.running) program.stop();
     commands.dispose();
     camera.dispose();
@@ -182,11 +184,17 @@ export function createEngine(projectId: string): EditorEngine {
     void audio.close().catch(() => {});
   }
 
+  function keepMediaFor<T>(drawing: Promise<T>): Promise<T> {
+    drawings = Promise.allSettled([drawings, drawing]);
+    return drawing;
+  }
+
   return {
     init,
     start,
     stop,
     dispose,
+    keepMediaFor,
     resize,
     get initialized() {
       return initialized();

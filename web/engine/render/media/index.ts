@@ -3,7 +3,13 @@ export { type CaptionStyleDecoder, captionStyles, getCaptionDecoder } from "./ca
 export { type HeardClip, heardClips, sceneHasAudio } from "./heard";
 export { awaitsManyPictures, finerPictures, getImageDecoder, type ImageDecoder, openPicture } from "./image";
 export { decodeImageWithFallback } from "./image-decode";
-export { refreshAssetMedia, refreshAssetTiming, refreshMediaBinding, releaseDecoders } from "./release";
+export {
+  closeProjectMedia,
+  refreshAssetMedia,
+  refreshAssetTiming,
+  refreshMediaBinding,
+  releaseDecoders,
+} from "./release";
 export { FrameSequenceDecoder, getSequenceDecoder } from "./sequence";
 export { pictureForScale } from "./smaller";
 export { type SurfaceSound, surfaceSoundOf } from "./surface-sound";

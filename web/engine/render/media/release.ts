@@ -37,6 +37,16 @@ export function releaseDecoders(world: EditorWorld, eid: number): void {
   }
 }
 
+/** Closes all that a project holds of its media, for good. */
+export function closeProjectMedia(world: EditorWorld): void {
+  const { components } = world;
+  // Templates hold films, and copies of the frames that they show.
+  for (const host of components.SurfaceHost) (host as { release?(): void } | undefined)?.release?.();
+  for (const slot of slots) {
+    for (const eid of components[slot].keys()) dropDecoder(world, eid, slot);
+  }
+}
+
 /** Gives the decoders an entity holds up when its media was exchanged or went away. */
 export function refreshMediaBinding(world: EditorWorld, eid: number): void {
   for (const slot of slots) if (heldDecoder(world, eid, slot)) SLOTS[slot](world, eid);
