@@ -106,6 +106,10 @@ test("frames are tidied up in rows", async () => {
     under: [null, null, others[1]],
   });
   expect(under.placed[2]).toMatchObject({ x: 300, y: 251 });
+  const [first, ...rest] = others;
+  const onto = await call(world, "arrange_frames", { frame_ids: [first], x: 350, y: 230 });
+  expect(onto.covered).toContainEqual({ eid: rest[1], name: "Frame" });
+  expect(onto.covered).not.toContainEqual({ eid: rest[0], name: "Frame" });
 });
 
 test("effects are added with their settings, told and taken off", async () => {

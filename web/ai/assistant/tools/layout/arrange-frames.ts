@@ -1,5 +1,5 @@
 import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, parentOf, setComponent } from "@engine/world/core";
+import { type EditorWorld, parentOf, setComponent, stackingOrderOf } from "@engine/world/core";
 import { parseLayerIds } from "../methods/entities";
 import { type Limits, optionalNumberArg, PLACE } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
@@ -39,11 +39,31 @@ function arrange(world: EditorWorld, frames: readonly number[], { x, y, gap, col
   });
 }
 
+/** What else lies on the canvas where these are. */
+function listCovered(world: EditorWorld, frames: readonly number[]) {
+  const { Name, Position } = world.components;
+  const boxOf = (eid: number) => {
+    const [left, top] = [Position.x[eid] ?? 0, Position.y[eid] ?? 0];
+    const { width, height } = getEntityPixelSize(world, eid);
+    return { left, top, right: left + width, bottom: top + height };
+  };
+  const taken = frames.map(boxOf);
+  const isCovered = (eid: number) => {
+    const own = boxOf(eid);
+    return taken.some(
+      ({ left, top, right, bottom }) =>
+        left < own.right && own.left < right && top < own.bottom && own.top < bottom,
+    );
+  };
+  const others = stackingOrderOf(world, null).filter((eid) => !frames.includes(eid));
+  return others.filter(isCovered).map((eid) => ({ eid, name: Name[eid] || undefined }));
+}
+
 export const arrangeFramesTool: Tool = {
   name: "arrange_frames",
   kind: "edits",
   description:
-    "Tidy frames up on the canvas: in the given order, in rows of `columns` (default all in one row) with an even gap (default 200), tops aligned, from x/y on (default where the first one is). `under` puts frames beneath others: under[i] is the frame that frame_ids[i] goes beneath, null continues the row, for example each Story under the screen it shows.",
+    "Tidy up frames, and what lies loose beside them, on the canvas: in the given order, in rows of `columns` (default all in one row) with an even gap (default 200), tops aligned, from x/y on (default where the first one is). `under` puts frames beneath others: under[i] is the frame that frame_ids[i] goes beneath, null continues the row, for example each Story under the screen it shows.",
   inputSchema: objectSchema(
     {
       frame_ids: { type: "array", items: number() },
@@ -74,6 +94,11 @@ export const arrangeFramesTool: Tool = {
         under: Array.isArray(args.under) ? args.under : [],
       });
     });
-    return toolTextResult({ ok: true, placed });
+    const covered = listCovered(
+      world,
+      placed.map(({ eid }) => eid),
+    );
+    const note = "These lie in the same place: arrange them, too, or give a free x and y";
+    return toolTextResult({ ok: true, placed, ...(covered.length && { covered, note }) });
   },
 };
