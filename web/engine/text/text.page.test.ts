@@ -7,6 +7,7 @@ import {
   createEntity,
   type EditorWorld,
   entitySubtree,
+  ListStyle,
   setComponent,
   TextAlign,
   TextBaseline,
@@ -310,6 +311,16 @@ describe("on the canvas", () => {
     const ink = inkOf();
     expect(ink.left).toBeLessThan(20 + line[0].x - 20);
     expect(paragraphs[0].list.markerX).toBeLessThan(line[0].x);
+  });
+
+  test("the bullets of Hebrew paragraphs stand on their right", () => {
+    const text = addText(world, "שלום", { listStyle: ListStyle.BULLET });
+    stage.draw();
+    const [word] = linesOf(text)[0];
+    const ink = inkOf();
+    expect(ink.left).toBeLessThan(8);
+    expect(ink.right).toBeGreaterThan(word.x + word.width + 5);
+    expect(ink.right).toBeLessThanOrEqual(world.components.Computed.width[text]);
   });
 
   test("films draw the letters where the canvas shows them", () => {

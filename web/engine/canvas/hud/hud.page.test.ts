@@ -109,6 +109,8 @@ test("a text is shortened until it fits, or left out", () => {
   expect(fitLabelText(context, "Opening", letter * 7.5)?.value).toBe("Opening");
   expect(fitLabelText(context, "Opening", letter * 5.5)?.value).toBe("Op...");
   expect(fitLabelText(context, "Opening", letter * 3.5)).toBeNull();
+  const emoji = context.measureText("👩🏽‍🚀").width;
+  expect(fitLabelText(context, "👩🏽‍🚀👩🏽‍🚀👩🏽‍🚀", 1.2 * emoji + 3 * letter)?.value).toBe("👩🏽‍🚀...");
 });
 
 test("labels take the ink that reads best on the canvas", () => {

@@ -205,12 +205,12 @@ export function drawAnimatedTextLine(
   if (!isTextWarpBatchOpen()) flushTextWarpBatch(context);
 }
 
-/** Draws what stands in front of a word, from `left` on, as the word's first letter comes in. */
-export function drawBeforeAnimatedToken(
+/** Draws what stands in front of a word, on either side of it, as the word's first letter comes in. */
+export function drawBesideAnimatedToken(
   context: TextContext,
   state: AnimatedTextState | null,
   token: TextToken,
-  left: number,
+  { x: left, width }: { x: number; width: number },
   draw: (target: TextContext) => void,
 ): void {
   const animated = state?.tokens.get(token);
@@ -222,11 +222,18 @@ export function drawBeforeAnimatedToken(
   if (first?.from !== 0 || first.alpha <= LEAST_ALPHA) return;
   const run = withoutRolling(first);
   // What wipes over the word from its other end hasn't come so far.
-  if (run.clips.some(({ x, kind }) => kind !== "window" && x > token.x + 1)) return;
-  const edge = left - 1;
-  const clips = run.clips.map((clip) => ({ ...clip, x: edge, w: clip.x + clip.w - edge }));
+  const isBehind = left > token.x;
+  const end = token.x + token.width;
+  const hasCome = ({ x, w }: ClipBox) => (isBehind ? x + w >= end - 1 : x <= token.x + 1);
+  if (run.clips.some((clip) => clip.kind !== "window" && !hasCome(clip))) return;
+  const clips = run.clips.map((clip) => {
+    const x = isBehind ? clip.x : left - 1;
+    return { ...clip, x, w: (isBehind ? left + width + 1 : clip.x + clip.w) - x };
+  });
   const room = token.height;
-  const box = { x: left - room, y: token.y - 1.25 * room, w: token.x - left + 2 * room, h: 3.5 * room };
+  const from = Math.min(left, end);
+  const w = (isBehind ? left + width : token.x) - from + 2 * room;
+  const box = { x: from - room, y: token.y - 1.25 * room, w, h: 3.5 * room };
   drawMoved(context, { ...run, clips }, box, draw);
   if (!isTextWarpBatchOpen()) flushTextWarpBatch(context);
 }

@@ -1,13 +1,16 @@
+import { hasRightToLeft } from "@engine/basics";
 import { colorStyle } from "@engine/render/paint";
 import { type EditorWorld, ListStyle, PaintKind } from "@engine/world/core";
 import { findWidestDigit } from "../glyph-animation/digits";
 import type { AnimatedTextState } from "../glyph-animation/glyph-state";
 import { drawGlyphOutlines } from "../glyphs/outline-text";
 import { applyRunFont, type StyleRanges, type TextContext } from "../glyphs/run-font";
+import { rightToLeftParagraphs } from "../layout/bidi";
 import { tabularMarkerWidth } from "../layout/lists";
 import { measurePlainText, TABULAR_FIGURES } from "../layout/measure";
+import { shownText } from "../layout/runs";
 import { listLayoutOf, textLinesOf } from "../layout/token";
-import { drawBeforeAnimatedToken } from "./animated-token";
+import { drawBesideAnimatedToken } from "./animated-token";
 import { isPaintVisible, paintColor } from "./paints";
 
 /** The colour of a paragraph's marker: its first visible solid fill, else the text's. */
@@ -32,9 +35,11 @@ export function drawListMarkers(
   const lists = listLayoutOf(world, text);
   if (!lists?.paragraphs.some(({ list }) => list)) return;
   const lineParagraph = world.components.TextCache.lineParagraph[text] ?? [];
+  const chars = shownText(world, text);
+  const backwards = hasRightToLeft(chars) ? rightToLeftParagraphs(chars) : [];
   textLinesOf(world, text)?.forEach((line, index) => {
     const paragraph = lineParagraph[index];
-    const list = lists.paragraphs[paragraph]?.list;
+    const { list = null, origin = 0 } = lists.paragraphs[paragraph] ?? {};
     const token = line[0];
     if (!list || !token || (index > 0 && lineParagraph[index - 1] === paragraph)) return;
     const { marker, markerX, ranges } = list;
@@ -44,15 +49,18 @@ export function drawListMarkers(
     context.fillStyle = listMarkerColor(world, text, ranges);
     const width = measurePlainText(context, marker).width;
     const isPlain = !lists.nested;
-    const x = isPlain
-      ? end - width
-      : numbered
-        ? end - tabularMarkerWidth(world, text, ranges, marker)
-        : end - width / 2;
-    context.direction = "ltr";
+    const room = !isPlain && numbered ? tabularMarkerWidth(world, text, ranges, marker) : width;
+    let x = isPlain || numbered ? end - room : end - width / 2;
+    const isBackwards = backwards[paragraph] ?? false;
+    if (isBackwards) {
+      const gap = token.line.offsetX + origin - x - room;
+      x = gap + Math.max(...line.map((word) => word.x + word.width));
+    }
+    context.direction = isBackwards ? "rtl" : "ltr";
     const features = numbered ? TABULAR_FIGURES : null;
-    drawBeforeAnimatedToken(context, state, token, x, (target) => {
-      if (isPlain) return target.fillText(marker, x, token.y);
+    drawBesideAnimatedToken(context, state, token, { x, width: room }, (target) => {
+      target.direction = context.direction;
+      if (isPlain || isBackwards) return target.fillText(marker, x, token.y);
       if (drawGlyphOutlines(target, world, text, ranges, marker, x, token.y, "fill", null, features)) return;
       if (numbered) drawInCells(target, marker, x, token.y);
       else target.fillText(marker, x, token.y);

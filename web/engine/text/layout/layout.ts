@@ -147,7 +147,7 @@ const largest = (line: readonly TextToken[], value: (token: TextToken) => number
   line.reduce((most, token) => Math.max(most, value(token)), Number.NEGATIVE_INFINITY);
 
 const lineWidth = (line: readonly TextToken[]): number =>
-  largest(line, (token) => token.offset + token.width);
+  largest(line, (token) => token.offset + token.width + token.indent);
 
 /** Smaller letters come down to the baseline of the largest, whichever edge of theirs they are drawn from. */
 function alignBaselines(line: readonly TextToken[]): void {
@@ -335,6 +335,15 @@ function justifyLine(world: EditorWorld, text: number, line: readonly TextToken[
   });
 }
 
+function indentOnTheRight(line: readonly TextToken[]): void {
+  const indent = Math.min(...line.map(({ offset }) => offset));
+  if (!(indent > 0)) return;
+  for (const token of line) {
+    token.offset -= indent;
+    token.indent = indent;
+  }
+}
+
 function arrangeLines(world: EditorWorld, text: number): void {
   const lines = textLinesOf(world, text) ?? [];
   const lineParagraph = world.components.TextCache.lineParagraph[text] ?? [];
@@ -346,6 +355,7 @@ function arrangeLines(world: EditorWorld, text: number): void {
   lines.forEach((line, index) => {
     const isRtl = paragraphs[lineParagraph[index]] ?? false;
     arrangeDirections(line, isRtl, spaceBehind);
+    if (isRtl) indentOnTheRight(line);
     const wraps = lineParagraph[index + 1] === lineParagraph[index];
     if (!isRtl || !wraps || !line.some(({ rtl }) => rtl)) return;
     // The space at which a line wraps hangs over its end, or the lines would end at different places.

@@ -32,6 +32,8 @@ export class TextToken {
   drop = 0;
   /** Runs right to left: the word's beginning is at its right end. */
   rtl = false;
+  /** Room that stays free on the right of its line, where paragraphs that run right to left are indented. */
+  indent = 0;
 
   constructor(
     /** x from the start of the line. */
