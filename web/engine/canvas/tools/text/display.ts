@@ -184,12 +184,12 @@ function drawComposition({ world, context, resolution }: HudFrame, edit: ActiveT
 }
 
 function drawCaret({ world, context, resolution }: HudFrame, edit: ActiveTextEdit): void {
-  const { start, end, focus } = selectionOf(edit.ta);
+  const { start, end } = selectionOf(edit.ta);
   if (start !== end) return;
   notePictureChange();
   if (Math.floor((performance.now() - edit.lastActivity) / BLINK_MS) % 2 === 1) return;
   const { eid } = edit;
-  const place = caretPlace(world, eid, focus);
+  const place = caretPlace(edit);
   let { x } = place;
   if (!getTextPathMapper(world, eid)) {
     const margin = (3 * resolution) / textScale(world, eid);

@@ -1,7 +1,7 @@
 import { followPlace, joinTexts } from "@engine/basics";
 import { SECONDARY_BUTTON } from "@engine/canvas/gestures";
 import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/edit/keyframes";
-import { caretLineAt, charIndexAtX, layoutText, lineEndPosition, listTextLines } from "@engine/text";
+import { charIndexAtX, layoutText, lineEndPosition, listTextLines } from "@engine/text";
 import {
   applyTextStyle,
   indentListParagraphs,
@@ -40,7 +40,7 @@ import {
   takeInChange,
   undoTextChange,
 } from "./changes";
-import { caretPlace, charIndexAtPoint, keepStartInPlace } from "./geometry";
+import { caretAtPoint, caretPlace, charIndexAtPoint, keepStartInPlace, staysOnLine } from "./geometry";
 import { type ActiveTextEdit, activeTextEdit, select, selectionOf, setActiveTextEdit } from "./state";
 
 /** Where the caret stands first: at a device-pixel point, behind the text, or with all of it selected. */
@@ -80,6 +80,7 @@ export function beginTextEdit(
     composing: false,
     composed: null,
     lastActivity: performance.now(),
+    endsLineAt: null,
     goalX: null,
     clicks: { t: 0, x: 0, y: 0, n: 0 },
     dragAnchor: null,
@@ -92,7 +93,10 @@ export function beginTextEdit(
   });
   if (placement === "all") select(edit, 0, ta.value.length);
   else if (placement === "end") select(edit, ta.value.length);
-  else select(edit, charIndexAtPoint(world, eid, placement.x, placement.y));
+  else {
+    const { position, endsLine } = caretAtPoint(world, eid, placement.x, placement.y);
+    select(edit, position, position, endsLine);
+  }
   ta.focus({ preventScroll: true });
   notifySelectionChanged(world);
 }
@@ -185,6 +189,7 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
     changeText(edit, write, typing);
     edit.knownText = ta.value;
     edit.writtenUpTo = ta.selectionEnd;
+    edit.endsLineAt = null;
     edit.lastActivity = performance.now();
   });
   ta.addEventListener("compositionstart", () => {
@@ -274,12 +279,12 @@ export function handleTextEditKey(event: KeyboardEvent): void {
   if ((toStart || toEnd) && !event.ctrlKey && !altKey && !edit.composing) {
     event.preventDefault();
     // The text area knows nothing of the lines that the layer wraps into.
-    const { anchor, focus } = selectionOf(ta);
+    const { anchor } = selectionOf(ta);
     const lines = linesNow(edit);
-    const line = caretLineAt(lines, focus);
+    const { line } = caretPlace(edit);
     const position = toStart ? line.start : lineEndPosition(lines, line);
-    select(edit, shiftKey ? anchor : position, position);
-  }
+    select(edit, shiftKey ? anchor : position, position, toEnd && staysOnLine(lines, line.index, position));
+  } else if (key.startsWith("Arrow")) edit.endsLineAt = null;
 }
 
 /** Keys may come faster than frames, which lay out what was typed before them. */
@@ -290,16 +295,18 @@ function linesNow({ world, eid }: ActiveTextEdit) {
 
 function stepLine(edit: ActiveTextEdit, direction: 1 | -1, extend: boolean): void {
   const { world, eid, ta } = edit;
-  const { anchor, focus } = selectionOf(ta);
+  const { anchor } = selectionOf(ta);
   const lines = linesNow(edit);
-  const { line, x } = caretPlace(world, eid, focus);
+  const { line, x } = caretPlace(edit);
   const target = line.index + direction;
   let position = direction < 0 ? 0 : ta.value.length;
+  let endsLine = false;
   if (target >= 0 && target < lines.length) {
     edit.goalX ??= x;
     position = charIndexAtX(world, eid, lines, target, edit.goalX);
+    endsLine = staysOnLine(lines, target, position);
   }
-  select(edit, extend ? anchor : position, position);
+  select(edit, extend ? anchor : position, position, endsLine);
 }
 
 /** Presses and drags over the edited text: the caret, words by double click, paragraphs by triple click. */
@@ -314,7 +321,7 @@ export function handleTextEditPointer(world: EditorWorld, event: GestureEvent): 
 function pressText(edit: ActiveTextEdit, event: GestureEvent): void {
   const { clientX: x, clientY: y, shiftKey } = event;
   const { world, eid, ta, clicks } = edit;
-  const position = charIndexAtPoint(world, eid, x, y);
+  const { position, endsLine } = caretAtPoint(world, eid, x, y);
   if (event.button === SECONDARY_BUTTON) {
     // The menu that it opens is for what is selected there.
     const { start, end } = selectionOf(ta);
@@ -328,7 +335,7 @@ function pressText(edit: ActiveTextEdit, event: GestureEvent): void {
   endTyping();
   if (n === 1) {
     const anchor = shiftKey ? selectionOf(ta).anchor : position;
-    select(edit, anchor, position);
+    select(edit, anchor, position, endsLine);
     edit.dragAnchor = [anchor, anchor];
   } else {
     const span = n === 2 ? wordAround(ta.value, position) : paragraphAround(ta.value, position);
@@ -349,7 +356,7 @@ function dragText(edit: ActiveTextEdit, [start, end]: [number, number], event: G
   }
   if (position < start) select(edit, end, position);
   else if (position > end) select(edit, start, position);
-  else select(edit, start, end);
+  else select(edit, start, end, edit.endsLineAt === end);
 }
 
 /** Gives a key that was pressed elsewhere to the text under edit. Whether there is one that takes it. */

@@ -11,6 +11,7 @@ import {
 import { readMatrix, shiftPosition, updateLocalTransform } from "@engine/transforms";
 import { type EditorWorld, TextAlign } from "@engine/world/core";
 import { applyAffine, invertAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
+import { type ActiveTextEdit, selectionOf } from "./state";
 
 /** Takes points of a text's straight lines to device pixels: along its path, and turned in space with it. */
 export function textToScreen(world: EditorWorld, text: number): (x: number, y: number) => Point {
@@ -53,25 +54,44 @@ function flatPoint(world: EditorWorld, text: number, seen: Point): Point {
   return flat;
 }
 
-/** The position in the text that a device-pixel point is nearest to. */
-export function charIndexAtPoint(world: EditorWorld, text: number, x: number, y: number): number {
+/** Whether a caret that goes to a position of a line has to be kept from the beginning of the next one. */
+export const staysOnLine = (lines: readonly CaretLine[], line: number, position: number): boolean =>
+  position === lines[line + 1]?.start && !lines[line].hardBreak;
+
+/** Where the caret goes after a press at a device-pixel point. */
+export function caretAtPoint(
+  world: EditorWorld,
+  text: number,
+  x: number,
+  y: number,
+): { position: number; endsLine: boolean } {
   const flat = flatPoint(world, text, { x, y });
   const local = applyAffine(invertAffine(entityScreenTransform(world, text)), flat.x, flat.y);
   const path = getTextPathMapper(world, text);
   const point = path ? path.toFlat(local.x, local.y) : local;
   const lines = listTextLines(world, text);
-  const line = path ? 0 : lines.findIndex(({ bottom }) => point.y < bottom);
-  return charIndexAtX(world, text, lines, line < 0 ? lines.length - 1 : line, point.x);
+  const found = path ? 0 : lines.findIndex(({ bottom }) => point.y < bottom);
+  const line = found < 0 ? lines.length - 1 : found;
+  const position = charIndexAtX(world, text, lines, line, point.x);
+  return { position, endsLine: staysOnLine(lines, line, position) };
 }
+
+/** The position in the text that a device-pixel point is nearest to. */
+export const charIndexAtPoint = (world: EditorWorld, text: number, x: number, y: number): number =>
+  caretAtPoint(world, text, x, y).position;
 
 export interface CaretPlace {
   line: CaretLine;
   x: number;
 }
 
-export function caretPlace(world: EditorWorld, text: number, position: number): CaretPlace {
-  const line = caretLineAt(listTextLines(world, text), position);
-  return { line, x: xOfCharIndex(world, text, line, position) };
+/** Where the caret of an edit stands. */
+export function caretPlace({ world, eid, ta, endsLineAt }: ActiveTextEdit): CaretPlace {
+  const { focus } = selectionOf(ta);
+  const lines = listTextLines(world, eid);
+  const next = caretLineAt(lines, focus);
+  const line = endsLineAt === focus && next.start === focus ? (lines[next.index - 1] ?? next) : next;
+  return { line, x: xOfCharIndex(world, eid, line, focus) };
 }
 
 /** Where the first line of a text begins, by its alignment, in the space that the text lies in. */

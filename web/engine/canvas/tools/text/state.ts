@@ -22,6 +22,11 @@ export interface ActiveTextEdit {
   composed: { start: number; length: number } | null;
   /** When the person last typed or selected, by the page's clock in milliseconds. */
   lastActivity: number;
+  /**
+   * Where a line wraps without a blank, its end is the beginning of the next one: the position at which the caret stands
+   * at the end.
+   */
+  endsLineAt: number | null;
   /** The x that the caret keeps to while it steps through lines. */
   goalX: number | null;
   clicks: { t: number; x: number; y: number; n: number };
@@ -46,7 +51,8 @@ export function selectionOf(ta: HTMLTextAreaElement): TextSelection {
   return { start, end, anchor: backward ? end : start, focus: backward ? start : end };
 }
 
-export function select(edit: ActiveTextEdit, anchor: number, focus = anchor): void {
+export function select(edit: ActiveTextEdit, anchor: number, focus = anchor, endsLine = false): void {
+  edit.endsLineAt = endsLine ? focus : null;
   const direction = focus < anchor ? "backward" : "forward";
   edit.ta.setSelectionRange(Math.min(anchor, focus), Math.max(anchor, focus), direction);
   edit.lastActivity = performance.now();

@@ -1,6 +1,6 @@
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { listTextKeyframes, toggleTextKeyframe } from "@engine/edit/keyframes";
-import { loadFontWithTimeout, textLinesOf } from "@engine/text";
+import { listTextLines, loadFontWithTimeout, textLinesOf } from "@engine/text";
 import { colorFillOf, listTextRanges, styleAtPosition } from "@engine/text/style";
 import { setTextColor } from "@engine/text/style/ranges";
 import { addText } from "@engine/text/testing";
@@ -21,6 +21,7 @@ import {
 } from "@engine/world/core";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
+import { caretPlace } from "./geometry";
 import { activeTextEdit, beginTextEdit, endTextEdit, wordCommands } from "./index";
 
 let canvas: CanvasTest;
@@ -286,6 +287,26 @@ describe("the pointer", () => {
     expect(area().selectionStart).toBe(12);
     await userEvent.keyboard("{ArrowRight}{End}{Shift>}{Home}{/Shift}");
     expect([area().selectionStart, area().selectionEnd]).toEqual([13, 18]);
+  });
+
+  test("the caret stays at the end of a line that wraps without a blank", async () => {
+    const text = addText(world, "東京の朝は早い。今日もいい天気", {
+      x: 50,
+      y: 50,
+      box: { width: 260, height: 200 },
+    });
+    startEdit(text);
+    const end = listTextLines(world, text)[0].end;
+    const caretLine = () => [area().selectionStart, caretPlace(activeTextEdit()!).line.index];
+    area().setSelectionRange(1, 1);
+    await userEvent.keyboard("{End}");
+    expect(caretLine()).toEqual([end, 0]);
+    await userEvent.keyboard("{ArrowDown}{ArrowUp}");
+    expect(caretLine()).toEqual([end, 0]);
+    await userEvent.keyboard("{ArrowLeft}{ArrowRight}");
+    expect(caretLine()).toEqual([end, 1]);
+    canvas.click(305, 70);
+    expect(caretLine()).toEqual([end, 0]);
   });
 
   test("arrows keep to their column over a short line", async () => {
