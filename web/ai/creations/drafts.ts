@@ -6,6 +6,7 @@ import {
   ratioNumber,
   type Upscaler,
 } from "@contracts/generation";
+import { firstLetters } from "@engine/basics";
 import {
   findGenerationModel,
   imageModels,
@@ -132,7 +133,7 @@ export const createReferenceFromOutput = (
   { url, index, width, height }: GenerationOutput,
 ): GenerationReference => ({
   id: crypto.randomUUID(),
-  name: `${prompt.trim().slice(0, 60) || "Generated image"} ${index + 1}`,
+  name: `${firstLetters(prompt.trim(), 60) || "Generated image"} ${index + 1}`,
   previewUrl: url,
   url,
   ...(width && height && { width, height }),

@@ -19,6 +19,10 @@ export function splitGraphemes(text: string): readonly string[] {
   return split;
 }
 
+/** The first letters of a text. */
+export const firstLetters = (text: string, count: number): string =>
+  text.length <= count ? text : splitGraphemes(text).slice(0, count).join("");
+
 /** A position, or where it lies inside such a character, the end of that. */
 export function graphemeEnd(text: string, position: number): number {
   if (

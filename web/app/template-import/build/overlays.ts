@@ -1,3 +1,4 @@
+import { firstLetters } from "@engine/basics";
 import { formatCubicBezier, mirrorCubicBezier } from "@engine/edit/keyframes";
 import { createAssetLayer } from "@engine/media/import/insert";
 import { createBackgroundFill } from "@engine/paints";
@@ -160,7 +161,7 @@ export function buildTextOverlay(world: EditorWorld, frame: Frame, text: ImportT
   const [firstLine = ""] = applyTextCase(text.content, textCase).split("\n");
   const layer = createEntity(world);
   setComponent(world, layer, Geometry, GeometryKind.TEXT);
-  setComponent(world, layer, Name, [...firstLine].slice(0, 24).join("").trim() || "Text");
+  setComponent(world, layer, Name, firstLetters(firstLine, 24).trim() || "Text");
   setComponent(world, layer, Chars, text.content);
   setComponent(world, layer, TextStyle, {
     fontSize: text.fontSizePx,

@@ -1,3 +1,4 @@
+import { splitGraphemes } from "@engine/basics";
 import { ScrambleSet } from "@engine/world/core";
 
 /** The random characters of texts that settle letter by letter. The same text always flickers alike. */
@@ -38,14 +39,15 @@ const isBlank = (character: string) => character.trim() === "";
 
 /** A text on its way in: it settles from left to right, and what has not settled changes with every `step`. */
 export function scrambleTransitionText(text: string, progress: number, step: number): string {
-  const settled = Math.floor(Math.min(1, Math.max(0, progress)) * (text.length + 1));
+  const letters = splitGraphemes(text);
+  const settled = Math.floor(Math.min(1, Math.max(0, progress)) * (letters.length + 1));
   const seed = hashText(text);
   const charset = getScrambleCharset(ScrambleSet.MIXED);
-  let shown = text.slice(0, settled);
-  for (let at = settled; at < text.length; at++) {
-    shown += isBlank(text[at]) ? text[at] : pickScrambleGlyph(seed, at, step, charset);
-  }
-  return shown;
+  return letters
+    .map((letter, at) =>
+      at < settled || isBlank(letter) ? letter : pickScrambleGlyph(seed, at, step, charset),
+    )
+    .join("");
 }
 
 /** The share of the whole reveal that one character flickers before it settles. */
@@ -58,16 +60,17 @@ const CURSOR = "_";
 /** The text of a layer that settles from random characters. */
 export function scrambleRevealText(text: string, progress: number): string {
   if (text === "" || progress >= 1) return text;
-  const spacing = (1 - SETTLE_SHARE) / text.length;
+  const letters = splitGraphemes(text);
+  const spacing = (1 - SETTLE_SHARE) / letters.length;
   const step = Math.floor(Math.max(0, progress) * GLYPH_STEPS);
   const seed = hashText(text);
   const charset = getScrambleCharset(ScrambleSet.MIXED);
   let shown = "";
-  for (let at = 0; at < text.length; at++) {
+  for (const [at, letter] of letters.entries()) {
     const start = at * spacing;
     const settles = Math.ceil((start + SETTLE_SHARE) * GLYPH_STEPS) / GLYPH_STEPS;
     const since = progress - start;
-    if (progress >= settles || text[at] === " ") shown += text[at];
+    if (progress >= settles || letter === " ") shown += letter;
     else if (since >= 0 && since < CURSOR.length * spacing) {
       shown += CURSOR[CURSOR.length - 1 - Math.floor(since / spacing)];
     } else shown += pickScrambleGlyph(seed, at, step, charset);

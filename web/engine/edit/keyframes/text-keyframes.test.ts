@@ -17,6 +17,7 @@ import {
   evaluateTextKeyframes,
   listTextKeyframes,
   scrambleRevealText,
+  scrambleTransitionText,
   toggleTextKeyframe,
 } from ".";
 
@@ -110,4 +111,15 @@ test("a reveal settles from left to right", () => {
   expect(reveal(0)).toMatch(/^\S{3} \S{3}$/);
   expect(reveal(0.7)).toMatch(/^one/);
   expect(reveal(0.7)).not.toBe("one two");
+});
+
+test("letters that settle come whole", () => {
+  const text = "👩🏽‍🚀 नमस्ते 🇩🇪";
+  const letters = new Set([...new Intl.Segmenter().segment(text)].map(({ segment }) => segment));
+  for (let progress = 0; progress < 1; progress += 0.05) {
+    for (const shown of [scrambleRevealText(text, progress), scrambleTransitionText(text, progress, 1)]) {
+      const parts = [...new Intl.Segmenter().segment(shown)].map(({ segment }) => segment);
+      expect(parts.filter((part) => !letters.has(part) && !/^[ -~]$/.test(part))).toEqual([]);
+    }
+  }
 });

@@ -1,3 +1,4 @@
+import { firstLetters } from "@engine/basics";
 import { type EditorWorld, GeometryKind, hasComponent, parentOf } from "../core";
 import { type Affine, applyAffine, invertAffine, type Point } from "../geometry";
 
@@ -23,7 +24,7 @@ export function entityDisplayName(world: EditorWorld, eid: number): string {
   if (hasComponent(world, eid, Name) && Name[eid]) return Name[eid];
   if (hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT) {
     const line = (Chars[eid] ?? "").trim().split("\n")[0].trim();
-    return line.length > 40 ? `${line.slice(0, 39)}…` : line || "Text";
+    return line.length > 40 ? `${firstLetters(line, 39)}…` : line || "Text";
   }
   if (hasComponent(world, eid, Scene)) return "Scene";
   return hasComponent(world, eid, Group) ? "Group" : "Layer";

@@ -1,3 +1,4 @@
+import { firstLetters } from "@engine/basics";
 import { FontStyle, GeometryKind, setComponent, TextAlign } from "@engine/world/core";
 import {
   addSolidPaint,
@@ -57,7 +58,7 @@ export const addTextTool: Tool = {
     await call.loadFont(style.fontFamily, style.fontWeight, false);
     const layer = await call.edit("add text", () => {
       const parent = requireParent(world, args.parent_id, "parent_id");
-      const name = [...chars].slice(0, 40).join("");
+      const name = firstLetters(chars, 40);
       const made = createLayer(world, { parent, geometry: GeometryKind.TEXT, name, ...place, time });
       setComponent(world, made, world.components.Chars, chars);
       setComponent(world, made, world.components.TextStyle, style);
