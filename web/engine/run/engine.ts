@@ -64,7 +64,7 @@ export function createEngine(projectId: string): EditorEngine {
   const [initialized, setInitialized] = createSignal(false);
   let running = false;
   let disposed = false;
-  let drawings: Promise<unknown> = Promise.resolve();
+  let drawings = Promise.resolve();
   let cancelFrame = () => {};
   let panel: PerformancePanel | null = null;
   let removeOverlay: (() => void) | undefined;
@@ -185,7 +185,11 @@ export function createEngine(projectId: string): EditorEngine {
   }
 
   function keepMediaFor<T>(drawing: Promise<T>): Promise<T> {
-    drawings = Promise.allSettled([drawings, drawing]);
+    const others = drawings;
+    drawings = drawing.then(
+      () => others,
+      () => others,
+    );
     return drawing;
   }
 
