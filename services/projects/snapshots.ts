@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { Readable } from "node:stream";
+import { pipeline, Readable } from "node:stream";
 import { createGunzip, createGzip } from "node:zlib";
 import type { Queries } from "../db";
 import {
@@ -46,7 +46,25 @@ async function exchangeNames(body: Readable, fresh: ReadonlyMap<string, string>)
   }
   const { text, isPacked } = await peekAtText(body);
   if (!isPacked) return Readable.from(exchanged(text));
-  return Readable.from(exchanged(text.pipe(createGunzip()))).pipe(createGzip());
+  // What fails on the way ends the last one, too: whoever reads it hears of that.
+  return pipeline(text, createGunzip(), exchanged, createGzip(), () => {});
+}
+
+/** Stores a copy of a stored document with other names in it. */
+async function storeCopy(
+  service: Service,
+  file: string,
+  fresh: ReadonlyMap<string, string>,
+  personId: string | null,
+  maxBytes: number,
+): Promise<StoredFile> {
+  const body = await readFile(service, file, null);
+  try {
+    return await storeBytes(service, await exchangeNames(body, fresh), personId, maxBytes, null);
+  } finally {
+    // Where there is no room for the copy, nobody has read it to its end.
+    body.destroy();
+  }
 }
 
 /** Room for what packing adds to the shortest texts. */
@@ -79,8 +97,7 @@ export async function takeSnapshot(
   );
   const media = new Map(open.map(({ key }) => [key, keyOfNobody(key)]));
   const names = new Map([...media, [id, snapshotId]]);
-  const body = await exchangeNames(await readFile(service, newest.file, null), names);
-  const file = await storeBytes(service, body, null, maxBytes, null);
+  const file = await storeCopy(service, newest.file, names, null, maxBytes);
   return { file, sha256: newest.sha256, media, missing: [...named].filter((key) => !media.has(key)) };
 }
 
@@ -156,9 +173,14 @@ export async function beginWith(
   const full = await findFull(db, personId);
   if (full) refuseEdit(full);
   const { bytes, sha256 } = newest;
-  const body = await exchangeNames(await readFile(service, newest.file, null), new Map([[snapshotId, id]]));
   // Packed anew, it may become a little longer.
-  const file = await storeBytes(service, body, personId, bytes * 2 + SPARE_BYTES, null);
+  const file = await storeCopy(
+    service,
+    newest.file,
+    new Map([[snapshotId, id]]),
+    personId,
+    bytes * 2 + SPARE_BYTES,
+  );
   return db.transaction(async (queries) => {
     const [made] = await queries.query<Project>(
       `insert into projects (id, person_id, name, version, media_version, doc_bytes, doc_sha256)

@@ -34,7 +34,7 @@ async function saveProject({ token }: typeof ada, picture: string) {
   );
   return { id, key };
 }
-const save = (token: string, id: string, baseVersion: number, text: string) => {
+const save = (token: string, id: string, baseVersion: number, text: string, pack = gzipSync) => {
   const query = new URLSearchParams({
     id,
     baseVersion: `${baseVersion}`,
@@ -42,7 +42,7 @@ const save = (token: string, id: string, baseVersion: number, text: string) => {
     format: "3",
     name: "A",
   });
-  return velk.ask(`POST /v1/studio/save?${query}`, { token, bytes: gzipSync(text) });
+  return velk.ask(`POST /v1/studio/save?${query}`, { token, bytes: pack(text) });
 };
 const publish = (token: string, projectId: string, more: object = {}) =>
   velk.askJson("POST /v1/studio/templates", {
@@ -59,6 +59,12 @@ const readPicture = async (token: string, key: string) => {
 };
 const begin = async (token: string, projectId = nanoid()) =>
   (await velk.askJson("POST /v1/studio/templates/launch-kit/use", { token, json: { projectId } })).project;
+
+it("refuses a project that can't be read to its end", async () => {
+  const id = nanoid();
+  await save(ada.token, id, 0, "a project", (text) => gzipSync(text).subarray(0, -9));
+  expect((await publish(ada.token, id)).status).toBe(500);
+});
 
 it("outlives its publisher's project, files and account, and tells nothing of them", async () => {
   const { id, key } = await saveProject(ada, "a picture");

@@ -124,7 +124,10 @@ async function copyFilm(
     if (!(await doAsideUntil(unwanted, "writePlayableCopy", service.settings.encoder, folder))) return;
     const { size } = await stat(join(folder, COPY));
     const bytes = createReadStream(join(folder, COPY));
-    const file = await storeBytes(service, bytes, owner_id, ORVEL_UPLOAD_LIMITS.filmBytes, size);
+    const file = await storeBytes(service, bytes, owner_id, ORVEL_UPLOAD_LIMITS.filmBytes, size).finally(
+      // Where there is no room for it, nobody has read it.
+      () => bytes.destroy(),
+    );
     const isKept = await service.db.transaction(async (queries) => {
       const [film] = await queries.query("select from orvel_media where id = $1 for update", [id]);
       if (!film) return false;

@@ -128,7 +128,9 @@ export async function takeFile(service: Service, wish: Wish, bytes: Readable, de
   async function storeBare(sent: StoredFile, { bytes, notes = [] }: MediaFacts): Promise<StoredFile> {
     if (bytes) return store(Readable.from([bytes]), bytes.length);
     if (notes.length === 0) return sent;
-    return store(Readable.from(leaveBlank(await readFile(service, sent.name, null), notes)), sent.size);
+    const whole = await readFile(service, sent.name, null);
+    // Where there is no room for the copy, nobody reads it.
+    return store(Readable.from(leaveBlank(whole, notes)), sent.size).finally(() => whole.destroy());
   }
   let isKept = false;
   try {
