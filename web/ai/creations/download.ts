@@ -1,4 +1,5 @@
 import { pause } from "@engine/basics";
+import { downloadFile } from "@engine/desktop";
 import { tellFailure, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { downloadId } from "./gallery/actions";
@@ -10,15 +11,7 @@ const MAX_IN_MEMORY = 256 * 2 ** 20;
 const PENDING_FILE = "velk-production-download-pending";
 const LOCK = "velk-production-download";
 /** Slow disks take a while to copy what they are handed. */
-const REVOKE_AFTER_MS = 60_000;
-
-function hand(address: string, name: string, isOpened = false): void {
-  const link = document.createElement("a");
-  link.href = address;
-  if (isOpened) Object.assign(link, { target: "_blank", rel: "noopener" });
-  else link.download = name;
-  link.click();
-}
+const COPY_MS = 60_000;
 
 async function fetchOutput(url: string): Promise<Response & { body: ReadableStream<Uint8Array> }> {
   const answer = await fetch(url, { credentials: "omit", redirect: "error" });
@@ -26,17 +19,29 @@ async function fetchOutput(url: string): Promise<Response & { body: ReadableStre
   return answer as Response & { body: ReadableStream<Uint8Array> };
 }
 
-/** Hands over a file on the disk, and keeps it until the browser has copied it. */
-async function downloadThroughFile(body: ReadableStream<Uint8Array>, name: string): Promise<void> {
+/** Hands over a file on the disk. Answers what removes it, once the browser has copied it. */
+async function downloadThroughFile(
+  body: ReadableStream<Uint8Array>,
+  name: string,
+): Promise<() => Promise<void>> {
   const folder = await navigator.storage.getDirectory();
-  await folder.removeEntry(PENDING_FILE).catch(() => {});
-  const handle = await folder.getFileHandle(PENDING_FILE, { create: true });
-  await body.pipeTo(await handle.createWritable());
-  const address = URL.createObjectURL(await handle.getFile());
-  hand(address, name);
-  await pause(REVOKE_AFTER_MS);
-  URL.revokeObjectURL(address);
-  await folder.removeEntry(PENDING_FILE).catch(() => {});
+  const remove = () => folder.removeEntry(PENDING_FILE).catch(() => {});
+  await remove();
+  try {
+    const handle = await folder.getFileHandle(PENDING_FILE, { create: true });
+    await body.pipeTo(await handle.createWritable());
+    await downloadFile(await handle.getFile(), name);
+  } catch (error) {
+    await remove();
+    throw error;
+  }
+  return () => pause(COPY_MS).then(remove);
+}
+
+function openInNewTab(address: string): void {
+  const link = document.createElement("a");
+  Object.assign(link, { href: address, target: "_blank", rel: "noopener" });
+  link.click();
 }
 
 type SavePicker = (options: object) => Promise<FileSystemFileHandle>;
@@ -57,19 +62,20 @@ async function downloadOutput(job: GenerationJob, output: GenerationOutput): Pro
   const answer = await fetchOutput(output.url);
   const length = Number(answer.headers.get("Content-Length") ?? Number.NaN);
   if (length <= MAX_IN_MEMORY) {
-    const address = URL.createObjectURL(await answer.blob());
-    hand(address, name);
-    setTimeout(() => URL.revokeObjectURL(address), REVOKE_AFTER_MS);
+    await downloadFile(await answer.blob(), name);
     return "saved";
   }
   return new Promise((done) => {
     const save = () =>
-      // The file is needed for longer than the person has to wait.
       downloadThroughFile(answer.body, name).then(
-        () => done("saved"),
+        (removeFile) => {
+          // The file is needed for longer than the person has to wait.
+          done("saved");
+          return removeFile();
+        },
         () => {
           answer.body.cancel().catch(() => {});
-          hand(output.url, name, true);
+          openInNewTab(output.url);
           done("opened");
         },
       );

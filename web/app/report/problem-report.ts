@@ -1,5 +1,6 @@
 import { reportProblem } from "@contracts/reports";
 import { ask, type StudioApiError } from "@engine/cloud/studio";
+import { downloadFile } from "@engine/desktop";
 import { isDesktopApp, tellablePath } from "@engine/page";
 import { BUILD } from "@engine/settings";
 import {
@@ -184,12 +185,8 @@ export async function downloadProblemReport(
 ): Promise<void> {
   const report = await buildProblemReport(world, userId, "download");
   const text = JSON.stringify({ ...(message && { message }), ...report }, null, 2);
-  const url = URL.createObjectURL(new Blob([text], { type: "application/json" }));
-  const link = document.createElement("a");
-  link.href = url;
-  link.download = `velk-report-${report.createdAt.replace(/[:.]/g, "-").slice(0, 19)}.json`;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(url), 1000);
+  const name = `velk-report-${report.createdAt.replace(/[:.]/g, "-").slice(0, 19)}.json`;
+  await downloadFile(new Blob([text], { type: "application/json" }), name);
 }
 
 /** Hands a description with its report to the service. Rejects with a sentence for the person. */

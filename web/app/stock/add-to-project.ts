@@ -1,5 +1,5 @@
 import type { StockQuality } from "@contracts/stock";
-import { triggerBlobDownload } from "@export/targets";
+import { downloadFile } from "@engine/desktop";
 import {
   downloadProgress,
   fetchStockImageBlob,
@@ -37,6 +37,6 @@ export async function downloadStockImage(image: StockImage, quality: StockQualit
   trackEvent("stock_image_downloaded", { id: image.id, size: quality });
   const answer = await fetchStockImageBlob(image, quality);
   if ("error" in answer) return void toast.error(answer.error);
-  triggerBlobDownload(answer.blob, answer.filename);
+  await downloadFile(answer.blob, answer.filename);
   toast.success(`Downloaded “${image.title}”`);
 }

@@ -150,6 +150,6 @@ export async function downloadFile(
   document.head.append(link);
   link.click();
   link.remove();
-  // The download reads the address after this turn.
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+  // Large downloads go on reading the address long after the click.
+  setTimeout(() => URL.revokeObjectURL(link.href), 120_000);
 }

@@ -1,6 +1,6 @@
+import { downloadFile } from "@engine/desktop";
 import { EmptyFileError, readWholeFile } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
-import { triggerBlobDownload } from "@export/targets";
 import { tellFailure, toast } from "@ui/kit";
 import { assetBehind } from "./members";
 import type { StillResult } from "./save";
@@ -13,7 +13,7 @@ export async function downloadOriginal(world: EditorWorld, eid: number): Promise
     return "nothing";
   }
   try {
-    triggerBlobDownload(await readWholeFile(asset), asset.name);
+    await downloadFile(await readWholeFile(asset), asset.name);
     return "done";
   } catch (error) {
     if (error instanceof EmptyFileError) {

@@ -1,5 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
+import { downloadFile, mainBridgeClient } from "@engine/desktop";
 import { mimeForFileName } from "./file-names";
 
 export interface WriteChunk {
@@ -132,8 +132,8 @@ export class DownloadFileTarget implements FileTarget {
     });
   }
 
-  finish(): void {
-    if (this.file) triggerBlobDownload(this.file, this.name);
+  async finish(): Promise<void> {
+    if (this.file) await downloadFile(this.file, this.name);
   }
 
   async getFile(): Promise<File> {
@@ -156,17 +156,4 @@ export const downloadsFolder = {
 /** Completes what a target still holds back: an atomic file is committed, a download starts. */
 export async function finishTarget(target: FileTarget | null | undefined): Promise<void> {
   if (target instanceof NativeFileTarget || target instanceof DownloadFileTarget) await target.finish();
-}
-
-export function triggerBlobDownload(blob: Blob, name: string): void {
-  const url = URL.createObjectURL(blob);
-  const link = document.createElement("a");
-  link.href = url;
-  link.download = name;
-  link.rel = "noopener";
-  document.body.append(link);
-  link.click();
-  link.remove();
-  // Large downloads go on reading the address long after the click.
-  setTimeout(() => URL.revokeObjectURL(url), 120_000);
 }
