@@ -1,4 +1,5 @@
-import { type CheckIssue, type FlatLayer, labelOf, shorten, toolCall } from "./finding";
+import { firstLetters } from "@engine/basics";
+import { type CheckIssue, type FlatLayer, labelOf, toolCall } from "./finding";
 import type { Sheet } from "./frame-rules";
 
 const sizeOf = ({ w, h }: FlatLayer) => `${Math.round(w)}×${Math.round(h)}`;
@@ -42,7 +43,7 @@ function sizesAlmostSame(layers: readonly FlatLayer[]): CheckIssue[] {
     const layer_id = texts.find(({ node }) => Math.round(node.text!.size) === higher)!.eid;
     return [
       {
-        issue: `"${shorten(content, 20)}" appears at ${lower} px and ${higher} px — nearly the same size reads as a mistake`,
+        issue: `"${firstLetters(content, 20)}" appears at ${lower} px and ${higher} px — nearly the same size reads as a mistake`,
         layer_id,
         fix: `${toolCall("update_layer", { layer_id, font_size: lower })}, or make it clearly larger (1.35 times or more)`,
       },

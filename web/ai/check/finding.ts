@@ -1,3 +1,4 @@
+import { firstLetters } from "@engine/basics";
 import { listBackgroundFills } from "@engine/paints";
 import { colorIntToRgb } from "@engine/world/colour";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
@@ -131,11 +132,9 @@ export const contains = (outer: Box, inner: Box, slack: number): boolean =>
   outer.x + outer.w >= inner.x + inner.w - slack &&
   outer.y + outer.h >= inner.y + inner.h - slack;
 
-export const shorten = (text: string, length: number): string => text.slice(0, length);
-
 /** A layer by its words, else by its name. */
 export const labelOf = ({ name, node }: FlatLayer): string =>
-  `"${node.text ? shorten(node.text.content.split("\n")[0]!, 24) : name}"`;
+  `"${node.text ? firstLetters(node.text.content.split("\n")[0]!, 24) : name}"`;
 
 // Colours are texts such as "#ff2900".
 

@@ -1,3 +1,4 @@
+import { firstLetters } from "@engine/basics";
 import { textLinesOf } from "@engine/text";
 import type { EditorWorld } from "@engine/world/core";
 import { isTranslation } from "@engine/world/geometry";
@@ -14,7 +15,6 @@ import {
   frontCall,
   isSeenTogether,
   moveCall,
-  shorten,
   toolCall,
 } from "./finding";
 
@@ -58,7 +58,7 @@ export interface Sheet {
   colors: readonly string[];
 }
 
-const quote = ({ said }: TextLayer, length: number) => `"${shorten(said, length)}"`;
+const quote = ({ said }: TextLayer, length: number) => `"${firstLetters(said, length)}"`;
 
 const isPicture = ({ size }: TextLayer, { width, height }: Sheet): boolean =>
   size >= PICTURE * Math.min(width, height);
@@ -406,7 +406,7 @@ function nameFor({ texts, width, height }: Sheet): string {
     return Math.abs(Math.log((across! / down!) * (height / width)));
   };
   const shape = SHAPES.toSorted((a, b) => far(a) - far(b))[0];
-  return `${lead ? shorten(lead.said.replace(/\s+/g, " "), 30) : "Picture"} | ${shape}`;
+  return `${lead ? firstLetters(lead.said.replace(/\s+/g, " "), 30) : "Picture"} | ${shape}`;
 }
 
 /** The rules that go by the layers of a frame alone. */

@@ -1,8 +1,9 @@
+import { firstLetters } from "@engine/basics";
 import { textLinesOf } from "@engine/text";
 import type { EditorWorld } from "@engine/world/core";
 import { multiplyAffine } from "@engine/world/geometry";
 import { renderFrames } from "../assistant/tools/methods/render";
-import { type CheckIssue, contrastRatio, type FlatLayer, isSeenTogether, shorten, toolCall } from "./finding";
+import { type CheckIssue, contrastRatio, type FlatLayer, isSeenTogether, toolCall } from "./finding";
 import { backdropOf, type Sheet, type TextLayer } from "./frame-rules";
 import { boxThrough, restingMatrix } from "./rest";
 
@@ -83,7 +84,7 @@ function judge(world: EditorWorld, text: TextLayer, sheet: Sheet, pixels: ImageD
   const recolor = toolCall("update_layer", { layer_id: text.eid, color: other ?? "#ffffff" });
   return [
     {
-      issue: `"${shorten(text.said, 30)}" can hardly be read on the picture behind it`,
+      issue: `"${firstLetters(text.said, 30)}" can hardly be read on the picture behind it`,
       layer_id: text.eid,
       fix: other || !darken ? recolor : `${darken}, then ${recolor}`,
     },

@@ -1,4 +1,4 @@
-import { toHundredths } from "@engine/basics";
+import { firstLetters, toHundredths } from "@engine/basics";
 import { isSequence, isTextLayer } from "@engine/edit/kinds";
 import { layerFillsOf } from "@engine/paints";
 import { measureTexts } from "@engine/run/text-pass";
@@ -66,8 +66,9 @@ function mediaOf(world: EditorWorld, layer: number) {
 function textOf(world: EditorWorld, layer: number) {
   const { Chars, TextStyle } = world.components;
   const chars = Chars[layer] ?? "";
+  const beginning = chars.length > LONGEST_CONTENT ? firstLetters(chars, LONGEST_CONTENT - 1) : chars;
   return {
-    content: chars.length > LONGEST_CONTENT ? `${chars.slice(0, LONGEST_CONTENT - 1)}…` : chars,
+    content: beginning.length < chars.length ? `${beginning}…` : chars,
     font: `${TextStyle.fontFamily[layer] ?? ""} ${TextStyle.fontWeight[layer] ?? ""}`.trim(),
     size: TextStyle.fontSize[layer],
     color: solidFillOf(world, layer),

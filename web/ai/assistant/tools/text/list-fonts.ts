@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import {
   BUILT_IN_FONTS,
   FONT_CATEGORIES,
@@ -39,10 +40,10 @@ export const listFontsTool: Tool = {
     page: number("with category"),
   }),
   async run(world, args) {
-    const search = optionalStringArg(args.search)?.toLowerCase() ?? "";
+    const search = searchForm(optionalStringArg(args.search) ?? "");
     const category = wordArg(args.category, "category", CATEGORIES);
     const page = Math.max(0, Math.round(optionalNumberArg(args.page) ?? 0));
-    const isFound = (family: string) => family.toLowerCase().includes(search);
+    const isFound = (family: string) => searchForm(family).includes(search);
     const used = [...fontsUsedInProject(world)].filter(([family]) => isFound(family));
     const bundled = Object.entries(BUILT_IN_FONTS).filter(
       ([family, font]) => isFound(family) && (!category || font.category === category),
