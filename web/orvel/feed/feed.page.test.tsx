@@ -1,7 +1,7 @@
 import "@ui/theme/theme.css";
 import { show } from "@ui/kit/testing";
 import { For } from "solid-js";
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { page as browser, userEvent } from "vitest/browser";
 import { OrvelHost } from "../app/host";
 import { createFeedEventBatcher, createFeedOutcome } from "./events";
@@ -152,7 +152,8 @@ it("leads the keyboard backwards through pages that had to make room", async () 
   expect(seen).toEqual(Array.from({ length: PAGE + 5 }, (_, at) => names(5 * PAGE - 1 - at)).flat());
 });
 
-it("stands in its place in Orvel, and knows how high pages are that it has never shown so narrow", async () => {
+/** The feed as it stands in Orvel. */
+async function showFeed() {
   const { client } = createService();
   const suggestedUsers = [{ actor: cardOf(0).actor, previewItems: [cardOf(0).item], reason: "New" }];
   vi.stubGlobal("fetch", async (address: string) => {
@@ -163,46 +164,60 @@ it("stands in its place in Orvel, and knows how high pages are that it has never
     return new Response(JSON.stringify(answer));
   });
   const before = location.href;
-  history.replaceState(null, "", "/orvel/feed");
-  await browser.viewport(1200, 800);
-  try {
-    page = show(() => (
-      <div style={{ position: "fixed", inset: "0" }}>
-        <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} />
-      </div>
-    ));
-    const blocks = () => [...page!.querySelectorAll<HTMLElement>("[data-feed-page]")];
-    await vi.waitFor(() => expect(page!.querySelectorAll("article").length).toBeGreaterThanOrEqual(PAGE));
-    const scroller = page.querySelector<HTMLElement>(".app-feed-page main")!;
-    const rails = page.querySelectorAll("[aria-label='Suggested people']");
-    expect(rails).toHaveLength(1);
-    const cards = [...page.querySelectorAll("article")];
-    const isBefore = (card: Element) =>
-      !!(rails[0]!.compareDocumentPosition(card) & Node.DOCUMENT_POSITION_PRECEDING);
-    expect(cards.filter(isBefore)).toHaveLength(8);
-
-    while (blocks().length < 13) {
-      const count = blocks().length;
-      scroller.scrollTop = scroller.scrollHeight;
-      await vi.waitFor(() => expect(blocks().length).toBeGreaterThan(count));
-    }
-    await vi.waitFor(() => expect(blocks()[1]!.querySelector("article")).toBeNull());
-    const query = matchMedia("(max-width: 820px)");
-    const isTurned = new Promise((turn) => query.addEventListener("change", turn, { once: true }));
-    await browser.viewport(420, 800);
-    await isTurned;
-    // Sizes are told after the layout.
-    for (let count = 0; count < 2; count++) await new Promise(requestAnimationFrame);
-    const heightOf = () => blocks()[1]!.getBoundingClientRect().height;
-    const guessed = heightOf();
-    scroller.scrollTop = blocks()[1]!.offsetTop;
-    await vi.waitFor(() => expect(blocks()[1]!.querySelectorAll("article")).toHaveLength(PAGE));
-    expect(Math.abs(heightOf() - guessed)).toBeLessThan(2);
-  } finally {
+  onTestFinished(async () => {
     vi.unstubAllGlobals();
     history.replaceState(null, "", before);
     await browser.viewport(1280, 720);
+  });
+  history.replaceState(null, "", "/orvel/feed");
+  await browser.viewport(1200, 800);
+  const feed = show(() => (
+    <div style={{ position: "fixed", inset: "0" }}>
+      <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} />
+    </div>
+  ));
+  page = feed;
+  await vi.waitFor(() => expect(feed.querySelectorAll("article").length).toBeGreaterThanOrEqual(PAGE));
+  return { feed, scroller: feed.querySelector<HTMLElement>(".app-feed-page main")! };
+}
+
+it("stands in its place in Orvel, and knows how high pages are that it has never shown so narrow", async () => {
+  const { feed, scroller } = await showFeed();
+  const blocks = () => [...feed.querySelectorAll<HTMLElement>("[data-feed-page]")];
+  const rails = feed.querySelectorAll("[aria-label='Suggested people']");
+  expect(rails).toHaveLength(1);
+  const cards = [...feed.querySelectorAll("article")];
+  const isBefore = (card: Element) =>
+    !!(rails[0]!.compareDocumentPosition(card) & Node.DOCUMENT_POSITION_PRECEDING);
+  expect(cards.filter(isBefore)).toHaveLength(8);
+
+  while (blocks().length < 13) {
+    const count = blocks().length;
+    scroller.scrollTop = scroller.scrollHeight;
+    await vi.waitFor(() => expect(blocks().length).toBeGreaterThan(count));
   }
+  await vi.waitFor(() => expect(blocks()[1]!.querySelector("article")).toBeNull());
+  const query = matchMedia("(max-width: 820px)");
+  const isTurned = new Promise((turn) => query.addEventListener("change", turn, { once: true }));
+  await browser.viewport(420, 800);
+  await isTurned;
+  // Sizes are told after the layout.
+  for (let count = 0; count < 2; count++) await new Promise(requestAnimationFrame);
+  const heightOf = () => blocks()[1]!.getBoundingClientRect().height;
+  const guessed = heightOf();
+  scroller.scrollTop = blocks()[1]!.offsetTop;
+  await vi.waitFor(() => expect(blocks()[1]!.querySelectorAll("article")).toHaveLength(PAGE));
+  expect(Math.abs(heightOf() - guessed)).toBeLessThan(2);
+});
+
+it("shows the pictures of all cards also where data are dear", async () => {
+  const browserOf = navigator as unknown as { connection: object };
+  const line = vi.spyOn(browserOf, "connection", "get").mockReturnValue({ saveData: true });
+  onTestFinished(() => line.mockRestore());
+  const { feed } = await showFeed();
+  const card = feed.querySelectorAll("article")[12]!;
+  card.scrollIntoView();
+  await vi.waitFor(() => expect(card.querySelector("[data-loaded=true]")).toBeTruthy());
 });
 
 function open(...[pages, answers]: Parameters<typeof createService>) {

@@ -1,4 +1,3 @@
-import { allowsPrefetch } from "@engine/page/connection";
 import { Button, EmptyState, Skeleton, Spinner } from "@ui/kit";
 import {
   createEffect,
@@ -278,7 +277,7 @@ function PlacedCard(props: ListProps & { entry: FeedEntry; position: number; wid
   const [isNear, setNear] = createSignal(false);
   const stage = createMemo(() => FIRST_STAGES[props.position] ?? (isNear() ? "near" : "lazy"));
   const watch = (element: Element) => {
-    if (FIRST_STAGES[props.position] || !allowsPrefetch()) return;
+    if (FIRST_STAGES[props.position]) return;
     props.nearCards.watch(element, (isClose) => isClose && setNear(true));
   };
   return (
