@@ -8,6 +8,7 @@ import { useBoards } from "../boards/state";
 import { mediaLabel } from "../client";
 import type { ImageLoadStage } from "../media/loading";
 import { formatCompactCount } from "../media/panel/people";
+import { FeedTileImage, PictureEdge } from "../media/tile-image";
 import { useFilms } from "../media/video/films";
 import { OrvelVideoPlayer } from "../media/video/surfaces";
 import { PersonLink } from "../profile/links";
@@ -20,7 +21,6 @@ import {
   feedTargetKey,
 } from "./format";
 import type { CardShape } from "./page-block";
-import { FeedTileImage } from "./picture";
 import { useFeed } from "./state";
 import { createVideoRatioTracker } from "./video-ratio";
 import type { FeedViewTracker } from "./view-tracker";
@@ -127,10 +127,6 @@ interface BodyProps {
   onShown(): void;
 }
 const frameClass = "relative block w-full overflow-hidden rounded-lg focus-visible:outline-2";
-/** A hair of light keeps the edge of a picture that is as dark as the page. */
-const Edge = () => (
-  <span class="pointer-events-none absolute inset-0 rounded-lg shadow-[inset_0_0_0_1px_#ffffff12] light:shadow-[inset_0_0_0_1px_#0000000f]" />
-);
 
 function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
   const { geometry, place, openMedia, warm, collection } = useOrvel();
@@ -163,7 +159,7 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
           geometry={geometry}
           stage={props.stage}
           width={props.width}
-          fit={isFilm() ? "contain" : "cover"}
+          class={isFilm() ? "object-contain" : undefined}
           onDisplayReady={props.onShown}
           onShape={(width, height) => shape.report(width, height, "poster")}
         />
@@ -175,7 +171,7 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
             onShape={(width, height) => shape.report(width, height, "video")}
           />
         </Show>
-        <Edge />
+        <PictureEdge />
       </a>
       <div class="-ml-1 mt-2 flex h-7 items-center max-[821px]:h-11">
         <LikeButton entry={props.entry} />
@@ -305,7 +301,7 @@ function BoardBody(props: BodyProps & { entry: FeedBoardEntry }) {
         <span class="min-w-0 truncate font-medium text-sm">{board().name}</span>
         <span class="shrink-0">{formatSaveCount(board().count)}</span>
       </span>
-      <Edge />
+      <PictureEdge />
     </PersonLink>
   );
 }

@@ -211,8 +211,8 @@ it("stands in its place in Orvel, and knows how high pages are that it has never
 });
 
 it("shows the pictures of all cards also where data are dear", async () => {
-  const browserOf = navigator as unknown as { connection: object };
-  const line = vi.spyOn(browserOf, "connection", "get").mockReturnValue({ saveData: true });
+  const line = vi.spyOn(navigator as unknown as { connection: object }, "connection", "get");
+  line.mockReturnValue({ saveData: true });
   onTestFinished(() => line.mockRestore());
   const { feed } = await showFeed();
   const card = feed.querySelectorAll("article")[12]!;

@@ -31,7 +31,7 @@ export function createTilePicture({
   /** Also told to the browser before it meets the tile. */
   preloadHint: () => boolean;
   /** Whether the stage changes while the page scrolls. Otherwise the browser finds out when a picture is near. */
-  isFollowed?: boolean;
+  isFollowed?: boolean | undefined;
 }) {
   const candidates = createMemo(() => geometry.feedCandidates(item()));
   const addresses = createMemo(() =>

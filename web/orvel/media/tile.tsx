@@ -5,9 +5,8 @@ import { isPlainClick } from "../app/context";
 import { type MediaItem, mediaLabel } from "../client/record";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
-import { blurPreviews } from "./blur-previews";
 import type { ScrollLead } from "./loading";
-import { createTilePicture } from "./tile-picture";
+import { FeedTileImage, PictureEdge } from "./tile-image";
 import { type Films, filmSource } from "./video/films";
 import { OrvelVideoPlayer } from "./video/surfaces";
 
@@ -40,19 +39,6 @@ export function MediaGridTile(props: {
     props.geometry.loading(props.position, props.top, props.height, props.motion),
   );
   const isFirst = createMemo(() => !!props.priority);
-  const picture = createTilePicture({
-    item: () => props.item,
-    geometry: props.geometry,
-    stage,
-    priority: isFirst,
-    preloadHint: () => !!props.preload,
-    width: () => props.position.width,
-    isFollowed: props.motion !== undefined,
-  });
-  const isWaiting = () => !picture.loaded() && !picture.failed();
-  const preview = blurPreviews().preview(props.item, isWaiting);
-  const label = () => mediaLabel(props.item);
-  const isFar = () => stage() === "far" || stage() === "lazy";
   const isFilm = () => props.item.mediaType === "video";
   const [duration, setDuration] = createSignal(
     (isFilm() && props.films?.session.read(filmSource(props.item).key)?.duration) || 0,
@@ -61,20 +47,18 @@ export function MediaGridTile(props: {
   return (
     <div
       data-media-id={props.item.id}
-      class="media-tile group absolute top-0 left-0 overflow-hidden rounded-lg bg-cover outline-foreground outline-offset-2 has-aria-expanded:outline-2"
+      class="media-tile group absolute top-0 left-0 overflow-hidden rounded-lg outline-foreground outline-offset-2 has-aria-expanded:outline-2"
       style={{
         width: `${props.position.width}px`,
         height: `${props.position.height}px`,
         transform: `translate3d(${props.position.x}px, ${props.position.y}px, 0)`,
-        "background-color": picture.failed() ? "var(--color-muted)" : props.item.dominantColor,
-        "background-image": preview() && isWaiting() ? `url(${preview()})` : undefined,
       }}
     >
       <a
         data-media-link
         href={props.href}
         draggable={false}
-        aria-label={label()}
+        aria-label={mediaLabel(props.item)}
         class="absolute inset-0 size-full rounded-lg focus-visible:-outline-offset-2 focus-visible:outline-2"
         onPointerDown={() => (props.onPress ?? props.onWarm)?.()}
         onPointerEnter={(event) => event.pointerType !== "touch" && props.onWarm?.()}
@@ -85,36 +69,19 @@ export function MediaGridTile(props: {
           props.onOpen(event.currentTarget);
         }}
       >
-        <Show when={picture.src() && !picture.failed()}>
-          <img
-            ref={picture.ref}
-            alt={label()}
-            src={picture.src()}
-            width={props.item.width || undefined}
-            height={props.item.height || undefined}
-            loading={isFar() ? "lazy" : "eager"}
-            fetchpriority={isFirst() ? "high" : stage() === "high" || stage() === "lead" ? "auto" : "low"}
-            decoding="async"
-            draggable={false}
-            data-loaded={picture.loaded()}
-            data-failed={picture.failed()}
-            class={cn(
-              "size-full object-cover transition-opacity duration-200 motion-reduce:transition-none",
-              !picture.loaded() && "opacity-0",
-              status() && "brightness-60 grayscale",
-            )}
-            onLoad={picture.ready}
-            onError={picture.onError}
-          />
-        </Show>
+        <FeedTileImage
+          item={props.item}
+          geometry={props.geometry}
+          stage={stage()}
+          priority={isFirst()}
+          preload={!!props.preload}
+          isFollowed={props.motion !== undefined}
+          width={props.position.width}
+          class={status() ? "brightness-60 grayscale" : undefined}
+        />
       </a>
       <Show when={isFilm() && !status() && props.films}>
         {(films) => <OrvelVideoPlayer item={props.item} films={films()} onDuration={setDuration} />}
-      </Show>
-      <Show when={picture.failed()}>
-        <span role="status" class="absolute bottom-2 left-2 text-muted-foreground">
-          Could not load
-        </span>
       </Show>
       <Show when={status()}>
         {(status) => (
@@ -139,8 +106,7 @@ export function MediaGridTile(props: {
         </span>
       </Show>
       {props.children}
-      {/* A hair of light keeps the edge of a picture that is as dark as the wall. */}
-      <span class="pointer-events-none absolute inset-0 rounded-lg shadow-[inset_0_0_0_1px_#ffffff12] light:shadow-[inset_0_0_0_1px_#0000000f]" />
+      <PictureEdge />
     </div>
   );
 }
