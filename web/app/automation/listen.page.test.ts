@@ -1,18 +1,10 @@
-import { signOutLocally, signUp } from "@engine/cloud";
-import { answer } from "@engine/cloud/testing";
+import { signOutLocally } from "@engine/cloud";
+import { answer, signUpWithService } from "@engine/cloud/testing";
 import { openMediaInput } from "@engine/media/source";
 import { fixtureAsset } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/offline/testing";
-import { newProjectId } from "@engine/store/projects";
 import { afterEach, expect, test, vi } from "vitest";
-import { commands } from "vitest/browser";
 import { listenTo } from "./listen";
-
-declare module "vitest/browser" {
-  interface BrowserCommands {
-    serviceAddress(): Promise<string>;
-  }
-}
 
 afterEach(async () => {
   await signOutLocally();
@@ -20,16 +12,13 @@ afterEach(async () => {
 });
 
 test("the service gets a small copy of the part that is asked about", async () => {
-  const service = await commands.serviceAddress();
-  const send = fetch;
   const asked: { media: { object: string }; prompt: string }[] = [];
-  vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
+  await signUpWithService((address, init) => {
     if (address.endsWith("/backend/status")) return answer(200, { configured: true, analyses: true });
-    if (!address.endsWith("/v1/analyses")) return send(address.replace(location.origin, service), init);
+    if (!address.endsWith("/v1/analyses")) return null;
     asked.push(JSON.parse(String(init?.body)));
     return answer(200, { analysis: "A clock." });
   });
-  await signUp(`${newProjectId()}@example.com`, "long enough", "/");
   const { world } = await createStage();
   const film = await fixtureAsset("clip.mp4", { type: "VIDEO" });
   const part = { start: 0.5, end: 1.5 };
@@ -41,7 +30,9 @@ test("the service gets a small copy of the part that is asked about", async () =
 
   const facts = await Promise.all(
     asked.map(async ({ media }) => {
-      const input = await openMediaInput(await (await send(`${service}/v1/file/${media.object}`)).blob());
+      const input = await openMediaInput(
+        await (await fetch(`${location.origin}/v1/file/${media.object}`)).blob(),
+      );
       const [picture, sound] = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
       return [
         await picture?.getDisplayWidth(),

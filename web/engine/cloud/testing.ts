@@ -1,5 +1,12 @@
-import { vi } from "vitest";
-import type { Session } from "./session";
+import { expect, vi } from "vitest";
+import { commands } from "vitest/browser";
+import { type Session, signUp } from "./session";
+
+declare module "vitest/browser" {
+  interface BrowserCommands {
+    serviceAddress(): Promise<string>;
+  }
+}
 
 // biome-ignore lint/suspicious/noExplicitAny: each route knows its own body
 type Answerer = (request: { path: string; query: URLSearchParams; json: any; init: RequestInit }) => unknown;
@@ -25,6 +32,19 @@ export function fakeService(routes: Record<string, Answerer>): string[] {
     return told instanceof Response ? told : answer(200, told);
   });
   return asked;
+}
+
+/** Signs a new person up with the real service. `before` sees each request, and may answer it instead. */
+export async function signUpWithService(
+  before: (address: string, init?: RequestInit) => unknown = () => {},
+): Promise<void> {
+  const service = await commands.serviceAddress();
+  const send = fetch;
+  vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
+    const told = await before(address, init);
+    return told instanceof Response ? told : send(address.replace(location.origin, service), init);
+  });
+  expect((await signUp(`${crypto.randomUUID()}@example.com`, "long enough", "/")).error).toBe(null);
 }
 
 export const userOf = (id: string) => ({

@@ -1,8 +1,8 @@
 import { onAuthEvent, signOutLocally, signUp } from "@engine/cloud";
 import { uploadAssetFile } from "@engine/cloud/studio";
+import { signUpWithService } from "@engine/cloud/testing";
 import { newProjectId } from "@engine/store";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { commands } from "vitest/browser";
 import {
   createLibraryFolder,
   fetchBinListing,
@@ -14,22 +14,11 @@ import {
   restoreBinFile,
 } from ".";
 
-declare module "vitest/browser" {
-  interface BrowserCommands {
-    serviceAddress(): Promise<string>;
-  }
-}
-
 const asked: string[] = [];
-beforeEach(async () => {
-  const service = await commands.serviceAddress();
-  const send = fetch;
-  vi.stubGlobal("fetch", (address: string, init?: RequestInit) => {
-    asked.push(address.replace(location.origin, ""));
-    return send(address.replace(location.origin, service), init);
-  });
-  expect((await signUp(`${newProjectId()}@example.com`, "long enough", "/")).error).toBe(null);
-}, 120_000);
+beforeEach(
+  () => signUpWithService((address) => void asked.push(address.replace(location.origin, ""))),
+  120_000,
+);
 afterEach(async () => {
   await signOutLocally();
   vi.unstubAllGlobals();

@@ -1,30 +1,17 @@
 import "@engine/run/parts";
-import { signOutLocally, signUp } from "@engine/cloud";
+import { signOutLocally } from "@engine/cloud";
 import { uploadAssetFile, uploadProjectAsset } from "@engine/cloud/studio";
+import { signUpWithService } from "@engine/cloud/testing";
 import { createMediaFolder } from "@engine/media/import";
 import { fixtureFile } from "@engine/media/testing/fixtures";
-import { createProject, listRemoteMappings, newProjectId } from "@engine/store";
+import { createProject, listRemoteMappings } from "@engine/store";
 import { createEditorWorld } from "@engine/world/core";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { commands } from "vitest/browser";
 import { renameProjectAsset } from "../assets/asset-actions";
 import { ASSET_DRAG_TYPE, dropIntoFolder } from "../tiles/drag";
 import { libraryListingStore, offerLibraryFiles, pullLibraryAsset, resolveProjectAsset } from ".";
 
-declare module "vitest/browser" {
-  interface BrowserCommands {
-    serviceAddress(): Promise<string>;
-  }
-}
-
-beforeEach(async () => {
-  const service = await commands.serviceAddress();
-  const send = fetch;
-  vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
-    send(address.replace(location.origin, service), init),
-  );
-  await signUp(`${newProjectId()}@example.com`, "long enough", "/");
-}, 120_000);
+beforeEach(() => signUpWithService(), 120_000);
 afterEach(async () => {
   await signOutLocally();
   vi.unstubAllGlobals();

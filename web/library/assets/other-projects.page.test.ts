@@ -1,9 +1,8 @@
-import { signOutLocally, signUp } from "@engine/cloud";
+import { signOutLocally } from "@engine/cloud";
 import { decodeDocumentBody, fetchCloudHead, fetchVersionBody } from "@engine/cloud/studio";
+import { signUpWithService } from "@engine/cloud/testing";
 import { fixtureFile } from "@engine/media/testing/fixtures";
-import { newProjectId } from "@engine/store";
 import { afterEach, expect, test, vi } from "vitest";
-import { commands } from "vitest/browser";
 import { saveOtherProject } from "../testing";
 import {
   buildCanvasUseCheck,
@@ -13,28 +12,17 @@ import {
   reorderOtherProjectFolders,
 } from "./other-projects";
 
-declare module "vitest/browser" {
-  interface BrowserCommands {
-    serviceAddress(): Promise<string>;
-  }
-}
-
 afterEach(() => vi.unstubAllGlobals());
 
 test("media of a saved project is renamed, put in order and deleted, but for what its canvas uses", async () => {
-  const service = await commands.serviceAddress();
-  const send = fetch;
   /** What somebody else does just before the next save. */
   let meanwhile: (() => Promise<unknown>) | null = null;
-  vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
+  await signUpWithService(async (address) => {
     const other = address.includes("/v1/studio/save") ? meanwhile : null;
-    if (other) {
-      meanwhile = null;
-      await other();
-    }
-    return send(address.replace(location.origin, service), init);
+    if (!other) return;
+    meanwhile = null;
+    await other();
   });
-  expect((await signUp(`${newProjectId()}@example.com`, "long enough", "/")).error).toBe(null);
   const picture = await fixtureFile("picture.png", "image/png");
   const pictures = { "sea.png": { isUsed: true }, "lake.png": { isUsed: false } };
   const { id, paths } = await saveOtherProject("Film", picture, pictures);

@@ -1,28 +1,15 @@
-import { signOutLocally, signUp } from "@engine/cloud";
+import { signOutLocally } from "@engine/cloud";
 import { uploadAssetFile } from "@engine/cloud/studio";
+import { signUpWithService } from "@engine/cloud/testing";
 import { fixtureFile } from "@engine/media/testing/fixtures";
-import { getAudioPeaks, newProjectId } from "@engine/store";
+import { getAudioPeaks } from "@engine/store";
 import { For } from "solid-js";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { commands } from "vitest/browser";
 import { libraryListingStore } from "../account";
 import { AudioTileBars, LibraryPreviewImage } from "./library-preview";
 
-declare module "vitest/browser" {
-  interface BrowserCommands {
-    serviceAddress(): Promise<string>;
-  }
-}
-
-beforeEach(async () => {
-  const service = await commands.serviceAddress();
-  const send = fetch;
-  vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
-    send(address.replace(location.origin, service), init),
-  );
-  await signUp(`${newProjectId()}@example.com`, "long enough", "/");
-}, 120_000);
+beforeEach(() => signUpWithService(), 120_000);
 afterEach(async () => {
   await signOutLocally();
   vi.unstubAllGlobals();

@@ -1,10 +1,10 @@
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { signOutLocally, signUp } from "@engine/cloud";
+import { signOutLocally } from "@engine/cloud";
+import { signUpWithService } from "@engine/cloud/testing";
 import { createMediaFolder } from "@engine/media/import";
 import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
 import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
 import type { EditorEngine } from "@engine/run";
-import { newProjectId } from "@engine/store";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";
@@ -16,12 +16,6 @@ import { type LibraryRouteTarget, libraryPickerRequest } from "../picker";
 import { saveOtherProject } from "../testing";
 import { LibraryFilePicker, LibraryView } from ".";
 import "@ui/theme/theme.css";
-
-declare module "vitest/browser" {
-  interface BrowserCommands {
-    serviceAddress(): Promise<string>;
-  }
-}
 
 let stage: CanvasTest;
 let shown: ReturnType<typeof show> | undefined;
@@ -56,16 +50,11 @@ let unreachable = "";
 /** Settles once the account gives what is saved of a project. */
 const giveVersion = vi.fn(async () => {});
 
-async function joinAccount() {
-  const service = await commands.serviceAddress();
-  const send = fetch;
-  vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
+const joinAccount = () =>
+  signUpWithService(async (address) => {
     if (unreachable && address.includes(unreachable)) throw new TypeError("Failed to fetch");
     if (address.includes("/v1/studio/version")) await giveVersion();
-    return send(address.replace(location.origin, service), init);
   });
-  expect((await signUp(`${newProjectId()}@example.com`, "long enough", "/")).error).toBe(null);
-}
 
 function openLibrary(target: LibraryRouteTarget = { kind: "all" }) {
   libraryPickerRequest.set({ target: { kind: "project-media" }, commit });

@@ -7,8 +7,8 @@ import {
   putRemoteMapping,
 } from "@engine/store";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { commands } from "vitest/browser";
-import { signOutLocally, signUp } from "../session";
+import { signOutLocally } from "../session";
+import { signUpWithService } from "../testing";
 import {
   decodeDocumentBody,
   deleteCloudProject,
@@ -26,22 +26,8 @@ import {
   uploadAssetMultipart,
 } from ".";
 
-declare module "vitest/browser" {
-  interface BrowserCommands {
-    serviceAddress(): Promise<string>;
-  }
-}
-
 // The real service, so that both sides keep to one contract.
-beforeEach(async () => {
-  const service = await commands.serviceAddress();
-  const send = fetch;
-  vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
-    send(address.replace(location.origin, service), init),
-  );
-  const { error } = await signUp(`${newProjectId()}@example.com`, "long enough", "/");
-  expect(error).toBe(null);
-}, 120_000);
+beforeEach(() => signUpWithService(), 120_000);
 afterEach(async () => {
   await signOutLocally();
   vi.unstubAllGlobals();
