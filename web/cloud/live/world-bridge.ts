@@ -49,6 +49,8 @@ export class WorldBridge {
 
   /** What has to be compared with the document: entities that the person touched, and ids of which nobody is sure. */
   readonly #touched = new Set<number>();
+  /** Those of them that nobody has looked at for new letters. */
+  readonly #written = new Set<number>();
   /** When the person touched each entity last, in milliseconds. */
   readonly #touchedAt = new Map<number, number>();
   readonly #doubtful = new Set<string>();
@@ -73,6 +75,7 @@ export class WorldBridge {
         return;
       }
       this.#touched.add(eid);
+      this.#written.add(eid);
       this.#touchedAt.set(eid, Date.now());
       around.onEdited(eid);
     });
@@ -104,10 +107,12 @@ export class WorldBridge {
     return new Set(Array.from(this.#touched, idOf));
   }
 
-  /** The texts that the person has touched since the last look, by durable ids. */
+  /** The texts that the person has touched since this was last asked, by durable ids. */
   writtenTexts(): [id: string, text: string][] {
     const { durableIds, components } = this.world;
-    return [...this.#touched].flatMap((eid) => {
+    const written = [...this.#written];
+    this.#written.clear();
+    return written.flatMap((eid) => {
       const [id, text] = [durableIds.get(eid), components.Chars[eid]];
       return id !== undefined && typeof text === "string" ? [[id, text]] : [];
     });
@@ -125,6 +130,7 @@ export class WorldBridge {
       }
     }
     this.#touched.clear();
+    this.#written.clear();
     this.#doubtful.clear();
     const { records } = this.around.document;
     const shown = new Map(this.#shownMeanwhile);
