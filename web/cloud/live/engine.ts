@@ -246,9 +246,17 @@ export class LiveEditsEngine implements LiveEdits {
     this.#place.seq = Math.max(this.#place.seq, seq);
     if (this.#place.isApart) this.#inFlight.miss([id]);
     // An own one may also come from the session before.
+    if (this.#inFlight.isCut(id, ops)) this.#takeAsOthersDid(id, ops);
     if (this.#confirm(id) || sid === this.#sid || this.#inFlight.has(id)) return;
     this.#place.isShared = true;
     this.#take(id, ops);
+  }
+
+  #takeAsOthersDid(id: string, ops: readonly LiveEditOp[]) {
+    this.#takeIn();
+    this.#inFlight.replace(id, ops);
+    this.#bridge.keepShown();
+    this.#showSoon();
   }
 
   /** Whether it was an own edit on its way. */
@@ -260,7 +268,7 @@ export class LiveEditsEngine implements LiveEdits {
     if (own.ops.some(({ k }) => k === "bg")) this.#known.noteColour();
     this.#edits.note(own.ops);
     this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
-    if (this.#confirmed.length > 0) this.#timers.later("retell", RETELL_MS, () => this.#retell());
+    this.#retellSoon();
     if (own.freed.size > 0) this.#keepLooks(own.freed);
     return true;
   }
@@ -272,13 +280,20 @@ export class LiveEditsEngine implements LiveEdits {
     this.#show();
   }
 
-  /** Pages of an older version take each edit as it was sent: they have to hear what became of joined ones. */
+  #retellSoon(delayMs = RETELL_MS) {
+    const isNeeded = this.#confirmed.length > 0 || this.#inFlight.hasJoinedTexts;
+    if (isNeeded && this.host.canSend()) this.#timers.later("retell", delayMs, () => this.#retell());
+  }
+
+  /** Pages of an older version join edits otherwise or not at all: they have to hear what became of joined ones. */
   #retell() {
+    if (this.syncing || !this.host.connected()) return;
+    this.#takeIn();
     const joined = this.#inFlight.findJoined(this.#confirmed);
     this.#confirmed = [];
-    if (this.syncing || joined.length === 0) return;
-    this.#inFlight.add(joined);
+    this.#inFlight.add([...joined, ...this.#inFlight.tellJoinedTexts(RETELL_MS)]);
     this.#send();
+    this.#retellSoon();
   }
 
   #take(id: string, ops: readonly LiveEditOp[]) {
@@ -298,6 +313,8 @@ export class LiveEditsEngine implements LiveEdits {
     this.#undo.noteSteps();
     this.#noteFreed(this.#inFlight.take(id, ofEntities, this.#undo.noteOthers), ofEntities);
     this.#tellOverruled(this.#edits.findOverruled(ofEntities));
+    // Whoever wrote last tells it first.
+    this.#retellSoon(2 * RETELL_MS);
     if (this.host.canSend()) {
       this.#inFlight.add([
         ...findUnheard(mine, ofEntities),
@@ -307,7 +324,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#unseen.push(...ofEntities);
     this.#noteCrowded();
     this.#bridge.keepShown();
-    this.#timers.later("show", Math.max(SHOW_MS, this.#lastShowMs * REST), () => this.#show());
+    this.#showSoon();
   }
 
   #noteFreed(freed: ReadonlySet<string>, ops: readonly LiveEditOp[]) {
@@ -324,6 +341,10 @@ export class LiveEditsEngine implements LiveEdits {
     const layers = ids.flatMap((id) => this.#inFlight.document.records.get(id) ?? []);
     if (layers.length === 0) return;
     this.host.onMerged({ returned: [], overruled: layers.map(({ properties }) => nameLayer(properties)) });
+  }
+
+  #showSoon() {
+    this.#timers.later("show", Math.max(SHOW_MS, this.#lastShowMs * REST), () => this.#show());
   }
 
   #show() {
@@ -429,6 +450,7 @@ export class LiveEditsEngine implements LiveEdits {
     }
     this.flush();
     this.#show();
+    this.#retellSoon();
   }
 
   /** The project as the room has it, for somebody who has just come. */

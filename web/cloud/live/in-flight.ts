@@ -114,6 +114,24 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   let begun: Extent = { got: {}, saved: 0 };
   /** Pages of which earlier edits never came, by the prefix of their ids. */
   const missed = new Set<string>();
+  /** Texts in which somebody wrote without seeing all: pages of an older version may have made something else of them. */
+  const joinedTexts = new Set<string>();
+  /** Whether names of letters come through: a service of an older version leaves them out, and all join without them. */
+  let areNamesTold = false;
+  const noteTexts = (
+    ops: readonly LiveEditOp[],
+    { before }: AppliedOperations,
+    textNow: (id: string) => unknown,
+  ) => {
+    for (const op of ops) {
+      if (op.k !== "put" || typeof op.s?.[TEXT] !== "string") continue;
+      areNamesTold ||= op.l !== undefined;
+      const replaced = op.b?.[TEXT];
+      // Everybody takes it as it was sent.
+      if (replaced === undefined && textNow(op.e) === op.s[TEXT]) joinedTexts.delete(op.e);
+      else if (replaced !== before.get(op.e)?.properties[TEXT]) joinedTexts.add(op.e);
+    }
+  };
   /** Texts of which the document is further than what the person sees of them. */
   const seenTexts = new Map<string, NamedText>();
   const keepSeen = (id: string) => {
@@ -316,7 +334,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       for (const op of edits) {
         if (op.k !== "put" || !op.b) continue;
         const now = this.confirmed(op.e)?.properties ?? {};
-        const names = Object.keys(op.b).filter((name) => name in now && !isSameJson(now[name], op.s?.[name]));
+        const isJoined = (name: string) => name in now && !isSameJson(now[name], op.s?.[name]);
+        const names = Object.keys(op.b).filter((name) => name !== TEXT && isJoined(name));
         if (names.length > 0) joined.set(op.e, new Set([...(joined.get(op.e) ?? []), ...names]));
       }
       return Array.from(joined, ([e, names]) => {
@@ -325,12 +344,42 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         return { k: "put", e, s, b: nothingReplaced(s) };
       });
     },
+    get hasJoinedTexts(): boolean {
+      return areNamesTold && joinedTexts.size > 0;
+    },
+    /** Says how joined texts are in which nobody has written for so long: a letter on its way would be lost in older pages. */
+    tellJoinedTexts(quietMs: number): LiveEditOp[] {
+      return [...(areNamesTold ? joinedTexts : [])].flatMap((e) => {
+        if (Date.now() - (changedAt.get(e) ?? 0) < quietMs) return [];
+        joinedTexts.delete(e);
+        const text = textIn(document, e);
+        if (!text) return [];
+        // Older pages leave out what names only edits that they know.
+        const { l, w } = describeText(text);
+        return { k: "put", e, s: { [TEXT]: text.text }, l, w: [...w, `${prefix}-${count + 1}`] };
+      });
+    },
+    /** Whether a service of an older version has left something out of an own edit that it didn't know. */
+    isCut(id: string, received: readonly LiveEditOp[]): boolean {
+      const ops = batches.find((batch) => batch.id === id)?.ops ?? [];
+      return ops.some((op, at) => {
+        const there = received[at];
+        return op.k === "put" && there?.k === "put" && (op.l !== there.l || op.g !== there.g);
+      });
+    },
+    /** Has an own edit do what it does to the others, who got it like this. */
+    replace(id: string, received: readonly LiveEditOp[]): void {
+      beneath(() => {
+        for (const batch of batches) if (batch.id === id) batch.ops = [...received];
+      });
+    },
     /** An own edit has its place among the others. Answers what it did; null for one that isn't known. */
     confirm(id: string): (AppliedOperations & { ops: readonly LiveEditOp[] }) | null {
       const at = batches.findIndex((batch) => batch.id === id);
       if (at < 0) return null;
       const [{ applied, ops }] = batches.splice(at, 1) as [Batch];
       noteArrived(id, applied);
+      noteTexts(ops, applied, (id) => this.confirmed(id)?.properties[TEXT]);
       return { ...applied, ops };
     },
     /**
@@ -356,6 +405,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         const applied = applyEntityOperations(document, ops, id);
         noteChanged(applied.touched);
         noteArrived(id, applied);
+        noteTexts(ops, applied, (id) => document.records.get(id)?.properties[TEXT]);
         for (const [entity, before] of applied.before) note(entity, before, document.records.get(entity));
         return applied;
       });

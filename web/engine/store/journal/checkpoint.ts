@@ -7,8 +7,10 @@ import {
   describeText,
   hasLettersOf,
   joinText,
+  knowsAllOf,
   type NamedText,
   nameText,
+  noteSeen,
   readText,
   readTextChange,
   rewriteText,
@@ -86,8 +88,13 @@ function writeText(
   const [text, before] = [s![TEXT] as string, b?.[TEXT]];
   if (!here) return readText(text, l, w);
   const change = l === undefined ? null : readTextChange(l, text, textReplaced(before).length);
-  if (change?.root === here.root)
-    return joinText(here, change, typeof before === "string" ? "there" : undefined);
+  // Somebody tells how it stands: whoever has nothing more takes it like that.
+  const told = change && before === undefined ? readText(text, l, w) : null;
+  if (told && knowsAllOf(told, here)) return told;
+  if (change?.root === here.root) {
+    const written = joinText(here, change, typeof before === "string" ? "there" : undefined);
+    return told ? noteSeen(written, ...(w ?? [])) : written;
+  }
   if (joined === here.text) return here;
   // A page of an older version has told no names, but others know some.
   return change && joined === text ? readText(text, l, w) : rewriteText(here, joined, ...(w ?? [edit]));

@@ -39,6 +39,15 @@ function withEdits(seen: ArrivedEdits, edits: Iterable<string>): ArrivedEdits {
     .reduce((all, [page, count]) => joinEdits(all, { [page]: Number(count) }), seen);
 }
 
+/** Whether whoever has `text` has also seen all edits that made `other`. */
+export const knowsAllOf = ({ seen }: NamedText, other: NamedText): boolean =>
+  Object.entries(other.seen).every(([page, count]) => count <= (seen[page] ?? 0));
+
+export const noteSeen = (text: NamedText, ...edits: readonly string[]): NamedText => ({
+  ...text,
+  seen: withEdits(text.seen, edits),
+});
+
 /**
  * A text of which nobody knows who wrote it. All who find the same one give its letters the same names, and can compare what
  * became of it since; not so where others `changed` it before.
