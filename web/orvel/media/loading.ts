@@ -260,5 +260,6 @@ export function releaseImageElement(image: HTMLImageElement): void {
   image.onload = null;
   image.onerror = null;
   image.removeAttribute("srcset");
-  image.removeAttribute("src");
+  // Chromium keeps pictures outside the page whose address was removed for as long as the page is open.
+  image.src = "";
 }

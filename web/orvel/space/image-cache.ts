@@ -1,3 +1,4 @@
+import { releaseImageElement } from "../media/loading";
 import { resizeMediaObjectUrl } from "../media/sources";
 import type { WrappedTile } from "./wrapped-grid";
 
@@ -61,7 +62,7 @@ function loadElement(url: string, signal: AbortSignal): Promise<HTMLImageElement
       );
     image.onerror = () => failed(new Error("image failed"));
     signal.addEventListener("abort", () => {
-      image.removeAttribute("src");
+      releaseImageElement(image);
       failed(abortError());
     });
     image.src = url;
