@@ -1,4 +1,4 @@
-import { createLayerCanvas } from "@engine/page";
+import { createScratches } from "@engine/effects/pass/scratch";
 import type { DrawEntity, DrawPass } from "@engine/render/draw";
 import { BLEND_OPERATIONS, drawWithBehind, setBehind } from "@engine/render/paint";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
@@ -8,7 +8,7 @@ export const MASK_MODE_CLIP = 0;
 export const MASK_MODE_ALPHA = 1;
 
 /** Two canvases for each level of masked layers in masked layers: the layer itself, and one mask. */
-const scratches: (CanvasRenderingContext2D | null)[] = [];
+const scratchCanvas = createScratches();
 const inPass = new Set<number>();
 const drawnAsMask = new Set<number>();
 
@@ -26,25 +26,6 @@ function hasPictureMask(world: EditorWorld, eid: number): boolean {
   if (!masks?.length || inPass.has(eid)) return false;
   for (const mask of masks) if (needsMaskedPass(world, mask)) return true;
   return false;
-}
-
-/** An empty canvas of the given size, in its initial state. */
-function getPooledOffscreenCanvas(
-  slot: number,
-  width: number,
-  height: number,
-): CanvasRenderingContext2D | null {
-  if (scratches[slot] === undefined) {
-    scratches[slot] = createLayerCanvas(1, 1).getContext("2d") as CanvasRenderingContext2D | null;
-  }
-  const context = scratches[slot];
-  if (!context) return null;
-  const { canvas } = context;
-  if (canvas.width !== width || canvas.height !== height) {
-    canvas.width = width;
-    canvas.height = height;
-  } else context.reset();
-  return context;
 }
 
 const reported = new Set<string>();
@@ -69,8 +50,8 @@ export function renderMaskedPass(world: EditorWorld, eid: number, draw: DrawEnti
   if (!target || target.canvas.width < 1 || target.canvas.height < 1) return false;
   const { width, height } = target.canvas;
   const slot = 2 * inPass.size;
-  const content = getPooledOffscreenCanvas(slot, width, height);
-  const cover = getPooledOffscreenCanvas(slot + 1, width, height);
+  const content = scratchCanvas(slot, width, height);
+  const cover = scratchCanvas(slot + 1, width, height);
   if (!content || !cover) return false;
 
   const { Appearance, Computed, Interactive, LocalTransform } = world.components;
@@ -86,7 +67,7 @@ export function renderMaskedPass(world: EditorWorld, eid: number, draw: DrawEnti
     Appearance.blendMode[eid] = 0;
     content.setTransform(transform);
     forgetBehind = setBehind(content.canvas, (into) => drawWithBehind(into, target.canvas));
-    world.ctx = content;
+    world.ctx = content as unknown as CanvasRenderingContext2D;
     guard(world, eid, "[velk-mask] masked pass failed", () => draw(world, eid));
   } finally {
     world.ctx = target;
@@ -109,7 +90,7 @@ export function renderMaskedPass(world: EditorWorld, eid: number, draw: DrawEnti
     inPass.add(eid);
     drawnAsMask.add(mask);
     try {
-      world.ctx = cover;
+      world.ctx = cover as unknown as CanvasRenderingContext2D;
       guard(world, mask, "[velk-mask] mask pass failed", () => draw(world, mask));
     } finally {
       world.ctx = target;
