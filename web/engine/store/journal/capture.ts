@@ -245,7 +245,11 @@ export class EntityJournal {
     const gone = ids.filter((id) => this.#listed?.has(id));
     if (gone.length === 0) return;
     for (const id of gone) this.#listed?.delete(id);
-    // What they heard is past now.
+    await this.#writePast(gone);
+  }
+
+  /** What others heard is past now. */
+  async #writePast(gone: readonly string[]): Promise<void> {
     const head = this.#listed?.get(HEAD.id);
     const past = head?.past && this.findPast?.();
     const next = past && { ...head, past: { ...past, got: head.past!.got } };
@@ -255,6 +259,8 @@ export class EntityJournal {
       for (const id of gone) yield journal.delete(id);
       if (next) yield journal.put(next);
     });
+    // A batch that was on its way had just written that the copy goes further.
+    if (next && this.#listed?.get(HEAD.id) !== next) await this.#writePast([]);
   }
 
   /** The account has these rows, which were read at `savedAt`. Nothing may be written meanwhile. */
