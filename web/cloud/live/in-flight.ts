@@ -199,7 +199,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     missNothing: (): void => missed.clear(),
     /** Entities of which another copy lacks edits, as they were before these. */
     findForgotten(theirs: Extent): ReadonlyMap<string, SharedEntity | undefined> {
-      const found = past.before(theirs, (id) => this.confirmed(id));
+      const found = past.before(theirs);
       if (!isBehind(theirs, begun)) return found;
       for (const id of document.records.keys()) if (!past.has(id)) found.set(id, undefined);
       return found;

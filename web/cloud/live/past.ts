@@ -1,4 +1,3 @@
-import { joinTexts } from "@engine/basics";
 import {
   type AppliedStep,
   type ArrivedEdits,
@@ -6,14 +5,13 @@ import {
   joinEdits,
   type RoomStep,
   type SharedEntity,
-  TEXT,
 } from "@engine/store";
 
 // The room keeps nothing of the project. When everybody drops out at once, whoever is back first may have an older copy
 // than the others. What these bring then stands out from what was there before the edits that the older copy lacks: so
 // nothing is lost that nobody deleted, and nothing comes back that somebody did.
 
-/** A drag is one step as long as no letters are written: with those nobody may have to guess. */
+/** A drag is one step. */
 const DRAG_MS = 1000;
 /** What was changed while a version was on its way may be missing in it. */
 const SAVING_MS = 30_000;
@@ -35,16 +33,6 @@ export const isBehind = (copy: Extent, { got, saved = Number.POSITIVE_INFINITY }
   (copy.saved ?? 0) < saved && Object.entries(got).some(([page, count]) => (copy.got[page] ?? 0) < count);
 const isLacking = (copy: Extent, { edits, savedIn }: RoomStep) =>
   isBehind(copy, { got: edits, ...(savedIn !== undefined && { saved: savedIn }) });
-
-/** An entity with the letters, too, that a later edit wrote, which the other copy has. */
-function withLetters(common: SharedEntity, before: SharedEntity, after: SharedEntity): SharedEntity {
-  const [here, was, now] = [common, before, after].map((entity) => entity.properties[TEXT]);
-  if (typeof here !== "string" || typeof was !== "string" || typeof now !== "string") return common;
-  return { ...common, properties: { ...common.properties, [TEXT]: joinTexts(was, here, now).text } };
-}
-
-const isSameText = (one: SharedEntity | null | undefined, other: SharedEntity | null | undefined) =>
-  one?.properties[TEXT] === other?.properties[TEXT];
 
 /** The same steps with all older ones as one. */
 function joinOldest(steps: readonly RoomStep[], kept: number): readonly RoomStep[] {
@@ -106,7 +94,6 @@ export function createPast() {
         !isDeletion &&
         at - last.at < DRAG_MS &&
         last.savedIn === undefined &&
-        isSameText(last.before, before) &&
         isSameJson(Object.keys(last.edits), Object.keys(edits));
       if (isDrag) known.pop();
       const begun = (isDrag ? last.before : before) ?? null;
@@ -127,22 +114,12 @@ export function createPast() {
         }
       }
     },
-    /** Entities of which another copy lacks edits, as they were before these. `now` tells how they are after all. */
-    before(
-      theirs: Extent,
-      now: (id: string) => SharedEntity | undefined,
-    ): Map<string, SharedEntity | undefined> {
+    /** Entities of which another copy lacks edits, as they were before these. */
+    before(theirs: Extent): Map<string, SharedEntity | undefined> {
       const found = new Map<string, SharedEntity | undefined>();
       for (const [id, known] of steps) {
-        const first = known.findIndex((step) => isLacking(theirs, step));
-        if (first < 0) continue;
-        let common = known[first]!.before;
-        for (let at = first + 1; at < known.length && common; at++) {
-          const { before } = known[at]!;
-          const after = known[at + 1]?.before ?? now(id);
-          if (before && after && !isLacking(theirs, known[at]!)) common = withLetters(common, before, after);
-        }
-        found.set(id, common ?? undefined);
+        const first = known.find((step) => isLacking(theirs, step));
+        if (first) found.set(id, first.before ?? undefined);
       }
       return found;
     },
