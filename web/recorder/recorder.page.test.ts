@@ -35,6 +35,17 @@ afterEach(async () => {
   for (const { id } of await listTakes()) await deleteTakeFiles(id);
 });
 
+/** A tone, as a microphone gives it. */
+function playTone(): MediaStream {
+  const audio = new AudioContext();
+  const output = audio.createMediaStreamDestination();
+  const tone = new OscillatorNode(audio);
+  tone.connect(output);
+  tone.start();
+  closers.push(() => void audio.close());
+  return output.stream;
+}
+
 /** A screen that turns from red to blue after a second, with a tone. */
 function stubScreen() {
   const canvas = document.createElement("canvas");
@@ -49,18 +60,10 @@ function stubScreen() {
   };
   paint();
   const timer = setInterval(paint, 30);
-  const audio = new AudioContext();
-  const tone = new OscillatorNode(audio, { frequency: 440 });
-  const output = audio.createMediaStreamDestination();
-  tone.connect(output);
-  tone.start();
-  closers.push(() => {
-    clearInterval(timer);
-    void audio.close();
-  });
+  closers.push(() => clearInterval(timer));
   const stream = new MediaStream([
     ...canvas.captureStream(30).getVideoTracks(),
-    ...output.stream.getAudioTracks(),
+    ...playTone().getAudioTracks(),
   ]);
   vi.spyOn(navigator.mediaDevices, "getDisplayMedia").mockResolvedValue(stream);
 }
@@ -310,14 +313,9 @@ async function openBar() {
 }
 
 test("a microphone is tried out in the bar until the person does anything else", async () => {
-  const audio = new AudioContext();
-  const output = audio.createMediaStreamDestination();
-  const tone = new OscillatorNode(audio);
-  tone.connect(output);
-  tone.start();
-  closers.push(() => void audio.close());
+  const tone = playTone();
   const microphone = vi.spyOn(navigator.mediaDevices, "getUserMedia");
-  microphone.mockImplementation(async () => output.stream.clone());
+  microphone.mockImplementation(async () => tone.clone());
   const { session, state, press, told, answers } = await openBar();
   const listen = async () => {
     if (!state.barOpen) session.openBar();
@@ -529,13 +527,7 @@ async function filmClock() {
 
 test("a film from the desktop process is kept with the page's sound, without pauses and what lay behind a window", async () => {
   const { capture: filmed, vanish } = await filmClock();
-  const audio = new AudioContext();
-  const output = audio.createMediaStreamDestination();
-  const tone = new OscillatorNode(audio);
-  tone.connect(output);
-  tone.start();
-  closers.push(() => void audio.close());
-  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(output.stream);
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(playTone());
   const options = { systemAudio: false, microphone: true };
   const capture = await openScreenCapture(options, new AbortController().signal, async () => filmed);
   await new Promise((later) => setTimeout(later, 500));
