@@ -32,6 +32,29 @@ const numberOf = (name: string) => Number(name.slice(name.indexOf(".") + 1));
 export const hasLettersOf = ({ names }: NamedText, edit: string): boolean =>
   names.some((name) => editOf(name) === edit);
 
+/** The edits that wrote letters. Most letters stand beside others of the same one. */
+function editsOf(names: Iterable<string>): Set<string> {
+  const edits = new Set<string>();
+  let last = " ";
+  for (const name of names) {
+    if (name.startsWith(last)) continue;
+    const edit = editOf(name);
+    edits.add(edit);
+    last = `${edit}.`;
+  }
+  return edits;
+}
+
+/** How many letters two texts have in common at their beginning and, behind that, at their end. */
+function findCommonEnds<A, B>(one: readonly A[], other: readonly B[], isSame: (a: A, b: B) => boolean) {
+  const shorter = Math.min(one.length, other.length);
+  let start = 0;
+  while (start < shorter && isSame(one[start]!, other[start]!)) start++;
+  let end = 0;
+  while (end < shorter - start && isSame(one[one.length - 1 - end]!, other[other.length - 1 - end]!)) end++;
+  return { start, end };
+}
+
 function withEdits(seen: ArrivedEdits, edits: Iterable<string>): ArrivedEdits {
   const news = [...new Set(edits)].filter((edit) => !hasArrived(edit, seen));
   return news
@@ -64,7 +87,8 @@ export function nameText(text: string, { isChanged = false } = {}): NamedText {
 export function rewriteText(before: NamedText, text: string, ...edits: readonly string[]): NamedText {
   const edit = edits.at(-1)!;
   let number = 0;
-  for (const name of before.names) if (editOf(name) === edit) number = Math.max(number, numberOf(name) + 1);
+  for (const name of before.names)
+    if (name.startsWith(`${edit}.`)) number = Math.max(number, numberOf(name) + 1);
   const names: string[] = [];
   let at = 0;
   const keepUntil = (end: number) => {
@@ -100,22 +124,25 @@ export function takeNames(text: NamedText, isNew: (name: string) => boolean, cop
     const other = there[at]!;
     return isNew(name) && isFromThere.has(other) && !taken.has(other) ? other : name;
   });
-  return { ...text, names, seen: withEdits(text.seen, names.map(editOf)) };
+  return { ...text, names, seen: withEdits(text.seen, editsOf(names)) };
 }
 
 /** What makes of one text another one. */
 export function findTextChange(before: NamedText, after: NamedText): TextChange {
-  const left = new Set(after.names);
-  const gone = new Map<string, Letter[]>([["", []]]);
-  let last = "";
-  for (const name of before.names) {
-    if (left.has(name)) gone.set((last = name), []);
-    else gone.get(last)!.push({ name, letter: null });
+  const { start, end } = findCommonEnds(before.names, after.names, (a, b) => a === b);
+  const left = new Set(after.names.slice(start, after.names.length - end));
+  const gone = new Map<string, Letter[]>();
+  let last = before.names[start - 1] ?? "";
+  for (const name of before.names.slice(start, before.names.length - end)) {
+    if (left.has(name)) last = name;
+    else if (gone.has(last)) gone.get(last)!.push({ name, letter: null });
+    else gone.set(last, [{ name, letter: null }]);
   }
-  const letters = [...gone.get("")!];
-  for (const [at, name] of after.names.entries()) {
+  const letters = [...(gone.get("") ?? [])];
+  for (let at = 0; at < after.names.length; at++) {
+    const name = after.names[at]!;
     letters.push({ name, letter: after.text[at]! });
-    for (const one of gone.get(name) ?? []) letters.push(one);
+    if (gone.size > 0) for (const one of gone.get(name) ?? []) letters.push(one);
   }
   return { root: after.root, letters };
 }
@@ -135,11 +162,16 @@ const newGap = (): Gap => ({ all: [], written: [], isCommon: false });
  * words in the place of the same ones, those of the `winner` hold; without one all stay.
  */
 export function joinText(here: NamedText, change: TextChange, winner?: "here" | "there"): NamedText {
-  const had = new Set(here.names);
+  // What both have at the beginning and at the end stays: only what lies between them is compared.
+  const isSame = (name: string, one: Letter) => one.letter !== null && one.name === name;
+  const { start, end } = findCommonEnds(here.names, change.letters, isSame);
+  const [endHere, endThere] = [here.names.length - end, change.letters.length - end];
+  const namesHere = here.names.slice(start, endHere);
+  const had = new Set(namesHere);
   const gone = new Set<string>();
   let gap = newGap();
   const gaps = new Map([["", gap]]);
-  for (const one of change.letters) {
+  for (const one of change.letters.slice(start, endThere)) {
     const { name, letter } = one;
     if (letter === null) {
       if (had.has(name)) gone.add(name);
@@ -169,8 +201,8 @@ export function joinText(here: NamedText, change: TextChange, winner?: "here" | 
     between = [];
   };
   gap = gaps.get("")!;
-  for (const [at, name] of here.names.entries()) {
-    const one = { name, letter: here.text[at]! };
+  for (const [at, name] of namesHere.entries()) {
+    const one = { name, letter: here.text[start + at]! };
     const next = gaps.get(name);
     if (next) {
       close(gap);
@@ -181,12 +213,12 @@ export function joinText(here: NamedText, change: TextChange, winner?: "here" | 
   close(gap);
   return {
     ...here,
-    text: joined.map(({ letter }) => letter).join(""),
-    names: joined.map(({ name }) => name),
-    seen: withEdits(
-      here.seen,
-      change.letters.map(({ name }) => editOf(name)),
+    text: here.text.slice(0, start) + joined.map(({ letter }) => letter).join("") + here.text.slice(endHere),
+    names: here.names.slice(0, start).concat(
+      joined.map(({ name }) => name),
+      here.names.slice(endHere),
     ),
+    seen: withEdits(here.seen, editsOf(change.letters.map(({ name }) => name))),
   };
 }
 
@@ -208,11 +240,11 @@ export function bringUpToDate(here: NamedText, copy: NamedText): NamedText {
 
 export function writeTextChange({ root, letters }: TextChange): string {
   const runs: { sign: string; edit: string; number: number; length: number }[] = [];
+  let last: (typeof runs)[number] | undefined;
   for (const { name, letter } of letters) {
-    const [sign, edit, number] = [letter === null ? "-" : "", editOf(name), numberOf(name)];
-    const last = runs.at(-1);
-    if (last?.sign === sign && last.edit === edit && last.number + last.length === number) last.length++;
-    else runs.push({ sign, edit, number, length: 1 });
+    const sign = letter === null ? "-" : "";
+    if (last?.sign === sign && name === `${last.edit}.${last.number + last.length}`) last.length++;
+    else runs.push((last = { sign, edit: editOf(name), number: numberOf(name), length: 1 }));
   }
   let page = "";
   const parts = runs.map(({ sign, edit, number, length }) => {
@@ -247,7 +279,7 @@ export function readTextChange(written: string, text: string, goneMax: number): 
 
 /** A whole text as it travels. `w` names all edits that had a part in it. */
 export const describeText = (text: NamedText): { l: string; w: string[] } => {
-  const edits = [...text.names.map(editOf), ...Object.entries(text.seen).map((edit) => edit.join("-"))];
+  const edits = [...editsOf(text.names), ...Object.entries(text.seen).map((edit) => edit.join("-"))];
   return { l: writeTextChange(findTextChange(text, text)), w: [...new Set(edits)].slice(-EDITS_TOLD) };
 };
 /** Older pages ask for each. */
@@ -258,5 +290,5 @@ export function readText(text: string, l?: string, w: readonly string[] = []): N
   const found = nameText(text);
   if (!change) return { ...found, seen: withEdits(found.seen, w) };
   const names = change.letters.map(({ name }) => name);
-  return { text, names, root: change.root, seen: withEdits({}, [...w, ...names.map(editOf), change.root]) };
+  return { text, names, root: change.root, seen: withEdits({}, [...w, ...editsOf(names), change.root]) };
 }
