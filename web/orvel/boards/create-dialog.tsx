@@ -6,6 +6,7 @@ import {
   DialogContent,
   DialogDescription,
   DialogTitle,
+  focusFirst,
   Input,
   ToggleSwitch,
 } from "@ui/kit";
@@ -38,11 +39,7 @@ export function CreateBoardDialog() {
             <DialogContent
               class="orvel max-w-90"
               showCloseButton={false}
-              onOpenAutoFocus={(event) => {
-                event.preventDefault();
-                // In the next turn: the key that opened the dialog would be typed into the field.
-                setTimeout(() => (state().attempt ? submit : name).focus({ preventScroll: true }));
-              }}
+              onOpenAutoFocus={focusFirst(() => (state().attempt ? submit : name))}
             >
               <form
                 ref={form}

@@ -1,5 +1,5 @@
 import { Icon } from "@ui/icons";
-import { Button, Dialog, DialogContent, DialogDescription, DialogTitle } from "@ui/kit";
+import { Button, Dialog, DialogContent, DialogDescription, DialogTitle, focusFirst } from "@ui/kit";
 import { For, type JSX, Match, Show, Switch } from "solid-js";
 import { BoardCoverImage, thumbClass } from "../boards/pictures";
 import type { ConfirmState, Organiser, OrganiserState } from "./organiser";
@@ -35,14 +35,7 @@ function OrganisePlanDialog(props: { organiser: Organiser }) {
   let first!: HTMLButtonElement;
   return (
     <Dialog open onOpenChange={(isOpen) => isOpen || close()}>
-      <DialogContent
-        class="orvel"
-        onOpenAutoFocus={(event) => {
-          event.preventDefault();
-          // In the next turn: a key that is just held down would press it.
-          setTimeout(() => first.focus({ preventScroll: true }));
-        }}
-      >
+      <DialogContent class="orvel" onOpenAutoFocus={focusFirst(() => first)}>
         <DialogTitle>{title()}</DialogTitle>
         <Switch>
           <Match when={as("confirm")}>

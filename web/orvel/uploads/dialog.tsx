@@ -7,6 +7,7 @@ import {
   DialogContent,
   DialogDescription,
   DialogTitle,
+  focusFirst,
   ProgressBar,
   Spinner,
 } from "@ui/kit";
@@ -30,10 +31,7 @@ export function UploadDialog(props: { controller: UploadSheet; trigger?: HTMLEle
       <DialogContent
         class="orvel max-w-120 gap-0 p-0"
         showCloseButton={false}
-        onOpenAutoFocus={(event) => {
-          event.preventDefault();
-          setTimeout(() => form.focus({ preventScroll: true }));
-        }}
+        onOpenAutoFocus={focusFirst(() => form)}
         onCloseAutoFocus={(event) => {
           if (!props.trigger?.isConnected) return;
           event.preventDefault();

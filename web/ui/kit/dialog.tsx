@@ -2,7 +2,7 @@ import * as Kobalte from "@kobalte/core/dialog";
 import { type ComponentProps, type JSX, onCleanup, Show, splitProps } from "solid-js";
 import { Button, CloseButton } from "./button";
 import { cn } from "./classes";
-import { holdFocusKeeper } from "./focus";
+import { focusFirst, holdFocusKeeper } from "./focus";
 import { part } from "./part";
 
 export function Dialog(props: Kobalte.DialogRootProps) {
@@ -105,11 +105,7 @@ export function ConfirmDialog(props: {
         role="alertdialog"
         class="w-77"
         showCloseButton={false}
-        onOpenAutoFocus={(event) => {
-          event.preventDefault();
-          // In the next turn: the key that opened the question would press the button at once.
-          setTimeout(() => cancel.focus({ preventScroll: true }));
-        }}
+        onOpenAutoFocus={focusFirst(() => cancel)}
       >
         <DialogHeader class="text-left">
           <DialogTitle>{props.title}</DialogTitle>

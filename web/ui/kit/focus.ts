@@ -35,10 +35,17 @@ export function holdFocusKeeper(): (focusLater?: "a turn later") => void {
 /** Whether any menu, dialog or viewer is open. */
 export const isFocusHeld = () => holds > 0;
 
+/** For `onOpenAutoFocus`: this element takes the focus. */
+export const focusFirst =
+  (find: () => HTMLElement | undefined) =>
+  (event: Event): void => {
+    event.preventDefault();
+    // In the next turn: the key that opened the panel would press the element at once, or be typed into it.
+    setTimeout(() => find()?.focus({ preventScroll: true }));
+  };
+
 /** For `onOpenAutoFocus`: the whole panel takes the focus, where its first button would close it. */
 export function focusPanel(event: Event): void {
-  event.preventDefault();
   const panel = event.target as HTMLElement;
-  // Earlier, the panel would close again at once.
-  setTimeout(() => panel.focus({ preventScroll: true }), 0);
+  focusFirst(() => panel)(event);
 }

@@ -5,7 +5,7 @@ export { cn } from "./classes";
 export * from "./dialog";
 export * from "./display";
 export { userFacingErrorMessage } from "./error-message";
-export { focusPanel, holdFocusKeeper, isFocusHeld } from "./focus";
+export { focusFirst, focusPanel, holdFocusKeeper, isFocusHeld } from "./focus";
 export * from "./menu";
 export * from "./popover";
 export * from "./radio";

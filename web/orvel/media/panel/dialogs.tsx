@@ -8,6 +8,7 @@ import {
   DialogContent,
   DialogDescription,
   DialogTitle,
+  focusFirst,
   Input,
   RadioGroup,
   RadioGroupItem,
@@ -40,11 +41,7 @@ function MediaDialog(props: {
       <DialogContent
         class="orvel max-w-100"
         showCloseButton={false}
-        onOpenAutoFocus={(event) => {
-          event.preventDefault();
-          // In the next turn: the key that opened the dialog would be typed into the field.
-          setTimeout(() => props.first()?.focus({ preventScroll: true }));
-        }}
+        onOpenAutoFocus={focusFirst(props.first)}
         onCloseAutoFocus={(event) => {
           event.preventDefault();
           if (props.trigger?.isConnected) props.trigger.focus({ preventScroll: true });
