@@ -1,9 +1,11 @@
-import { inOwnDirection, splitGraphemes } from "@engine/basics";
+import { inOwnDirection, LruMap, splitGraphemes } from "@engine/basics";
 
 /** Shortening texts to a width, measuring each text only once per font. */
 
 const ELLIPSIS = "...";
-const widths = new Map<string, Map<string, number>>();
+/** Times and sizes change with each frame: all of a long day would take much room. */
+const TEXTS_KEPT = 10_000;
+const widths = new Map<string, LruMap<string, number>>();
 
 // Until a font has loaded, its texts are measured in another one.
 if (typeof document !== "undefined") document.fonts?.addEventListener("loadingdone", () => widths.clear());
@@ -11,7 +13,7 @@ if (typeof document !== "undefined") document.fonts?.addEventListener("loadingdo
 export function measureText(context: CanvasRenderingContext2D, text: string, fontKey = context.font): number {
   let known = widths.get(fontKey);
   if (!known) {
-    known = new Map();
+    known = new LruMap(TEXTS_KEPT);
     widths.set(fontKey, known);
   }
   let width = known.get(text);
