@@ -43,6 +43,8 @@ function open(key: string, file: Blob): Promise<AudioSampleSink> {
       return new AudioSampleSink(track);
     });
     sinks.set(key, sink);
+    // Its disk may be there again later.
+    sink.catch(() => sinks.delete(key));
   }
   return sink;
 }
