@@ -283,17 +283,23 @@ export async function meetPerson(profile?: Profile) {
 type Noted = { pressed?: string[] };
 
 /** Has pages keep what was pressed, and on what: something else may have come there just then. */
-export const notePresses = (context: BrowserContext) =>
-  context.addInitScript(() => {
+export async function notePresses(context: BrowserContext): Promise<void> {
+  const begin = () => {
+    const noted = globalThis as Noted;
+    if (noted.pressed) return;
     const pressed: string[] = [];
-    (globalThis as Noted).pressed = pressed;
+    noted.pressed = pressed;
     const note = (event: Event) => {
       const { tagName, ariaLabel, textContent } = event.target as HTMLElement;
       const name = ariaLabel ?? (tagName === "BODY" ? "" : textContent?.slice(0, 60));
       pressed.push(`${event.type} ${(event as KeyboardEvent).key ?? ""} on ${tagName} ${name}`);
     };
     for (const type of ["pointerdown", "keydown"]) addEventListener(type, note, { capture: true });
-  });
+  };
+  await context.addInitScript(begin);
+  // The desktop application's first page may have loaded before.
+  await Promise.all(context.pages().map((page) => page.evaluate(begin).catch(() => {})));
+}
 
 let pictureCount = 0;
 
@@ -305,7 +311,7 @@ async function describeLast(person: Person): Promise<string> {
     const pressed = await person.page.evaluate(() => (globalThis as Noted).pressed?.slice(-15) ?? []);
     return [`\nSeen last: ${picture}`, ...pressed, ...person.errors].join("\n  ");
   } catch {
-    return "\nSeen last: no picture";
+    return ["\nSeen last: no picture", ...person.errors].join("\n  ");
   }
 }
 

@@ -20,7 +20,7 @@ import {
   refuseEdit,
   removeEmptyTeams,
 } from "../projects";
-import { type Area, refuse, route } from "../server";
+import { type Area, LIMITS, refuse, route } from "../server";
 import { endLinksOf } from "../shares";
 import { invite, join, readInvitation, resend, seatPhrase } from "./invitations";
 import { describeTeam, findMembership, findOwnTeam } from "./record";
@@ -135,6 +135,13 @@ const moveToTeam = route(moveProjectToTeam, async ({ db, person, body }) => {
   const outcome = await db.transaction(async (queries) => {
     const project = await lockForEdit(queries, person.id, body.id);
     if (typeof project === "string" || project.team_id) return { project, isNew: false };
+    const [all] = await queries.query<{ count: number }>(
+      "select count(*) from projects where team_id = $1 and deleted_at is null",
+      [team.team_id],
+    );
+    if (all!.count >= LIMITS.projects) {
+      refuse(409, "too_many_projects", { message: `A team can have at most ${LIMITS.projects} projects.` });
+    }
     const [moved] = await queries.query<Project>(
       "update projects set person_id = null, team_id = $2, provisional_since = null where id = $1 returning *",
       [body.id, team.team_id],

@@ -1,6 +1,7 @@
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { areas } from "../areas";
+import { LIMITS } from "../server";
 import { startTestService, type TestService } from "../testing";
 
 let velk: TestService;
@@ -243,3 +244,20 @@ it.each(["are removed", "delete their account"])(
     expect(news).toEqual([{ title: expect.stringMatching(/no longer shares “Film”$/) }]);
   },
 );
+
+it("takes no more projects into a team than can be listed at once", async () => {
+  const [ada] = await makeTeam();
+  const id = nanoid();
+  await save(ada.token, id, 0);
+  const { db } = await velk.service.awake;
+  await db.query(
+    `insert into projects (id, team_id, name) select 'team' || lpad(number::text, 17, '0'), team_id, 'Film'
+     from generate_series(1, $2::int) as number, team_members join people on people.id = person_id
+     where people.email = $1`,
+    [ada.email, LIMITS.projects],
+  );
+  const move = () => post("/v1/studio/move-to-team", ada.token, { id });
+  expect(await move()).toMatchObject({ status: 409, error: "too_many_projects" });
+  await db.query("delete from projects where id = 'team00000000000000001'");
+  expect(await move()).toMatchObject({ status: 200 });
+});

@@ -6,6 +6,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
+  focusFirst,
 } from "@ui/kit";
 import type { JSX } from "solid-js";
 
@@ -25,13 +26,7 @@ export function ChoiceDialog(props: {
   let action!: HTMLButtonElement;
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && props.onClose()}>
-      <DialogContent
-        showCloseButton={false}
-        onOpenAutoFocus={(event) => {
-          event.preventDefault();
-          action.focus({ preventScroll: true });
-        }}
-      >
+      <DialogContent showCloseButton={false} onOpenAutoFocus={focusFirst(() => action)}>
         <DialogHeader>
           <DialogTitle>{props.title}</DialogTitle>
           <DialogDescription>{props.text}</DialogDescription>

@@ -111,7 +111,8 @@ export const findWordGroupIndexAt = (groups: readonly TranscriptWord[][], second
 
 /** Two parts of about the same length, cut between words. */
 export function splitWordsInHalf(words: readonly TranscriptWord[]): [TranscriptWord[], TranscriptWord[]] {
-  const text = words.map((word) => word.text).join(" ");
+  // Some words bring a blank of their own, which would count as one more word.
+  const text = words.map((word) => word.text.trimEnd()).join(" ");
   let cut = text.length;
   let before = Math.ceil(text.length / 2);
   let after = before;

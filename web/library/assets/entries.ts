@@ -121,7 +121,8 @@ export function filterLibraryEntries<Entry extends Pick<LibraryEntry, "kind" | "
 ): Entry[] {
   const searched = searchForm(query.trim());
   return entries.filter(
-    ({ kind, name }) => (filter === "ALL" || kind === filter) && searchForm(name).includes(searched),
+    ({ kind, name }) =>
+      (filter === "ALL" || kind === filter) && (!searched || searchForm(name).includes(searched)),
   );
 }
 

@@ -46,6 +46,8 @@ export const ActorAvatar = (props: { actor: FeedActor; class?: string }) => (
 export function FeedCard(props: {
   entry: FeedEntry;
   stage: ImageLoadStage;
+  /** Whether the stage changes while the page scrolls. */
+  isFollowed: boolean;
   width: number;
   tracker: FeedViewTracker;
 }) {
@@ -121,6 +123,8 @@ function PreferenceNotice(props: { entry: FeedEntry }) {
 
 interface BodyProps {
   stage: ImageLoadStage;
+  /** Whether the stage changes while the page scrolls. */
+  isFollowed: boolean;
   width: number;
   tracker: FeedViewTracker;
   seen(element: Element): void;
@@ -158,6 +162,7 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
           item={item()}
           geometry={geometry}
           stage={props.stage}
+          isFollowed={props.isFollowed}
           width={props.width}
           class={isFilm() ? "object-contain" : undefined}
           onDisplayReady={props.onShown}
@@ -289,6 +294,7 @@ function BoardBody(props: BodyProps & { entry: FeedBoardEntry }) {
                   item={item}
                   geometry={geometry}
                   stage={props.stage}
+                  isFollowed={props.isFollowed}
                   width={covers().length > 1 ? props.width / 2 : props.width}
                   onDisplayReady={props.onShown}
                 />

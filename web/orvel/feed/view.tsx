@@ -1,3 +1,4 @@
+import { allowsPrefetch } from "@engine/page/connection";
 import { Button, EmptyState, Skeleton, Spinner } from "@ui/kit";
 import {
   createEffect,
@@ -274,16 +275,24 @@ const FIRST_STAGES: readonly ImageLoadStage[] = [
 
 function PlacedCard(props: ListProps & { entry: FeedEntry; position: number; width: number }) {
   const { collection } = useOrvel();
+  /** Where data are dear, a picture waits until the browser itself finds it close. */
+  const isFollowed = allowsPrefetch();
   const [isNear, setNear] = createSignal(false);
   const stage = createMemo(() => FIRST_STAGES[props.position] ?? (isNear() ? "near" : "lazy"));
   const watch = (element: Element) => {
-    if (FIRST_STAGES[props.position]) return;
+    if (FIRST_STAGES[props.position] || !isFollowed) return;
     props.nearCards.watch(element, (isClose) => isClose && setNear(true));
   };
   return (
     <div ref={watch}>
       <Show when={!collection.isDeleted(props.entry.targetId)}>
-        <FeedCard entry={props.entry} stage={stage()} width={props.width} tracker={props.tracker} />
+        <FeedCard
+          entry={props.entry}
+          stage={stage()}
+          isFollowed={isFollowed}
+          width={props.width}
+          tracker={props.tracker}
+        />
       </Show>
     </div>
   );

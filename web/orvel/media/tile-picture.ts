@@ -85,7 +85,11 @@ export function createTilePicture({
   });
 
   let stopWaiting = () => {};
-  onCleanup(() => stopWaiting());
+  let isGone = false;
+  onCleanup(() => {
+    isGone = true;
+    stopWaiting();
+  });
   /** Without a line no address says anything about the picture. */
   function waitForLine(): void {
     stopWaiting();
@@ -102,6 +106,8 @@ export function createTilePicture({
       return decoding.ready();
     },
     onError(): void {
+      // A picture that is let go of tells an error, too.
+      if (isGone) return;
       endTurn();
       const { index, retry } = attempt();
       if (!navigator.onLine) waitForLine();

@@ -1,3 +1,4 @@
+import { searchForm } from "@engine/basics";
 import {
   BUILT_IN_FONTS,
   FONT_CATEGORIES,
@@ -50,9 +51,9 @@ export function FontPicker(props: {
   );
   createEffect(on(weights, (options) => props.onWeightsChange(options)));
 
-  const query = () => search().trim().toLowerCase();
+  const query = () => searchForm(search().trim());
   const matching = (families: readonly string[]) =>
-    query() ? families.filter((family) => family.toLowerCase().includes(query())) : families;
+    query() ? families.filter((family) => searchForm(family).includes(query())) : families;
   const google = createMemo(() => matching(googleFonts()));
   const rows = createRowWindow(() => google().length);
   const googleInView = () => google().slice(rows.range().first, rows.range().last);

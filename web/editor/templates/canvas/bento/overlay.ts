@@ -1,7 +1,7 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@engine/canvas/hud";
 import { ancestorsOf, type EditorWorld, selectedLayers } from "@engine/world/core";
-import type { Point, Quad } from "@engine/world/geometry";
+import { type Quad, quadCentroid } from "@engine/world/geometry";
 import type { Rect } from "@templates/families/bento01/state";
 import { hasLiveParams } from "@templates/programs";
 import { hoveredBento, isDraggingBlocks } from "./drag";
@@ -16,13 +16,8 @@ const getBentoCursor = (zone: Zone | null) => {
   return zone ? { block: "grab", hole: "pointer" }[zone.kind] : "default";
 };
 
-const middleOf = (quad: Quad): Point => ({
-  x: (quad[0].x + quad[2].x) / 2,
-  y: (quad[0].y + quad[2].y) / 2,
-});
-
 function drawHole({ context, resolution }: HudFrame, quad: Quad, isHovered: boolean): void {
-  const { x, y } = middleOf(quad);
+  const { x, y } = quadCentroid(quad);
   const arm = roundPixels(isHovered ? 9 : 7, resolution);
   context.lineCap = "round";
   context.beginPath();
