@@ -115,6 +115,29 @@ async function drawAround(
   return null;
 }
 
+/** Photos that lie elsewhere are left alone: there may be hundreds. */
+function listLayersInPicture(world: EditorWorld, layers: readonly number[]): readonly number[] {
+  const film = findFilm(world);
+  if (!film) return layers;
+  const { rect, scale } = film;
+  /** Whether a box reaches into the picture, whose middle is that of the film, along one side. */
+  const reaches = (
+    from: number,
+    length: number,
+    filmFrom: number,
+    filmLength: number,
+    pictureLength: number,
+  ) => Math.abs(from + length / 2 - filmFrom - filmLength / 2) < (length + pictureLength / scale) / 2;
+  return layers.filter((eid) => {
+    const box = boundsOfEntities(world, [eid]);
+    return (
+      box &&
+      reaches(box.x, box.width, rect.x, rect.width, WIDTH) &&
+      reaches(box.y, box.height, rect.y, rect.height, HEIGHT)
+    );
+  });
+}
+
 /** The film as it is at the playhead, without marks of the selection, wherever the person looks just now. */
 async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise<Blob | null> {
   const { canvas, camera } = world;
@@ -123,7 +146,8 @@ async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise
   // Before its first frame, all things of a project that was only just opened are in one place.
   const { WorldBounds } = world.components;
   if (layers.length && layers.every((eid) => WorldBounds.minX[eid] === undefined)) return null;
-  for (const until = performance.now() + PATIENCE_MS; !bringShownMedia(world, layers); ) {
+  const inPicture = listLayersInPicture(world, layers);
+  for (const until = performance.now() + PATIENCE_MS; !bringShownMedia(world, inPicture); ) {
     // Without its films and photos the picture would be worse than the one before it.
     if (document.hidden) return null;
     if (performance.now() > until) break;
