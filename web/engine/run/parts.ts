@@ -38,6 +38,7 @@ import { shaderParams } from "@engine/effects/document/property-family";
 import { dropUnusedHosts, paintChanged, shaders } from "@engine/effects/painters/hosts";
 import { dropUnusedPainters } from "@engine/effects/pass/cpu-painters";
 import { effectPass } from "@engine/effects/pass/effect-pass";
+import { dropUnusedResults } from "@engine/effects/pass/kept-steps";
 import { collectEffectReadiness } from "@engine/effects/pass/readiness";
 import { filtersOf, hasRunningEffects } from "@engine/effects/pass/running-effects";
 import {
@@ -190,6 +191,7 @@ fill(previewActivity, {
 });
 onWorldCreated(dropUnusedHosts);
 onWorldCreated(dropUnusedPainters);
+onWorldCreated(dropUnusedResults);
 
 // The canvas
 

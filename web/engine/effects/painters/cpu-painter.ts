@@ -22,8 +22,11 @@ const SETTLING_FRAMES = 90;
 function fingerprint(source: OffscreenCanvasRenderingContext2D): number {
   const { data } = source.getImageData(0, 0, source.canvas.width, source.canvas.height);
   let hash = source.canvas.width;
-  for (const pixel of new Uint32Array(data.buffer))
-    hash = Math.imul(hash ^ pixel, 0x01000193) ^ (hash >>> 15);
+  for (const pixel of new Uint32Array(data.buffer)) {
+    hash = Math.imul(hash ^ pixel, 0x01000193);
+    // Each step can be undone: what was told apart once stays so, however much follows that is the same.
+    hash ^= hash >>> 15;
+  }
   return hash;
 }
 

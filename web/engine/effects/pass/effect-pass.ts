@@ -9,6 +9,7 @@ import type { EffectDefinition } from "../registry/definition";
 import { Cut, type EffectStep, getEffectRenderer } from "../webgl/renderer";
 import { cpuPainterFor } from "./cpu-painters";
 import { drawElsewhere } from "./draw-elsewhere";
+import { renderStepsOnce } from "./kept-steps";
 import { type PassBox, passBoxOf } from "./pass-box";
 import { hasRunningEffects, type RunningEffect, runningEffects } from "./running-effects";
 import { createScratches, type ScratchContext } from "./scratch";
@@ -90,10 +91,12 @@ function applyEffects(
   const seconds = (world.components.Computed.localTime[layer] ?? 0) / (world.frameRate || 30);
   const unchanged: EffectImage = { canvas: scratch.canvas, sx: 0, sy: 0, sw: w, sh: h };
   let waiting: EffectStep[] = [];
+  /** The first of those that wait. */
+  let first = 0;
   const runWaiting = () => {
     const steps = waiting;
     waiting = [];
-    return steps.length ? getEffectRenderer()!.renderSteps(scratch.canvas, box, steps) : null;
+    return steps.length ? renderStepsOnce(world, layer, first, scratch, box, steps) : null;
   };
   const putOnScratch = (image: EffectImage | null, operation: GlobalCompositeOperation, filter = "none") => {
     if (!image) return;
@@ -119,6 +122,7 @@ function applyEffects(
         // A program that wants plain colours gets them from a canvas only.
         if (!definition.premultiplied) putOnScratch(runWaiting(), "copy");
         const cut = definition.reshapes ? reshapedCut(world, layer) : Cut.COVERED;
+        if (!waiting.length) first = eid;
         waiting.push({
           definition,
           uniforms,

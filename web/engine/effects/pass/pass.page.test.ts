@@ -7,6 +7,7 @@ import {
   appendChild,
   attachComponent,
   createEntity,
+  detachComponent,
   EffectType,
   GeometryKind,
   MaskModeCode,
@@ -16,6 +17,7 @@ import {
 } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { addShaderEffect, type EffectParams, getEffectByKey, getEffectRenderer, writeEffectParams } from "..";
+import { setAdjustmentTargets } from "../document/adjustments";
 
 async function addEffect({ world }: Stage, layer: number, key: string, params: EffectParams = {}) {
   runFrameSystem(world, "transform");
@@ -222,4 +224,68 @@ test("a straight line takes effects and tilts", async () => {
   stage.draw();
   expect(pixel(60, 50).slice(0, 3)).toEqual([255, 255, 255]);
   expect(pixel(75, 50).slice(0, 3)).toEqual([255, 0, 0]);
+});
+
+test("an effect runs again when something that it shows has changed, and only then", async () => {
+  const stage = await createStage(300, 200);
+  const { world, canvas } = stage;
+  const { Color, Cache, Computed, Culled, Position, Rotation } = world.components;
+  const behind = addShape(world, { x: 0, y: 0, width: 90, height: 200, fill: 0x000000 });
+  const layer = addShape(world, { x: 30, y: 30, width: 160, height: 100, fill: 0x3366aa });
+  const child = addShape(world, { x: 20, y: 20, width: 30, height: 30, fill: 0xff9900, parent: layer });
+  const other = addShape(world, { x: 220, y: 20, width: 30, height: 30, fill: 0x00ff00 });
+  const pane = addShape(world, { x: -20, y: 60, width: 80, height: 30, parent: layer });
+  addFilter(stage, pane, EffectType.BACKGROUND_BLUR, 10);
+  const vignette = await addEffect(stage, layer, "vignette", { amount: 0.6 });
+  const grain = await addEffect(stage, layer, "grain", { animate: true });
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, world.components.AdjustmentLayer);
+  Computed.visibility[adjustment] = 1;
+  await addEffect(stage, adjustment, "chromatic-aberration");
+  const run = vi.spyOn(getEffectRenderer()!, "renderSteps");
+  const shown = () => {
+    world.timestamp.now += 1000;
+    stage.draw();
+    return world.ctx!.getImageData(0, 0, canvas.width, canvas.height).data.join();
+  };
+  const look = (effect: number, key: string, params: EffectParams) =>
+    writeEffectParams(world, effect, getEffectByKey(key)!, params);
+  const changes: [name: string, change: () => void, runs: number][] = [
+    ["nothing", () => {}, 0],
+    ["another layer", () => setComponent(world, other, Position, { x: 240 }), 0],
+    ["its place, by whole pixels", () => setComponent(world, layer, Position, { x: 33 }), 0],
+    ["its colour", () => setComponent(world, Cache.fills[layer]![0]!, Color, 0x884422), 1],
+    ["a layer in it", () => setComponent(world, child, Position, { x: 40 }), 1],
+    ["what lies behind it", () => setComponent(world, behind, Position, { y: 120 }), 1],
+    ["a value", () => look(vignette, "vignette", { amount: 0.9 }), 1],
+    ["the time of one that moves", () => (Computed.localTime[layer] = 40), 1],
+    ["that one's rest", () => look(grain, "grain", { animate: false }), 1],
+    ["an adjustment layer", () => setAdjustmentTargets(world, adjustment, [layer]), 1],
+    ["its turn", () => setComponent(world, layer, Rotation, 20), 1],
+    ["the view", () => (world.camera = { a: 1.3, b: 0, c: 0, d: 1.3, e: 0, f: 0 }), 1],
+    ["the resolution", () => (world.resolution = 0.75), 1],
+  ];
+  const shownTwice = () => [shown(), shown()];
+  shownTwice();
+  for (const [name, change, runs] of changes) {
+    run.mockClear();
+    change();
+    const now = shown();
+    expect([name, run.mock.calls.length]).toEqual([name, runs]);
+    // Out of view, nothing is kept.
+    attachComponent(world, layer, Culled, false);
+    detachComponent(world, layer, Culled, false);
+    // What is asked for a second time is kept for the third.
+    const anew = [...shownTwice(), shown()];
+    expect([name, anew.every((picture) => picture === now), run.mock.calls.length]).toEqual([
+      name,
+      true,
+      runs + 2,
+    ]);
+  }
+  world.mode = "offline-video";
+  run.mockClear();
+  shown();
+  shown();
+  expect(run).toHaveBeenCalledTimes(2);
 });

@@ -214,17 +214,27 @@ export class WebGlEffectRenderer {
     return this.result(life, size);
   }
 
-  private result({ gl }: Life, { w, h }: RenderSize): EffectImage {
+  private result({ gl }: Life, size: RenderSize): EffectImage {
+    const { w, h } = size;
     if (!this.copy) return { canvas: this.canvas, sx: 0, sy: this.canvas.height - h, sw: w, sh: h };
-    const { canvas } = this.copy;
+    const length = 4 * w * h;
+    if (this.pixels.length < length) this.pixels = new Uint8ClampedArray(length);
+    gl.readPixels(0, 0, w, h, gl.RGBA, gl.UNSIGNED_BYTE, this.pixels);
+    return this.showPixels(this.pixels.subarray(0, length), size);
+  }
+
+  /** The pixels of the last result. Only where there is no graphics card. */
+  keepPixels = ({ w, h }: RenderSize): Uint8ClampedArray<ArrayBuffer> => this.pixels.slice(0, 4 * w * h);
+
+  /** A result whose pixels were kept, as if it had just been drawn. */
+  showPixels(pixels: Uint8ClampedArray<ArrayBuffer>, { w, h }: RenderSize): EffectImage {
+    const copy = this.copy!;
+    const { canvas } = copy;
     if (canvas.width < w) canvas.width = w;
     if (canvas.height < h) canvas.height = h;
-    const size = 4 * w * h;
-    if (this.pixels.length < size) this.pixels = new Uint8ClampedArray(size);
-    gl.readPixels(0, 0, w, h, gl.RGBA, gl.UNSIGNED_BYTE, this.pixels);
-    this.copy.putImageData(new ImageData(this.pixels.subarray(0, size), w, h), 0, 0);
-    this.copy.clearRect(w, 0, 1, h + 1);
-    this.copy.clearRect(0, h, w, 1);
+    copy.putImageData(new ImageData(pixels, w, h), 0, 0);
+    copy.clearRect(w, 0, 1, h + 1);
+    copy.clearRect(0, h, w, 1);
     return { canvas, sx: 0, sy: 0, sw: w, sh: h };
   }
 
