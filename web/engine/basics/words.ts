@@ -1,15 +1,16 @@
 import { isSpaceless } from "./scripts";
 
-const segmenter =
+/** Tells words apart; null where the browser can't. */
+export const wordSegmenter =
   typeof Intl.Segmenter === "undefined" ? null : new Intl.Segmenter(undefined, { granularity: "word" });
 const OPENING = /^[\p{Ps}\p{Pi}]+$/u;
 
 /** The words of a text without blanks, each with its punctuation. */
 function splitSpaceless(text: string): string[] {
-  if (!segmenter || !isSpaceless(text)) return [text];
+  if (!wordSegmenter || !isSpaceless(text)) return [text];
   const words: string[] = [];
   let opening = "";
-  for (const { segment, isWordLike } of segmenter.segment(text)) {
+  for (const { segment, isWordLike } of wordSegmenter.segment(text)) {
     if (OPENING.test(segment)) opening += segment;
     else if (isWordLike || opening || !words.length) {
       words.push(opening + segment);
@@ -22,7 +23,7 @@ function splitSpaceless(text: string): string[] {
 
 /** Whether no blank belongs between two words, or the first has brought its own. */
 export const wordsTouch = (word: string, next: string): boolean =>
-  word.endsWith(" ") || isSpaceless(word.slice(-1)) || isSpaceless(next.slice(0, 1));
+  word.endsWith(" ") || isSpaceless([...word].at(-1) ?? "") || isSpaceless([...next][0] ?? "");
 
 /** The words of a text. Where nobody expects a blank between two words, a blank that is there stays with the first. */
 export function splitWords(text: string): string[] {

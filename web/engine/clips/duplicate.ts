@@ -7,6 +7,7 @@ import {
   hasComponent,
   isLive,
   isPlaceholder,
+  isSelectionLeftOut,
   notifySelectionChanged,
   outermost,
   parentOf,
@@ -22,6 +23,7 @@ import { keepStackingOrder, sortByStacking } from "./stacking";
 
 /** Lets undo bring back what was selected, and the frame that was open, before the open step. */
 export function pushSelectionRestore(world: EditorWorld): void {
+  if (isSelectionLeftOut(world)) return;
   const { Selected, Scene } = world.components;
   const selected = queryEntities(world, [Selected]);
   const { scene } = world.selection;

@@ -69,7 +69,8 @@ export type CaptionLimit = { duration: number } | { length: number };
 
 /** The words that a caption shows together. A group never spans two cues and ends with a sentence. */
 export function groupCaptionWords(cues: readonly CaptionCue[], limit: CaptionLimit): TranscriptWord[][] {
-  const sizeOf = ({ text, start, end }: TranscriptWord) => ("duration" in limit ? end - start : text.length);
+  const sizeOf = ({ text, start, end }: TranscriptWord) =>
+    "duration" in limit ? end - start : text.trimEnd().length;
   const most = "duration" in limit ? limit.duration : limit.length;
   const groups: TranscriptWord[][] = [[]];
   for (const { words } of cues) {

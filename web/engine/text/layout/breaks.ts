@@ -1,4 +1,4 @@
-import { IDEOGRAPH, isSpaceless, SPACELESS_LETTER, splitGraphemes } from "@engine/basics";
+import { IDEOGRAPH, isSpaceless, SPACELESS_LETTER, splitGraphemes, wordSegmenter } from "@engine/basics";
 
 /** Where a line may end inside a word that doesn't fit, and how letters join over the places where words are cut. */
 
@@ -6,14 +6,11 @@ const NEVER_FIRST =
   /^[、。，．・：；？！゛゜ヽヾゝゞ々〻ー～〜…‥’”）〕］｝〉》」』】〙〗〟｠％℃ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶㇰ-ㇿ｡｣､･ｧ-ｰﾞﾟ,.:;!?)\]}%]/u;
 const NEVER_LAST = /[‘“（〔［｛〈《「『【〘〖〝｟｢([{]$/u;
 
-const words =
-  typeof Intl.Segmenter === "undefined" ? null : new Intl.Segmenter(undefined, { granularity: "word" });
-
 /** The last place up to `end` where a text without spaces may go on in the next line; 0 where there is none. */
 export function findBreak(text: string, end: number): number {
   if (!isSpaceless(text)) return 0;
   const clusters = splitGraphemes(text);
-  const segments = words?.segment(text);
+  const segments = wordSegmenter?.segment(text);
   let place = text.length;
   for (let at = clusters.length - 1; at > 0; at--) {
     const next = clusters[at];

@@ -24,7 +24,8 @@ export function entityDisplayName(world: EditorWorld, eid: number): string {
   if (hasComponent(world, eid, Name) && Name[eid]) return Name[eid];
   if (hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT) {
     const line = (Chars[eid] ?? "").trim().split("\n")[0].trim();
-    return line.length > 40 ? `${firstLetters(line, 39)}…` : line || "Text";
+    const beginning = line.length > 40 ? firstLetters(line, 39) : line;
+    return beginning.length < line.length ? `${beginning}…` : line || "Text";
   }
   if (hasComponent(world, eid, Scene)) return "Scene";
   return hasComponent(world, eid, Group) ? "Group" : "Layer";

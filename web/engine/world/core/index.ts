@@ -20,7 +20,13 @@ export { leftContainers } from "./left-containers";
 export * from "./parenting";
 export { perWorld } from "./per-world";
 export { notePictureChange, pictureChanges, sharedPictureState } from "./picture-changes";
-export { leaveSelectionOut, selectEntitiesOnly, selectedLayers, selectInStep } from "./selected";
+export {
+  isSelectionLeftOut,
+  leaveSelectionOut,
+  selectEntitiesOnly,
+  selectedLayers,
+  selectInStep,
+} from "./selected";
 export { setComponent } from "./set-component";
 export { refreshComputedSize } from "./sizes";
 export { anyOf, ChildOf, noneOf, type QueryTerm } from "./store";

@@ -19,6 +19,9 @@ export function selectEntitiesOnly(world: EditorWorld, eids: Iterable<number>): 
 /** Where commands work on what the person didn't select. */
 const besideSelection = new WeakSet<EditorWorld>();
 
+/** Whether such commands run just now. */
+export const isSelectionLeftOut = (world: EditorWorld): boolean => besideSelection.has(world);
+
 /** Runs commands that select for themselves: what they choose is no part of their undo steps. */
 export function leaveSelectionOut<T>(world: EditorWorld, work: () => T): T {
   if (besideSelection.has(world)) return work();
@@ -35,7 +38,7 @@ export function leaveSelectionOut<T>(world: EditorWorld, work: () => T): T {
  * this.
  */
 export function selectInStep(world: EditorWorld, eids: Iterable<number>): void {
-  if (besideSelection.has(world)) {
+  if (isSelectionLeftOut(world)) {
     selectEntitiesOnly(world, eids);
     return;
   }

@@ -1,15 +1,14 @@
-const words =
-  typeof Intl.Segmenter === "undefined" ? null : new Intl.Segmenter(undefined, { granularity: "word" });
+import { wordSegmenter } from "@engine/basics";
 
 const isWordAt = (text: string, index: number): boolean =>
-  words?.segment(text).containing(index)?.isWordLike ?? /\w/.test(text[index]);
+  wordSegmenter?.segment(text).containing(index)?.isWordLike ?? /\w/.test(text[index]);
 
 /** The word, or the stretch between two words, around a position. Behind its last letter a word still counts. */
 export function wordAround(text: string, position: number): [start: number, end: number] {
   if (text === "") return [0, 0];
   let at = Math.min(position, text.length - 1);
   if (at > 0 && !isWordAt(text, at) && isWordAt(text, at - 1)) at--;
-  const segment = words?.segment(text).containing(at);
+  const segment = wordSegmenter?.segment(text).containing(at);
   if (segment) return [segment.index, segment.index + segment.segment.length];
   const isWord = isWordAt(text, at);
   let start = at;
