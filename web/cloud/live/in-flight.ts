@@ -84,7 +84,9 @@ function describeTexts({ records, texts }: JournalCheckpoint): NonNullable<RoomP
     const { text } = named;
     if (records.get(id)?.properties[TEXT] !== text || text.length > left) return [];
     left -= text.length;
-    return { id, text, ...describeText(named) };
+    // The letters name their edits themselves.
+    const w = Object.entries(named.seen).map((edit) => edit.join("-"));
+    return { id, text, l: writeTextChange(findTextChange(named, named)), w };
   });
 }
 
@@ -257,7 +259,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     findLost(id: string, isHeard: boolean): SharedEntity | undefined {
       const isOnItsWay = batches.some(({ applied }) => applied.touched.has(id));
       if (isHeard && !isOnItsWay && !document.records.has(id)) return undefined;
-      return document.records.get(id) ?? document.tombstones.get(id);
+      // Nobody else has what was never sent.
+      const unsent = batches.find(({ applied, wasSent }) => !wasSent && applied.before.has(id));
+      return unsent?.applied.before.get(id) ?? document.records.get(id) ?? document.tombstones.get(id);
     },
     /** The entities that the person changed and of which the room hasn't confirmed that. */
     get unconfirmed(): Set<string> {

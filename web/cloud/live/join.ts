@@ -8,12 +8,9 @@ import {
   shareEntityRows,
 } from "@engine/store";
 import { type MergeNews, mergeEntityGraphs } from "../merge";
+import type { Copies } from "./deletions";
 
-interface Copies {
-  /** What both began with. */
-  base: JournalCheckpoint;
-  room: JournalCheckpoint;
-  own: JournalCheckpoint;
+interface CopiesToMerge extends Copies {
   /** Without a base nobody can tell what was deleted: then all that either has stays. */
   hasBase: boolean;
   /** Whether somebody has changed an entity later than the person here. */
@@ -26,7 +23,7 @@ interface Copies {
  */
 export async function mergeWithRoom(
   projectId: string,
-  { base, room, own, hasBase, isNewerInRoom }: Copies,
+  { base, room, own, hasBase, isNewerInRoom }: CopiesToMerge,
 ): Promise<{ ops: LiveEditOp[]; news: MergeNews; overruled: readonly string[] }> {
   const documentOf = ({ records }: JournalCheckpoint) =>
     ({ entities: localEntityRows(records), assets: [] }) as unknown as ProjectDocument;

@@ -97,7 +97,8 @@ function writeText(
   }
   if (joined === here.text) return here;
   // A page of an older version has told no names, but others know some.
-  return change && joined === text ? readText(text, l, w) : rewriteText(here, joined, ...(w ?? [edit]));
+  if (change && joined === text) return readText(text, l, w);
+  return rewriteText(here, joined, ...(w?.length ? w : [edit]));
 }
 
 /** All entities of a project at one moment, as everybody who took in the same edits in the same order has them. */

@@ -55,6 +55,8 @@ test("reads what it wrote, and nothing that doesn't belong to the text", () => {
     [written.replace("+", "+9999999"), after.text, 9],
     ["aaaaaa-1 -aaaaaa-1+999999999", "", 9],
     ["aaaaaa-1 7", "x", 9],
+    ["aaaaaa-1 bbbbbb-2 x", "xy", 9],
+    ["abc", "", 9],
   ] as const)
     expect(readTextChange(other, text, gone)).toBeNull();
 });

@@ -256,17 +256,19 @@ export function writeTextChange({ root, letters }: TextChange): string {
   return [root, ...parts].join(" ");
 }
 
+const ROOT = /^[\da-z]{6}-\d{1,12}$/;
 const RUN = /^(-?)(?:([\da-z]{6})-)?(\d{1,12})(?:\.(\d{1,9}))?(?:\+(\d{1,9}))?$/;
 
 /** Reads it again, for the text that came with it; null where it doesn't belong to that. `goneMax` letters may have gone. */
 export function readTextChange(written: string, text: string, goneMax: number): TextChange | null {
   const [root, ...runs] = written.split(" ");
+  if (!ROOT.test(root!)) return null;
   const letters: Letter[] = [];
   let page: string | undefined;
   let [at, gone] = [0, 0];
   for (const run of runs) {
     const [, sign, of = page, count, from = 0, more = 0] = RUN.exec(run) ?? [];
-    if (!of) return null;
+    if (!of || !count) return null;
     page = of;
     const length = Number(more) + 1;
     if (sign) gone += length;
