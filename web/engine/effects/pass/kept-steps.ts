@@ -12,8 +12,9 @@ interface KeptResult {
   effect: number;
   /** All that the result depends on: the effects with their values, and the picture before them. */
   look: string;
+  /** Empty while the effects themselves change: then nothing has to be compared. */
   before: Uint32Array;
-  /** Null until the same was asked for a second time. */
+  /** Null until the same was asked for again. */
   after: Uint8ClampedArray<ArrayBuffer> | null;
   changedAt: number;
 }
@@ -60,13 +61,16 @@ export function renderStepsOnce(
     step,
   ]);
   const look = JSON.stringify([w, h, renderScale, values]);
-  const before = new Uint32Array(source.getImageData(0, 0, w, h).data.buffer);
-  const isKnown = last?.look === look && isSame(last.before, before);
+  const before = new Uint32Array(
+    last?.look === look ? source.getImageData(0, 0, w, h).data.buffer : new ArrayBuffer(),
+  );
+  const isKnown = before.length > 0 && isSame(last!.before, before);
   const kept = isKnown ? last.after : null;
   const drawn = kept ? renderer.showPixels(kept, size) : render();
   const after = kept ?? (isKnown && drawn ? renderer.keepPixels(size) : null);
   if (last) results.splice(known, 1);
-  results.push({ layer, effect, look, before, after, changedAt: isKnown ? last.changedAt : now });
+  const hasChanged = !isKnown && (!before.length || last!.before.length > 0);
+  results.push({ layer, effect, look, before, after, changedAt: hasChanged ? now : last!.changedAt });
   const pixels = () => results.reduce((sum, { before }) => sum + before.length, 0);
   while (pixels() > MOST_KEPT_PIXELS) results.shift();
   return drawn;

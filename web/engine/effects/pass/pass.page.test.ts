@@ -265,8 +265,8 @@ test("an effect runs again when something that it shows has changed, and only th
     ["the view", () => (world.camera = { a: 1.3, b: 0, c: 0, d: 1.3, e: 0, f: 0 }), 1],
     ["the resolution", () => (world.resolution = 0.75), 1],
   ];
-  const shownTwice = () => [shown(), shown()];
-  shownTwice();
+  const settle = () => [shown(), shown(), shown()];
+  settle();
   for (const [name, change, runs] of changes) {
     run.mockClear();
     change();
@@ -275,12 +275,12 @@ test("an effect runs again when something that it shows has changed, and only th
     // Out of view, nothing is kept.
     attachComponent(world, layer, Culled, false);
     detachComponent(world, layer, Culled, false);
-    // What is asked for a second time is kept for the third.
-    const anew = [...shownTwice(), shown()];
+    // First the effects stay the same, then the picture, then the result is kept.
+    const anew = [...settle(), shown()];
     expect([name, anew.every((picture) => picture === now), run.mock.calls.length]).toEqual([
       name,
       true,
-      runs + 2,
+      runs + 3,
     ]);
   }
   world.mode = "offline-video";
