@@ -110,6 +110,12 @@ test("frames are tidied up in rows", async () => {
   const onto = await call(world, "arrange_frames", { frame_ids: [first], x: 350, y: 230 });
   expect(onto.covered).toContainEqual({ eid: rest[1], name: "Frame" });
   expect(onto.covered).not.toContainEqual({ eid: rest[0], name: "Frame" });
+  // What is hidden covers nothing, and what is turned covers what it reaches.
+  const [turned, hidden] = rest;
+  await call(world, "update_layer", { layer_id: hidden, hidden: true });
+  await call(world, "update_layer", { layer_id: turned, x: 350, y: 290, rotation: 90 });
+  const among = await call(world, "arrange_frames", { frame_ids: [first], x: 350, y: 230 });
+  expect(among.covered.map(({ eid }: { eid: number }) => eid)).toEqual([frame_id, turned]);
 });
 
 test("effects are added with their settings, told and taken off", async () => {

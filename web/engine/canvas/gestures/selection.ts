@@ -6,6 +6,7 @@ import {
   ancestorsOf,
   anyOf,
   attachComponent,
+  childrenInOrder,
   detachComponent,
   detachEverywhere,
   type EditorWorld,
@@ -94,11 +95,9 @@ export function pickedLayer(world: EditorWorld, eid: number): number {
 
 /** The frontmost layer directly inside another one at a device-pixel point. */
 export function childAtPoint(world: EditorWorld, eid: number, x: number, y: number): number | null {
-  const { IsMask, Culled, ItemIndex } = world.components;
-  const children = layerChildren(world, eid)
-    .filter((child) => !hasComponent(world, child, IsMask) && !hasComponent(world, child, Culled))
-    .sort((a, b) => (ItemIndex[b] ?? 0) - (ItemIndex[a] ?? 0) || b - a);
-  return children.find((child) => hitTestEntity(world, child, { x, y })) ?? null;
+  const { Geometry, Group, IsMask, Culled } = world.components;
+  const children = childrenInOrder(world, eid, [anyOf(Geometry, Group), noneOf(IsMask, Culled)]);
+  return children.findLast((child) => hitTestEntity(world, child, { x, y })) ?? null;
 }
 
 /** Lets the members of a group be picked, and those of the groups that it lies in. */

@@ -1,14 +1,8 @@
 import { screenToCanvasPoint } from "@engine/canvas/camera";
-import { readMatrix } from "@engine/transforms";
+import { layerBoxBounds } from "@engine/render/extent";
+import { readMatrix, refreshShown } from "@engine/transforms";
 import { anyOf, ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
-import { type Point, transformedRectQuad } from "@engine/world/geometry";
-
-export interface Bounds {
-  minX: number;
-  minY: number;
-  maxX: number;
-  maxY: number;
-}
+import { type Bounds, boundsOverlap, type Point } from "@engine/world/geometry";
 
 function boundsOf(points: readonly Point[]): Bounds {
   const xs = points.map(({ x }) => x);
@@ -21,10 +15,6 @@ const centreOf = ({ minX, minY, maxX, maxY }: Bounds): Point => ({
   y: (minY + maxY) / 2,
 });
 
-/** Edges that touch overlap too. */
-const overlaps = (a: Bounds, b: Bounds): boolean =>
-  a.minX <= b.maxX && a.maxX >= b.minX && a.minY <= b.maxY && a.maxY >= b.minY;
-
 /** What the person sees of the canvas, in world units; null without a canvas on the page. */
 export function getVisibleCanvasRect(world: EditorWorld): Bounds | null {
   const box = world.canvas?.getBoundingClientRect?.();
@@ -33,19 +23,20 @@ export function getVisibleCanvasRect(world: EditorWorld): Bounds | null {
   return boundsOf(corners);
 }
 
-/** The boxes of everything that stands on the canvas itself. */
-function topLevelBounds(world: EditorWorld): Bounds[] {
+/** The boxes of all layers that are seen on the canvas itself. */
+export function topLevelBounds(world: EditorWorld): Map<number, Bounds> {
   const { Computed, Deleted, Generating, Geometry, Group, Hidden, LocalTransform } = world.components;
-  return queryEntities(world, [
+  const layers = queryEntities(world, [
     anyOf(Geometry, Group),
     noneOf(Deleted, Hidden, Generating, ChildOf("*")),
-  ]).flatMap((eid) => {
-    const width = Computed.width[eid];
-    const height = Computed.height[eid];
-    return width && height
-      ? boundsOf(transformedRectQuad(readMatrix(LocalTransform, eid), width, height))
-      : [];
-  });
+  ]).filter((eid) => Computed.width[eid] && Computed.height[eid]);
+  return new Map(
+    layers.map((eid) => {
+      // One that was just moved may not have been drawn since.
+      refreshShown(world, eid);
+      return [eid, layerBoxBounds(world, eid, readMatrix(LocalTransform, eid))];
+    }),
+  );
 }
 
 /**
@@ -61,8 +52,8 @@ export function findFreeSpot(
 ): Point {
   const view = getVisibleCanvasRect(world);
   const middle = view ? centreOf(view) : { x: 0, y: 0 };
-  const taken = [...extra, ...topLevelBounds(world)];
-  const inView = view ? taken.filter((bounds) => overlaps(bounds, view)) : [];
+  const taken = [...extra, ...topLevelBounds(world).values()];
+  const inView = view ? taken.filter((bounds) => boundsOverlap(bounds, view)) : [];
   const distance = (bounds: Bounds) => {
     const { x, y } = centreOf(bounds);
     return Math.hypot(x - middle.x, y - middle.y);
@@ -71,7 +62,7 @@ export function findFreeSpot(
     const { y } = centreOf(neighbour);
     for (const minX of [neighbour.maxX + gap, neighbour.minX - gap - width]) {
       const place = { minX, maxX: minX + width, minY: y - height / 2, maxY: y + height / 2 };
-      if (!taken.some((bounds) => overlaps(bounds, place))) return centreOf(place);
+      if (!taken.some((bounds) => boundsOverlap(bounds, place))) return centreOf(place);
     }
   }
   return middle;
@@ -82,7 +73,7 @@ export function findFreePlacement(world: EditorWorld, width: number, height: num
   const middle = findFreeSpot(world, width, height, gap);
   const corner = { x: middle.x - width / 2, y: middle.y - height / 2 };
   const place = { minX: corner.x, maxX: corner.x + width, minY: corner.y, maxY: corner.y + height };
-  const taken = topLevelBounds(world);
-  if (!taken.some((bounds) => overlaps(bounds, place))) return corner;
+  const taken = [...topLevelBounds(world).values()];
+  if (!taken.some((bounds) => boundsOverlap(bounds, place))) return corner;
   return { x: Math.max(...taken.map(({ maxX }) => maxX)) + gap, y: corner.y };
 }

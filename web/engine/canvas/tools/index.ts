@@ -12,7 +12,7 @@ export {
   startGesture,
 } from "./drawing";
 export { canFitToScene, fitToScene } from "./fit-to-scene";
-export { type Bounds, findFreePlacement, findFreeSpot, getVisibleCanvasRect } from "./free-spot";
+export { findFreePlacement, findFreeSpot, getVisibleCanvasRect, topLevelBounds } from "./free-spot";
 export { linePathData } from "./line";
 export { addSceneOfSize, createScene, type NewScene } from "./scene";
 export {

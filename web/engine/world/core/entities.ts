@@ -352,10 +352,20 @@ export function notifyWatchedKeyChange(world: EditorWorld, eid: number, componen
   }
 }
 
-/** Live children with the given terms, in stacking order: the rearmost first. */
-export function childrenInOrder(world: EditorWorld, parent: number, terms: readonly QueryTerm[]): number[] {
+/**
+ * Live children with the given terms in stacking order, the rearmost first; with null those at the top level, where one
+ * that was never given a place stands in front.
+ */
+export function childrenInOrder(
+  world: EditorWorld,
+  parent: number | null,
+  terms: readonly QueryTerm[],
+): number[] {
   const { Deleted, ItemIndex } = world.components;
-  return [...queryEntities(world, [...terms, noneOf(Deleted), ChildOf(parent)])].sort(
-    (a, b) => (ItemIndex[a] ?? 0) - (ItemIndex[b] ?? 0) || a - b,
+  const isHere = parent === null ? noneOf(ChildOf("*")) : ChildOf(parent);
+  const place = (eid: number) =>
+    parent === null && !hasComponent(world, eid, ItemIndex) ? Number.MAX_VALUE : (ItemIndex[eid] ?? 0);
+  return queryEntities(world, [...terms, noneOf(Deleted), isHere]).toSorted(
+    (a, b) => place(a) - place(b) || a - b,
   );
 }

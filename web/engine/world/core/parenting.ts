@@ -3,6 +3,7 @@ import { refreshParentCaches } from "./caches";
 import { documentSlots } from "./document-slots";
 import {
   attachComponent,
+  childrenInOrder,
   detachComponent,
   detachEverywhere,
   hasComponent,
@@ -122,22 +123,11 @@ export function moveToParent(world: EditorWorld, eid: number, to: number | null)
   if (late) setComponent(world, eid, Delay, delay - late);
 }
 
-/** The live layers of a parent, or with null those at the top level, by their ids. */
-function layersIn(world: EditorWorld, parent: number | null): readonly number[] {
-  const { Geometry, Group, AdjustmentLayer, IsMask, Deleted } = world.components;
-  const place = parent === null ? [noneOf(ChildOf("*"))] : [noneOf(IsMask), ChildOf(parent)];
-  return queryEntities(world, [anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted), ...place]);
-}
-
-/** The same, rearmost first. At the top level one that was never given a place stands in front. */
+/** The live layers of a parent, or with null those at the top level, the rearmost first. */
 export function stackingOrderOf(world: EditorWorld, parent: number | null): number[] {
-  const { ItemIndex } = world.components;
-  const isPlaced = (eid: number) => parent !== null || hasComponent(world, eid, ItemIndex);
-  const place = (eid: number) => (isPlaced(eid) ? (ItemIndex[eid] ?? 0) : Infinity);
-  return layersIn(world, parent).toSorted((a, b) => {
-    const [first, second] = [place(a), place(b)];
-    return first === second ? a - b : first - second;
-  });
+  const { Geometry, Group, AdjustmentLayer, IsMask } = world.components;
+  const layers = anyOf(Geometry, Group, AdjustmentLayer);
+  return childrenInOrder(world, parent, parent === null ? [layers] : [layers, noneOf(IsMask)]);
 }
 
 /** Works out which layers the pointer can pick on the canvas. Never recorded. */
@@ -145,7 +135,7 @@ export function refreshInteractive(world: EditorWorld): void {
   const { Interactive, Sequential, Scene } = world.components;
   const pickable = new Set<number>();
   const visit = (eid: number, isRoot: boolean) => {
-    const children = layersIn(world, eid);
+    const children = stackingOrderOf(world, eid);
     const isFrame = isRoot && hasComponent(world, eid, Scene) && children.length > 0;
     if (!hasComponent(world, eid, Sequential) && !isFrame) {
       pickable.add(eid);
@@ -153,7 +143,7 @@ export function refreshInteractive(world: EditorWorld): void {
     }
     for (const child of children) visit(child, false);
   };
-  for (const root of layersIn(world, null)) visit(root, true);
+  for (const root of stackingOrderOf(world, null)) visit(root, true);
   for (const eid of queryEntities(world, [Interactive])) {
     if (!pickable.has(eid)) detachComponent(world, eid, Interactive, false);
   }

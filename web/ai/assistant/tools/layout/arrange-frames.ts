@@ -1,5 +1,6 @@
+import { topLevelBounds } from "@engine/canvas/tools";
 import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, parentOf, setComponent, stackingOrderOf } from "@engine/world/core";
+import { type EditorWorld, parentOf, setComponent } from "@engine/world/core";
 import { parseLayerIds } from "../methods/entities";
 import { type Limits, optionalNumberArg, PLACE } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
@@ -39,24 +40,18 @@ function arrange(world: EditorWorld, frames: readonly number[], { x, y, gap, col
   });
 }
 
-/** What else lies on the canvas where these are. */
+/** What else is seen on the canvas where these are. */
 function listCovered(world: EditorWorld, frames: readonly number[]) {
-  const { Name, Position } = world.components;
-  const boxOf = (eid: number) => {
-    const [left, top] = [Position.x[eid] ?? 0, Position.y[eid] ?? 0];
-    const { width, height } = getEntityPixelSize(world, eid);
-    return { left, top, right: left + width, bottom: top + height };
-  };
-  const taken = frames.map(boxOf);
-  const isCovered = (eid: number) => {
-    const own = boxOf(eid);
-    return taken.some(
-      ({ left, top, right, bottom }) =>
-        left < own.right && own.left < right && top < own.bottom && own.top < bottom,
+  const { Name } = world.components;
+  const boxes = topLevelBounds(world);
+  const taken = frames.flatMap((eid) => boxes.get(eid) ?? []);
+  return [...boxes].flatMap(([eid, own]) => {
+    const isCovered = taken.some(
+      ({ minX, minY, maxX, maxY }) =>
+        minX < own.maxX && own.minX < maxX && minY < own.maxY && own.minY < maxY,
     );
-  };
-  const others = stackingOrderOf(world, null).filter((eid) => !frames.includes(eid));
-  return others.filter(isCovered).map((eid) => ({ eid, name: Name[eid] || undefined }));
+    return isCovered && !frames.includes(eid) ? { eid, name: Name[eid] || undefined } : [];
+  });
 }
 
 export const arrangeFramesTool: Tool = {
