@@ -1,5 +1,4 @@
-import { fitThumbnailSize } from "@engine/media/posters";
-import { openMediaInput } from "@engine/media/source/container";
+import { makeThumbnail } from "@engine/media/posters";
 import { takeFiles } from "./directory";
 import { readPieces, readRawTake } from "./files";
 
@@ -14,26 +13,8 @@ export async function takePoster(takeId: string, leadMs = 0): Promise<Blob | nul
   try {
     const pieces = (number: number) => takeFiles.chunk(takeId, number);
     const film = (await readRawTake(takeId)) ?? new Blob(await readPieces(pieces, FIRST_PIECES));
-    const input = await openMediaInput(film);
-    try {
-      const track = await input.getPrimaryVideoTrack();
-      if (!track) return null;
-      const size = fitThumbnailSize(
-        await track.getDisplayWidth(),
-        await track.getDisplayHeight(),
-        false,
-        LONG_SIDE,
-      );
-      const { CanvasSink } = await import("mediabunny");
-      const sink = new CanvasSink(track, { ...size, fit: "fill" });
-      const found = await sink.getCanvas((leadMs + AFTER_COUNTDOWN_MS) / 1000);
-      if (!found) return null;
-      const canvas = new OffscreenCanvas(size.width, size.height);
-      canvas.getContext("2d")!.drawImage(found.canvas, 0, 0);
-      return await canvas.convertToBlob({ type: "image/webp" });
-    } finally {
-      input.dispose();
-    }
+    const { signal } = new AbortController();
+    return await makeThumbnail(film, true, signal, LONG_SIDE, (leadMs + AFTER_COUNTDOWN_MS) / 1000);
   } catch {
     return null;
   }

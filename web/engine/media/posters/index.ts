@@ -2,7 +2,7 @@ import { limitSignal } from "@engine/basics";
 import { readSvgSize } from "@engine/media/import/svg";
 import { finishPoster, type Poster } from "./encode";
 import { createLimitedFetch } from "./limited-fetch";
-import type { Makes, PosterReply, PosterRequest, PosterSource, Waveform } from "./poster.worker";
+import type { Makes, PosterReply, PosterRequest, PosterSource, Waveform, Wish } from "./poster.worker";
 import { fitThumbnailSize } from "./size";
 
 export { encodeThumbnailWebp, type Poster } from "./encode";
@@ -53,7 +53,7 @@ function take(id: number): Job | undefined {
 }
 
 function makeOnThread<Kind extends keyof Makes>(
-  request: { source: PosterSource; kind: Kind; box?: number | undefined },
+  request: { source: PosterSource; kind: Kind } & Wish,
   signal: AbortSignal,
 ): Promise<Makes[Kind]> {
   const id = ++lastId;
@@ -108,17 +108,24 @@ async function drawPoster(source: PosterSource, signal: AbortSignal, box?: numbe
   }
 }
 
-/** A small picture of a media file, with what lists tell of it. Ends after 15 seconds at the latest. */
+/**
+ * A small picture of a media file, with what lists tell of it; of a film that one so many seconds after its beginning.
+ * Ends after 15 seconds at the latest.
+ */
 export async function makePoster(
   source: PosterSource,
   mimeType: string,
   signal: AbortSignal,
   box?: number,
+  seconds?: number,
 ): Promise<Poster> {
   const limit = limitSignal(signal, TIMEOUT_MS);
   limit.throwIfAborted();
   if (mimeType.startsWith("image/svg")) return drawPoster(source, limit, box);
-  return makeOnThread({ source, kind: mimeType.startsWith("video/") ? "video" : "image", box }, limit);
+  return makeOnThread(
+    { source, kind: mimeType.startsWith("video/") ? "video" : "image", box, seconds },
+    limit,
+  );
 }
 
 /** How loud a sound is from its beginning to its end. */
@@ -131,7 +138,8 @@ export const makeThumbnail = async (
   isVideo: boolean,
   signal: AbortSignal,
   box?: number,
+  seconds?: number,
 ): Promise<Blob> => {
   const type = isVideo ? "video/" : source instanceof Blob ? source.type : "image/";
-  return (await makePoster(source, type, signal, box)).picture;
+  return (await makePoster(source, type, signal, box, seconds)).picture;
 };

@@ -34,15 +34,19 @@ export interface Makes {
 }
 
 export type PosterRequest =
-  | { id: number; source: PosterSource; kind: keyof Makes; box?: number | undefined }
-  | { id: number; source?: undefined };
+  ({ id: number; source: PosterSource; kind: keyof Makes } & Wish) | { id: number; source?: undefined };
+
+export interface Wish {
+  /** The side of the square that holds the picture. */
+  box?: number | undefined;
+  /** Of a film, where the picture is taken. The very first one of many is black. */
+  seconds?: number | undefined;
+}
 
 export type PosterReply = { id: number; made: Makes[keyof Makes] } | { id: number; error: string };
 
 const MAX_VIDEO_BYTES = 8 * 2 ** 20;
 const MAX_IMAGE_BYTES = 50 * 2 ** 20;
-/** The very first picture of many films is black. */
-const SECONDS_INTO_FILM = 0.3;
 
 const scope = self as unknown as {
   onmessage: (event: MessageEvent<PosterRequest>) => void;
@@ -53,7 +57,7 @@ const running = new Map<number, AbortController>();
 const readWhole = async (source: PosterSource, signal: AbortSignal): Promise<Blob> =>
   source instanceof Blob ? source : (await createLimitedFetch(signal, MAX_IMAGE_BYTES)(source.url)).blob();
 
-async function makeImagePoster(source: PosterSource, signal: AbortSignal, box?: number): Promise<Poster> {
+async function makeImagePoster(source: PosterSource, signal: AbortSignal, { box }: Wish): Promise<Poster> {
   const file = await readWhole(source, signal);
   if (file.size === 0 || file.size > MAX_IMAGE_BYTES) throw new Error("Thumbnail image is too large.");
   const image = await createImageBitmap(file).catch(() => {
@@ -71,7 +75,11 @@ async function makeImagePoster(source: PosterSource, signal: AbortSignal, box?: 
   }
 }
 
-async function makeVideoPoster(source: PosterSource, signal: AbortSignal, box?: number): Promise<Poster> {
+async function makeVideoPoster(
+  source: PosterSource,
+  signal: AbortSignal,
+  { box, seconds = 0.3 }: Wish,
+): Promise<Poster> {
   const opened: Source =
     source instanceof Blob
       ? new BlobSource(source)
@@ -96,7 +104,7 @@ async function makeVideoPoster(source: PosterSource, signal: AbortSignal, box?: 
       alpha: await track.canBeTransparent(),
     });
     const begin = await track.getFirstTimestamp();
-    const found = (await sink.getCanvas(begin + SECONDS_INTO_FILM)) ?? (await sink.getCanvas(begin));
+    const found = (await sink.getCanvas(begin + seconds)) ?? (await sink.getCanvas(begin));
     if (!found) throw new Error("No video thumbnail is available.");
     const canvas = new OffscreenCanvas(size.width, size.height);
     canvas.getContext("2d")!.drawImage(found.canvas, 0, 0);
@@ -131,7 +139,7 @@ async function makeWaveform(source: PosterSource, signal: AbortSignal): Promise<
 }
 
 const make: {
-  [kind in keyof Makes]: (source: PosterSource, signal: AbortSignal, box?: number) => Promise<Makes[kind]>;
+  [kind in keyof Makes]: (source: PosterSource, signal: AbortSignal, wish: Wish) => Promise<Makes[kind]>;
 } = { image: makeImagePoster, video: makeVideoPoster, audio: makeWaveform };
 
 scope.onmessage = async ({ data: { id, ...asked } }) => {
@@ -139,7 +147,7 @@ scope.onmessage = async ({ data: { id, ...asked } }) => {
   const ending = new AbortController();
   running.set(id, ending);
   try {
-    scope.postMessage({ id, made: await make[asked.kind](asked.source, ending.signal, asked.box) });
+    scope.postMessage({ id, made: await make[asked.kind](asked.source, ending.signal, asked) });
   } catch (error) {
     scope.postMessage({ id, error: error instanceof Error ? error.message : String(error) });
   } finally {
