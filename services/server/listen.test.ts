@@ -64,6 +64,19 @@ it("lets others in whose requests come from the same address as those of somebod
   }
 });
 
+it("tells somebody who sends too much so, and ends a connection whose next request would never be heard", async () => {
+  const path = "/backend/auth/sign-in";
+  const sent = request({ port: velk.service.port, method: "POST", path, headers: { Host: "localhost" } });
+  const ended = new Promise((done) => sent.on("socket", (socket) => socket.on("close", done)));
+  const told = new Promise<string>((done, failed) => {
+    sent.on("error", failed);
+    sent.on("response", (answer) => answer.setEncoding("utf8").on("data", done));
+  });
+  sent.write(Buffer.alloc(2 ** 21));
+  expect(JSON.parse(await told)).toEqual({ error: "too_large", maxBytes: 2 ** 20 });
+  await ended;
+});
+
 it("answers a request that was under way when it was told to end", async () => {
   const { port } = velk.service;
   const answered = new Promise<number>((done, failed) => {

@@ -18,6 +18,8 @@ const REQUEST_TIMEOUT_MS = 3 * 60 * 60 * 1000;
 const SILENCE_TIMEOUT_MS = 2 * 60 * 1000;
 /** Longer than any proxy keeps its side, or one would send a request into a closing connection. */
 const IDLE_TIMEOUT_MS = 75 * 1000;
+/** Whoever is refused while still sending has so long to read why. */
+const LAST_WORD_MS = 3 * 1000;
 /** Whoever ends the program waits so long for requests that are being answered. */
 const LAST_ANSWERS_MS = 60 * 1000;
 /** Whoever has just connected sends a request within this time. */
@@ -219,7 +221,20 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
       const path = request.url?.split("?")[0]?.replace(/[\w-]{43}/g, "…");
       console.error(`${request.method} ${path} failed:`, cause);
     }
-    sendJson(response, status, told);
+    if (request.complete || !request.readableDidRead) return sendJson(response, status, told);
+    // The rest of the body stays on the line, so no request can follow. An end while more arrives would take the answer
+    // away from its reader.
+    const text = JSON.stringify(told);
+    const length = Buffer.byteLength(text);
+    response
+      .writeHead(status, {
+        "Content-Type": "application/json",
+        "Content-Length": length,
+        Connection: "close",
+      })
+      .write(text);
+    const ending = setTimeout(() => response.end(), LAST_WORD_MS);
+    response.once("close", () => clearTimeout(ending));
   }
 
   const server = createServer((request, response) => {
