@@ -94,9 +94,10 @@ export async function lockForEdit(
   return isTaken ? "editing_elsewhere" : project;
 }
 
+/** What a team has counts for the team, so that nobody in it can keep the others from making projects. */
 export async function findFull({ query }: Queries, personId: string): Promise<typeof FULL | null> {
   const [all] = await query<{ count: number }>(
-    "select count(*) from project_rights where person_id = $1 and not is_deleted",
+    "select count(*) from projects where person_id = $1 and deleted_at is null",
     [personId],
   );
   return all!.count < LIMITS.projects ? null : FULL;

@@ -85,7 +85,7 @@ export const LIMITS = {
   listening: { atOnce: 4, forOne: 2, waiting: 20 },
 
   /**
-   * What one person can have, or open with their team. Pages get all of these in one list, which is made in one go while
+   * What one person or one team can have. Pages get all of these in one list, which is made in one go while
    * everybody waits: a tenth of a second for some thousand of them.
    */
   projects: 20_000,

@@ -258,6 +258,10 @@ it("takes no more projects into a team than can be listed at once", async () => 
   );
   const move = () => post("/v1/studio/move-to-team", ada.token, { id });
   expect(await move()).toMatchObject({ status: 409, error: "too_many_projects" });
+  // Everybody in it can still make some of their own.
+  expect(await post("/v1/studio/project", ada.token, { id: nanoid(), name: "Own" })).toMatchObject({
+    status: 200,
+  });
   await db.query("delete from projects where id = 'team00000000000000001'");
   expect(await move()).toMatchObject({ status: 200 });
 });
