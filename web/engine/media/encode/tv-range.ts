@@ -5,30 +5,12 @@ export interface TvRangeFrames {
   close(): void;
 }
 
-/** One thread for so many processors: the others decode and encode. */
-const PROCESSORS_PER_THREAD = 4;
-/** No more frames than these are on their way at once, and each thread keeps memory for one. */
-const MOST_THREADS = 4;
-
 /**
  * Makes frames whose colours every player shows right: in the range of television, BT.709. Left to itself, the
- * browser writes the full range, and players that don't look for that crush dark and bright parts. Threads of their
- * own do the work in turns, so that where canvases lie in memory it takes no longer than the browser's way.
+ * browser writes the full range, and players that don't look for that crush dark and bright parts. A thread of its own
+ * does the work.
  */
 export function createTvRangeFrames(): TvRangeFrames {
-  const fitting = Math.floor(navigator.hardwareConcurrency / PROCESSORS_PER_THREAD);
-  const count = Math.min(MOST_THREADS, Math.max(1, fitting));
-  const threads = Array.from({ length: count }, createThread);
-  let taken = 0;
-  return {
-    take: (canvas, timestamp) => threads[taken++ % count]!.take(canvas, timestamp),
-    close() {
-      for (const thread of threads) thread.close();
-    },
-  };
-}
-
-function createThread(): TvRangeFrames {
   const worker = new Worker(new URL("./tv-range.worker.ts", import.meta.url), { type: "module" });
   const waiting: { fulfil(frame: VideoFrame): void; reject(error: Error): void }[] = [];
   worker.onmessage = ({ data }: MessageEvent<VideoFrame | string>) => {
