@@ -1,8 +1,7 @@
 import { currentUser } from "@engine/cloud";
-import { Icon } from "@ui/icons";
 import {
-  Button,
   ContextMenu,
+  ContextMenuButton,
   ContextMenuContent,
   ContextMenuItem,
   ContextMenuSeparator,
@@ -68,27 +67,12 @@ export function ProjectMenu(
   );
 }
 
-/** Opens the menu around it for those who have no right button, or don't know of it. */
-export function ProjectMenuButton(props: { name: string; class?: string }) {
-  return (
-    <Button
-      variant="secondary"
-      size="icon"
-      aria-haspopup="menu"
-      aria-label={`Actions for ${props.name}`}
-      class={cn("opacity-0 focus-visible:opacity-100 group-hover:opacity-100", props.class)}
-      onClick={(event) => {
-        const { left, bottom } = event.currentTarget.getBoundingClientRect();
-        const place = { clientX: left, clientY: bottom + 4 };
-        event.currentTarget.dispatchEvent(
-          new MouseEvent("contextmenu", { bubbles: true, cancelable: true, ...place }),
-        );
-      }}
-    >
-      <Icon name="more-three-dots" />
-    </Button>
-  );
-}
+export const ProjectMenuButton = (props: { name: string; class?: string }) => (
+  <ContextMenuButton
+    aria-label={`Actions for ${props.name}`}
+    class={cn("opacity-0 focus-visible:opacity-100 group-hover:opacity-100", props.class)}
+  />
+);
 
 /** Enter saves, Escape keeps the old name; `onDone` hears null for that. */
 export function RenameField(props: {

@@ -10,6 +10,7 @@ import {
   ChoiceSelect,
   ConfirmDialog,
   ContextMenu,
+  ContextMenuButton,
   ContextMenuContent,
   ContextMenuItem,
   ContextMenuSub,
@@ -268,6 +269,19 @@ test.each([
         <PopoverTrigger as={Button}>Open</PopoverTrigger>
         <PopoverContent>Settings</PopoverContent>
       </Popover>
+    ),
+  ],
+  [
+    "menu of what it stands on",
+    () => (
+      <ContextMenu modal={false}>
+        <ContextMenuTrigger>
+          <ContextMenuButton aria-label="Open" />
+        </ContextMenuTrigger>
+        <ContextMenuContent>
+          <ContextMenuItem>Copy</ContextMenuItem>
+        </ContextMenuContent>
+      </ContextMenu>
     ),
   ],
   [

@@ -1,15 +1,9 @@
 import * as Context from "@kobalte/core/context-menu";
 import * as Dropdown from "@kobalte/core/dropdown-menu";
-import {
-  type ComponentProps,
-  createContext,
-  createEffect,
-  type JSX,
-  onCleanup,
-  splitProps,
-  useContext,
-} from "solid-js";
+import { useMenuContext } from "@kobalte/core/menu";
+import { type ComponentProps, createEffect, type JSX, onCleanup, splitProps } from "solid-js";
 import { Icon } from "../icons/icon";
+import { Button } from "./button";
 import { cn } from "./classes";
 import { holdFocusKeeper } from "./focus";
 import { menuLook } from "./menu-look";
@@ -45,9 +39,6 @@ const subTriggerRow = (children: JSX.Element) => (
 
 // ── Menus at the pointer ────────────────────────────────────────────────────
 
-/** Switches off every submenu of the menu inside it. */
-const ContextMenuDisabled = createContext<() => boolean>(() => false);
-
 export function ContextMenu(props: Context.ContextMenuRootProps) {
   const [own, rest] = splitProps(props, ["onOpenChange"]);
   const hold = createOpenHold();
@@ -64,6 +55,29 @@ export function ContextMenu(props: Context.ContextMenuRootProps) {
 }
 
 export const ContextMenuTrigger = part(Context.Trigger, "context-menu-trigger", "");
+
+/** Opens the menu around it for those who have no right button, or don't know of it. */
+export function ContextMenuButton(props: Pick<ComponentProps<typeof Button>, "aria-label" | "class">) {
+  const menu = useMenuContext();
+  const { setAnchorRect } = Context.useContextMenuContext();
+  return (
+    <Button
+      variant="secondary"
+      size="icon"
+      aria-haspopup="menu"
+      aria-expanded={menu.isOpen()}
+      {...props}
+      onClick={(event) => {
+        if (menu.isOpen()) return menu.close();
+        const { left, bottom } = event.currentTarget.getBoundingClientRect();
+        setAnchorRect({ x: left, y: bottom + 4 });
+        menu.open(true);
+      }}
+    >
+      <Icon name="more-three-dots" />
+    </Button>
+  );
+}
 
 export function ContextMenuContent(props: ComponentProps<typeof Context.Content<"div">>) {
   return (
@@ -104,14 +118,12 @@ export function ContextMenuSub(props: Context.ContextMenuSubProps) {
 export function ContextMenuSubTrigger(
   props: ComponentProps<typeof Context.SubTrigger<"div">> & { inset?: boolean },
 ) {
-  const [own, rest] = splitProps(props, ["class", "children", "inset", "disabled"]);
-  const menuDisabled = useContext(ContextMenuDisabled);
+  const [own, rest] = splitProps(props, ["class", "children", "inset"]);
   return (
     <Context.SubTrigger
       data-slot="context-menu-sub-trigger"
       data-inset={own.inset ? "" : undefined}
       {...rest}
-      disabled={own.disabled || menuDisabled()}
       class={cn(menuLook.item, own.inset && "pl-7", own.class)}
     >
       {subTriggerRow(own.children)}

@@ -1,6 +1,6 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { setComponent } from "@engine/world/core";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { offerFrameMenus, openMenu } from "./frame-button";
 import { parseResizeFormats, resizeReplyText } from "./resize-formats";
 
@@ -27,8 +27,15 @@ test("a frame's label has the button while something answers it, and a second cl
   expect(openMenu()).toMatchObject({ frame: scene, box: { width: 20 } });
   stage.click(...middle);
   expect(openMenu()).toBeNull();
-  // The press that closed it would open it again.
+  // The press that closed it would open it again, also when it lasts.
+  const clock = vi.spyOn(performance, "now");
+  const pressed = performance.now();
+  document.addEventListener("pointerup", () => clock.mockReturnValue(pressed + 900), {
+    capture: true,
+    once: true,
+  });
   stage.click(...middle);
+  clock.mockRestore();
   expect(openMenu()).toBeNull();
   withdraw();
 });

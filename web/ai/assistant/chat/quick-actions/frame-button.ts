@@ -17,9 +17,10 @@ const [openMenu, setOpenMenu] = createSignal<{ frame: number; box: PageBox } | n
 export { openMenu };
 
 const BUTTON_WIDTH = 20;
-/** The click that closes a menu must not open it again. */
+/** The press that closes a menu must not open it again, however long it lasts. */
 const REOPEN_MS = 400;
 let lastClosed = { frame: -1, at: Number.NEGATIVE_INFINITY };
+let hasJustClosed = false;
 let menus = 0;
 
 /** The buttons are there while something answers them. */
@@ -60,10 +61,11 @@ function handleFrameAiButton(world: EditorWorld, { type, target }: GestureEvent)
   } else if (type === "pointerleave") {
     detachEverywhere(world, Hovering, false);
     world.cursor.update("default");
+  } else if (type === "pointerdown") {
+    hasJustClosed = lastClosed.frame === frame && performance.now() - lastClosed.at < REOPEN_MS;
   } else if (type === "click") {
     if (openMenu()?.frame === frame) closeFrameMenu();
-    else if (lastClosed.frame !== frame || performance.now() - lastClosed.at >= REOPEN_MS)
-      openFrameMenu(world, frame, target.quad);
+    else if (!hasJustClosed) openFrameMenu(world, frame, target.quad);
   }
 }
 
