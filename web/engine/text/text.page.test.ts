@@ -11,6 +11,7 @@ import {
   setComponent,
   TextAlign,
   TextBaseline,
+  TextDecoration,
 } from "@engine/world/core";
 import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { beforeAll, beforeEach, describe, expect, test } from "vitest";
@@ -185,6 +186,27 @@ describe("lines", () => {
     };
     expect(shown("a שלום עולם b")).toEqual(["a", "עולם", "שלום", "b"]);
     expect(shown("a שלום 12")).toEqual(["a", "12", "שלום"]);
+  });
+
+  test.each([
+    "ten שלום עולם ten",
+    "שלום עולם ten ten שלום",
+    "ten مرحبا ten",
+    "שלום ten",
+    "ten שלום",
+    "ten שלום 12 עולם ten",
+  ])("one line runs under all words of “%s”", (chars) => {
+    addText(world, chars, { x: 20, textDecoration: TextDecoration.UNDERLINE });
+    stage.draw();
+    const { width, height } = stage.canvas;
+    const { data } = world.ctx!.getImageData(0, 0, width, height);
+    const rows = Array.from({ length: height }, (_, y) =>
+      Array.from({ length: width }, (_, x) => (data[4 * (y * width + x)]! < 128 ? "#" : " "))
+        .join("")
+        .trim(),
+    );
+    const longest = rows.toSorted((a, b) => b.replaceAll(" ", "").length - a.replaceAll(" ", "").length)[0]!;
+    expect([longest.length > 150, longest.indexOf(" ")]).toEqual([true, -1]);
   });
 
   test.each(["עולם 2027 שלום", "שלום (2027)!", "مرحبا 2027، نعم.", "12 שלום Velk"])(

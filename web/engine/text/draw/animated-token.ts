@@ -168,6 +168,12 @@ function withoutRolling(run: AnimatedRun): AnimatedRun {
 const downTo = (clip: ClipBox, bottom: number): ClipBox =>
   clip.kind === "window" ? { ...clip, h: Math.max(clip.h, bottom - clip.y) } : clip;
 
+/** Where a line under or through a word begins and ends, from the word's left edge. */
+export interface LineReach {
+  from: number;
+  to: number;
+}
+
 /** Draws a line under or through a word in the current fill style. It goes along with the letters. */
 export function drawAnimatedTextLine(
   context: TextContext,
@@ -175,10 +181,12 @@ export function drawAnimatedTextLine(
   token: TextToken,
   top: number,
   thickness: number,
+  reach?: LineReach,
 ): void {
   const animated = state?.tokens.get(token);
+  const { from: left, to: right } = reach ?? { from: 0, to: token.width };
   if (!animated) {
-    context.fillRect(token.x, top, token.width, thickness);
+    context.fillRect(token.x + left, top, right - left, thickness);
     return;
   }
   const pieces: AnimatedRun[] = [];
@@ -197,6 +205,11 @@ export function drawAnimatedTextLine(
     } else pieces.push(piece);
   }
   for (const piece of pieces) {
+    if (reach) {
+      const end = piece.x0 + piece.width;
+      piece.x0 = Math.min(Math.max(piece.x0, left), end);
+      piece.width = (end >= token.width - 0.5 ? right : end) - piece.x0;
+    }
     const clips = piece.clips.map((clip) => downTo(clip, top + thickness));
     drawMoved(context, { ...piece, clips }, runBox(piece, token, top), (target) =>
       target.fillRect(token.x + piece.x0, top, piece.width, thickness),

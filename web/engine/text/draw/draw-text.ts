@@ -39,6 +39,7 @@ import {
   type DrawPiece,
   drawAnimatedTextLine,
   drawAnimatedTextToken,
+  type LineReach,
   type TextDrawMode,
 } from "./animated-token";
 import { drawListMarkers } from "./markers";
@@ -234,6 +235,7 @@ export function* textDrawing(
   }
   endTextWarpBatch(context);
 
+  const reaches = decorationReaches(world, text, lines);
   beginTextWarpBatch();
   for (const token of tokens) {
     setFont(token.ranges);
@@ -242,7 +244,7 @@ export function* textDrawing(
       applyPaintBlend(world, fill, context, alpha);
       context.fillStyle = styleOf(fill);
       drawToken(token, "fill", false);
-      if (!onPath) drawTextDecoration(context, world, text, token, state);
+      if (!onPath) drawTextDecoration(context, world, text, token, state, reaches.get(token));
       context.globalCompositeOperation = operation;
     }
     yield;
@@ -305,6 +307,31 @@ function isPlainRun(world: EditorWorld, text: number, ranges: StyleRanges): bool
 /** Long texts would push each other's words out of the cache of word pictures. */
 const MANY_TOKENS = 24;
 
+const decorationOf = (world: EditorWorld, text: number, ranges: StyleRanges) =>
+  runStyleValue(world, text, ranges, "textDecoration") ?? TextDecoration.NONE;
+
+/**
+ * From where to where the line under or through a word goes, in lines with words of both directions. Where they meet, a
+ * space stands apart from its word: the line covers it on the way to the next word.
+ */
+function decorationReaches(world: EditorWorld, text: number, lines: TextLines): Map<TextToken, LineReach> {
+  const reaches = new Map<TextToken, LineReach>();
+  for (const line of lines) {
+    if (!line.some(({ rtl }) => rtl) || line.every(({ rtl }) => rtl)) continue;
+    const placed = line.toSorted((a, b) => a.x - b.x);
+    for (const [at, token] of placed.entries()) {
+      const [before, next] = [placed[at - 1], placed[at + 1]];
+      const goesOn =
+        next && decorationOf(world, text, next.ranges) === decorationOf(world, text, token.ranges);
+      reaches.set(token, {
+        from: before ? Math.max(0, before.x + before.width - token.x) : 0,
+        to: goesOn ? Math.max(token.width, next.x - token.x) : token.width,
+      });
+    }
+  }
+  return reaches;
+}
+
 /** Draws the line under or through a word in the current fill style. */
 function drawTextDecoration(
   context: TextContext,
@@ -312,9 +339,10 @@ function drawTextDecoration(
   text: number,
   token: TextToken,
   state: AnimatedTextState | null,
+  reach?: LineReach,
 ): void {
   const { ranges, y, width } = token;
-  const decoration = runStyleValue(world, text, ranges, "textDecoration") ?? TextDecoration.NONE;
+  const decoration = decorationOf(world, text, ranges);
   if (decoration === TextDecoration.NONE || width <= 0) return;
   const size = runFontSize(world, text, ranges);
   const thickness = Math.max(1, 0.06 * size);
@@ -322,7 +350,7 @@ function drawTextDecoration(
     y + baselineShift(world, text, ranges) + measurePlainText(context, "H").actualBoundingBoxDescent;
   const top =
     decoration === TextDecoration.UNDERLINE ? baseline + 0.08 * size : baseline - 0.28 * size - thickness / 2;
-  drawAnimatedTextLine(context, state, token, top, thickness);
+  drawAnimatedTextLine(context, state, token, top, thickness, reach);
 }
 
 /** Draws the caret behind the last character that a typed text shows. */
