@@ -310,6 +310,44 @@ test.each([
   }
 });
 
+test("a choice in a menu that is pressed twice is chosen once, and what lies beneath isn't pressed", async () => {
+  onTestFinished(ignoreSecondPress());
+  const choose = vi.fn();
+  const press = vi.fn();
+  shown = show(() => (
+    <>
+      <Button class="fixed inset-0 size-full" onClick={press} onDblClick={press} />
+      <DropdownMenu>
+        <DropdownMenuTrigger class="relative">Open</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={choose}>Duplicate</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </>
+  ));
+  let time = 0;
+  const clock = vi.spyOn(Event.prototype, "timeStamp", "get").mockImplementation(() => time);
+  onTestFinished(() => clock.mockRestore());
+  await mouse.click(shown.querySelector("[aria-haspopup]")!);
+  const item = await vi.waitFor(() => {
+    const found = document.querySelector("[role=menuitem]");
+    expect(found).toBeTruthy();
+    return found!;
+  });
+  const { x, y } = middleOf(item);
+  for (const [after, count, pressed] of [
+    [1000, 1, 0],
+    [1200, 2, 0],
+    [2000, 1, 1],
+  ] as const) {
+    time = after;
+    await mouse.press(x, y, {}, count);
+    await mouse.release(x, y, {}, count);
+    if (after === 1000) await closed();
+    expect([choose.mock.calls.length, press.mock.calls.length]).toEqual([1, pressed]);
+  }
+});
+
 test("a notice over an open question can be read and pressed, and the question stays", async () => {
   const undo = vi.fn();
   const close = vi.fn();

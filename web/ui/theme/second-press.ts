@@ -2,15 +2,29 @@
 const TOO_SOON_MS = 500;
 const NEAR_PX = 6;
 
+/** What stands above the page until somebody has chosen in it. */
+const LAYER =
+  "[role=menu], [data-slot=select-content], [role=dialog], [role=alertdialog], [data-sonner-toast]";
+const hasClosed = (layer: Element) =>
+  !layer.isConnected || layer.matches("[data-closed], [data-removed=true]");
+
+interface Press {
+  /** A button whose panel, menu or list wasn't open. */
+  opener: Element | null;
+  layer: Element | null;
+  time: number;
+  x: number;
+  y: number;
+}
+
 /**
- * People press twice on a button that opens something. The second press, which would close it again, comes to nobody.
- * Answers the end of it.
+ * People press twice on a button that opens something, and on a choice that closes what it stands in. The second press,
+ * which would close it again or meet what lies beneath, comes to nobody. Answers the end of it.
  */
 export function ignoreSecondPress(): () => void {
   const listeners = new AbortController();
   const options = { capture: true, signal: listeners.signal };
-  /** The last press, where it came to a button whose panel, menu or list wasn't open. */
-  let opening: { button: Element; time: number; x: number; y: number } | null = null;
+  let last: Press | null = null;
   let isSecond = false;
   const drop = (event: Event) => {
     event.preventDefault();
@@ -22,16 +36,21 @@ export function ignoreSecondPress(): () => void {
       const { timeStamp: time, clientX: x, clientY: y } = event;
       // The place counts: while its menu is open, a button hears no pointer.
       isSecond =
-        opening?.button.ariaExpanded === "true" &&
-        time - opening.time < TOO_SOON_MS &&
-        Math.hypot(x - opening.x, y - opening.y) < NEAR_PX;
+        last !== null &&
+        time - last.time < TOO_SOON_MS &&
+        Math.hypot(x - last.x, y - last.y) < NEAR_PX &&
+        (last.opener?.ariaExpanded === "true" || (last.layer !== null && hasClosed(last.layer)));
       if (isSecond) return drop(event);
-      const button = (event.target as Element).closest("[aria-haspopup]");
-      opening = button && button.ariaExpanded !== "true" ? { button, time, x, y } : null;
+      const target = event.target as Element;
+      const button = target.closest("[aria-haspopup]");
+      const opener = button?.ariaExpanded === "true" ? null : button;
+      last = { opener, layer: target.closest(LAYER), time, x, y };
     },
     options,
   );
   // A click by keyboard has no count.
-  window.addEventListener("click", (event) => isSecond && event.detail > 0 && drop(event), options);
+  const onClick = (event: MouseEvent) => isSecond && event.detail > 0 && drop(event);
+  window.addEventListener("click", onClick, options);
+  window.addEventListener("dblclick", onClick, options);
   return () => listeners.abort();
 }
