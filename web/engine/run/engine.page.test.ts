@@ -10,6 +10,7 @@ import {
   documentSlots,
   GeometryKind,
   notePictureChange,
+  PaintKind,
   removeChild,
   setComponent,
 } from "@engine/world/core";
@@ -138,7 +139,7 @@ test("a resting editor draws its picture again only when it may have changed", (
   expect(world.hitRegions).toEqual(regions);
   for (const change of [
     () => setComponent(world, rect, world.components.Position, { x: 7 }, false),
-    () => (world.camera.e += 1),
+    () => (world.camera.a *= 1.1),
     notePictureChange,
   ]) {
     drawnIn(300);
@@ -205,6 +206,105 @@ test("what is shown after a change is what a whole look at the document shows", 
     while (world.history.canUndo) world.history.undo();
     world.background = 0x1e1e1e;
   }
+});
+
+test("a view that moves shows what a whole drawing shows, and has only those layers drawn that come into it", () => {
+  const { world } = engine;
+  const c = world.components;
+  const scene = addBox(world, [-200, 20, 500, 250], { fill: 0x444444, scene: true });
+  const boxes = Array.from({ length: 120 }, (_, i) =>
+    addBox(world, [(i % 20) * 40 - 200, Math.floor(i / 20) * 45, 30, 30], {
+      parent: i % 2 ? scene : undefined,
+      fill: i * 70_001,
+    }),
+  );
+  const turned = addBox(world, [300, 60, 130, 90], { fill: 0xff8800 });
+  world.history.clear();
+  let drawn = 0;
+  const { render } = frameSystems;
+  replaceSystem("render", (world) => {
+    drawn += 1;
+    render(world);
+  });
+  const step = (ms = 16) => {
+    markActivity();
+    pass(ms);
+  };
+  const shown = () => {
+    const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+    return JSON.stringify([world.hitRegions.map(({ target }) => target.id), [...data]]);
+  };
+  const expectWhole = (what: string) => {
+    const found = shown();
+    notePictureChange();
+    step();
+    expect(found === shown(), what).toBe(true);
+    step(48);
+  };
+  const move = (x: number, y: number) => {
+    world.camera.e += x;
+    world.camera.f += y;
+    step();
+  };
+  const ways = [
+    [
+      [7, 0],
+      [9, -3],
+      [0, -50],
+    ],
+    [
+      [-20, 30],
+      [-1, 1],
+      [130, -90],
+    ],
+    [
+      [0, 14],
+      [-399, 0],
+      [500, 2],
+    ],
+  ];
+  step(400);
+  for (const way of ways) {
+    const before = drawn;
+    for (const [x, y] of way) move(x, y);
+    expect(drawn - before, `drawn whole on the way ${way}`).toBe(way.some(([x]) => x >= 400) ? 1 : 0);
+    expectWhole(`after ${way}`);
+  }
+  move(5, 5);
+  setComponent(world, boxes[60], c.Position, { x: 20, y: 30 });
+  move(5, 5);
+  expectWhole("with a layer that moved");
+  move(5, 5);
+  world.history.undo();
+  move(5, 5);
+  expectWhole("with a layer that moved back");
+  move(5.25, 0);
+  expectWhole("between two pixels");
+
+  // The browser smooths slanted edges a little differently wherever they are.
+  setComponent(world, turned, c.Rotation, 20, false);
+  step(48);
+  const before = drawn;
+  for (let i = 0; i < 5; i++) move(-3, 2);
+  expect(drawn).toBe(before);
+  step(160);
+  expect(drawn).toBe(before + 1);
+  expectWhole("once the view rests");
+
+  // A program may look where it is on the canvas.
+  const surface = createEntity(world);
+  setComponent(world, surface, c.Paint, PaintKind.SURFACE, false);
+  attachComponent(world, surface, c.SurfaceHost, false);
+  c.SurfaceHost[surface] = {
+    draw(ctx: CanvasRenderingContext2D) {
+      ctx.fillStyle = `hsl(${ctx.getTransform().e} 80% 50%)`;
+      ctx.fillRect(0, 0, 500, 500);
+    },
+  };
+  appendChild(world, surface, turned);
+  step(48);
+  move(-30, 2);
+  expectWhole("with a program's picture");
 });
 
 test("a pointer that moves over a still document has no layer drawn again", () => {

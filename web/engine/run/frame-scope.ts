@@ -24,12 +24,12 @@ const LASTS_MS = 1000;
 const RESTING_SHARE = 0.01;
 const ACTIVE_SHARE = 0.05;
 
-/** All that the picture depends on besides the values of its layers. */
+/** All that the picture depends on besides the values of its layers and where the view stands. */
 function surroundings(world: EditorWorld): unknown[] {
   const { camera, canvas, selection } = world;
   const { Playback } = world.components;
   const state: unknown[] = [pictureChanges(), world.background, world.frameRate, draftStep(world)];
-  state.push(camera.a, camera.b, camera.c, camera.d, camera.e, camera.f);
+  state.push(camera.a, camera.b, camera.c, camera.d);
   state.push(
     world.entities.parentEpoch,
     world.resolution,
@@ -68,6 +68,10 @@ export function createFrameScope(world: EditorWorld) {
   let times: readonly unknown[] = [];
   let dragged: readonly number[] = [];
   let rounds = 0;
+  let place: readonly unknown[] = [];
+  /** The same for a view that was moved and nothing else. */
+  let moves = 0;
+  let hasOnlyMoved = false;
   let lookedAt = Number.NEGATIVE_INFINITY;
   let tookMs = 0;
 
@@ -96,6 +100,9 @@ export function createFrameScope(world: EditorWorld) {
       const state = surroundings(world);
       if (!same(state, known)) rounds = ROUNDS;
       known = state;
+      const { e, f } = world.camera;
+      if (!same([e, f], place)) moves = ROUNDS;
+      place = [e, f];
       const shown = clocksOf(world).map((clock) => world.components.Computed.localTime[clock]);
       // While a scene plays, the next frame follows soon: one look at each is enough, as in a film.
       if (!same(shown, times)) rounds = isScenePlaying() ? Math.max(1, rounds) : ROUNDS;
@@ -109,12 +116,20 @@ export function createFrameScope(world: EditorWorld) {
         if (due > 1) changed.set(layer, due - 1);
         else changed.delete(layer);
       }
-      if (rounds === 0) return layers;
-      rounds--;
+      const hasMoved = moves > 0;
+      if (hasMoved) moves--;
+      hasOnlyMoved = hasMoved && rounds === 0 && layers.length === 0;
+      if (hasOnlyMoved) return "all";
+      if (rounds === 0 && !hasMoved) return layers;
+      rounds = Math.max(0, rounds - 1);
       lookedAt = now;
       return "all";
     },
-    /** Whether the frame after this one has nothing to look at unless something changes. */
+    /** Whether the layers have to be worked out only because the view was moved: what was drawn of them holds. */
+    get hasOnlyMoved(): boolean {
+      return hasOnlyMoved;
+    },
+    /** Whether the frame after this one has nothing to draw anew unless something changes. */
     get isSettled(): boolean {
       return rounds === 0 && changed.size === 0;
     },

@@ -49,15 +49,16 @@ export function createFrameTick(
       world.hitRegions = regions;
       return;
     }
-    if (!holds || !kept.show()) {
-      followChanges(world, changes);
+    const { hasOnlyMoved } = scope;
+    followChanges(world, changes);
+    if (!(holds || hasOnlyMoved) || !kept.show()) {
+      kept.forget();
       run("render");
       noteLayersDrawn(world);
       // A playing scene soon shows something else.
       if (scope.isSettled && !isScenePlaying()) kept.keep();
-      else kept.forget();
     }
-    if (changes === "all") scope.took(performance.now() - from);
+    if (changes === "all" && !hasOnlyMoved) scope.took(performance.now() - from);
     run("hud");
     notePictureDrawn(world);
   }

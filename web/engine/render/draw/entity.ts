@@ -18,6 +18,7 @@ import { templates } from "@engine/world/templates";
 import { isCulled } from "./culled";
 import { frostBehind } from "./frost";
 import { drawByPass, drawHooks, type LayerWindow } from "./hooks";
+import { besidePart } from "./part";
 import { pushLayerRegion } from "./regions";
 import { drawShapeEntity } from "./shape";
 import { siblingsInView } from "./siblings-in-view";
@@ -43,8 +44,8 @@ export const hasUnseenBox = (world: EditorWorld, eid: number): boolean =>
   hasComponent(world, eid, world.components.AdjustmentLayer) ||
   (hasComponent(world, eid, world.components.Audio) && !showsWaveform(world, eid));
 
-/** Draws one layer with all it holds. The context must be in the space of the layer's parent. */
-export function drawEntity(world: EditorWorld, eid: number): void {
+/** Whether a layer is drawn in this frame. Those that the pointer can reach get their region. */
+function joinsFrame(world: EditorWorld, eid: number): boolean {
   const { Audio, Caption, Computed, Geometry, Hidden, Hovering, Interactive, IsMask, Selected } =
     world.components;
   if (Computed.visibility[eid] === 0) {
@@ -53,21 +54,30 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     if (isText && !hasComponent(world, eid, Caption)) {
       if (hasComponent(world, eid, Selected) || hasComponent(world, eid, Hovering)) layoutText(world, eid);
     }
-    return;
+    return false;
   }
-  if (isCulled(world, eid) || drawHooks.isExcluded(world, eid)) return;
+  if (isCulled(world, eid) || drawHooks.isExcluded(world, eid)) return false;
   const isSelectedSound = () => hasComponent(world, eid, Audio) && hasComponent(world, eid, Selected);
   if (hasComponent(world, eid, Interactive) && (!hasUnseenBox(world, eid) || isSelectedSound()))
     pushLayerRegion(world, eid);
   // Films, stills and thumbnails are of what is seen.
-  if (hasComponent(world, eid, Audio) && world.mode !== "realtime") return;
-  if (hasComponent(world, eid, Hidden) || templates.isDrawnByTemplate(world, eid)) return;
-  if (hasComponent(world, eid, IsMask) && !drawHooks.isDrawingAsMask(eid)) return;
+  if (hasComponent(world, eid, Audio) && world.mode !== "realtime") return false;
+  if (hasComponent(world, eid, Hidden) || templates.isDrawnByTemplate(world, eid)) return false;
+  return !hasComponent(world, eid, IsMask) || drawHooks.isDrawingAsMask(eid);
+}
+
+/** Draws one layer with all it holds. The context must be in the space of the layer's parent. */
+export function drawEntity(world: EditorWorld, eid: number): void {
+  if (joinsFrame(world, eid)) drawJoined(world, eid);
+}
+
+function drawJoined(world: EditorWorld, eid: number): void {
   if (drawByPass(world, eid, drawEntity)) return;
 
   const ctx = world.ctx!;
   drawHooks.flushCompositeBatch(ctx);
-  const { a, b, c, d, e, f } = world.components.LocalTransform;
+  const { Computed, LocalTransform } = world.components;
+  const { a, b, c, d, e, f } = LocalTransform;
   const window = drawHooks.layerWindow(world, eid);
   ctx.save();
   try {
@@ -206,9 +216,11 @@ export function drawSiblings(
   eids: readonly number[],
   drawOtherwise?: (world: EditorWorld, eid: number) => boolean,
 ): void {
+  const isBeside = besidePart(world, eids);
   for (const eid of eids) {
     try {
-      if (!drawOtherwise?.(world, eid)) drawEntity(world, eid);
+      if (drawOtherwise?.(world, eid) || !joinsFrame(world, eid) || isBeside?.(eid)) continue;
+      drawJoined(world, eid);
     } catch (error) {
       // Its media and effects may still be on their way.
       if (world.isTrial) continue;

@@ -1,5 +1,5 @@
 import { createSlots, NEEDED } from "@engine/basics";
-import type { DrawContext } from "@engine/render/paint";
+import { type DrawContext, noteBoundDrawing } from "@engine/render/paint";
 import type { EditorWorld, GestureEvent } from "@engine/world/core";
 import type { Affine, Point, Quad } from "@engine/world/geometry";
 
@@ -49,6 +49,7 @@ export function drawByPass(world: EditorWorld, eid: number, draw: DrawEntity): b
     if (!pass?.appliesTo(world, eid)) continue;
     // Tilted layers wait for each other; all else is drawn over them.
     if (name !== "layer3d") drawHooks.flushCompositeBatch(world.ctx!);
+    noteBoundDrawing();
     if (pass.draw(world, eid, draw)) return true;
   }
   return false;

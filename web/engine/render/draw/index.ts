@@ -13,4 +13,4 @@ export {
 } from "./hooks";
 export { followChanges } from "./siblings-in-view";
 export { drawView } from "./view";
-export { renderWorld } from "./world";
+export { renderPart, renderWorld } from "./world";

@@ -2,27 +2,33 @@ import { adjustments } from "@engine/render/paint";
 import { textInkBox, textLinesOf } from "@engine/text";
 import { previewedEntity } from "@engine/text-animator";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
+import type { Bounds } from "@engine/world/geometry";
 import { anyPassApplies } from "./hooks";
 
 /** Below this many siblings, looking costs more than it saves. */
 const WORTH_LOOKING = 16;
 
+const wholeCanvas = ({ ctx }: EditorWorld): Bounds => {
+  const { width, height } = ctx!.canvas;
+  return { minX: 0, minY: 0, maxX: width, maxY: height };
+};
+
 /**
  * A frame is culled as a whole, so its children may lie far outside the canvas. Returns the test for those that
- * surely leave no trace on it: single shapes and still texts without anything that reaches beyond them. It goes by
- * the space that the context is in now, since passes may draw copies elsewhere.
+ * surely leave no trace on it, or on the given part of it: single shapes and still texts without anything that reaches
+ * beyond them. It goes by the space that the context is in now, since passes may draw copies elsewhere.
  */
 export function createOutOfViewTest(
   world: EditorWorld,
   siblings: readonly number[],
+  part: Bounds = wholeCanvas(world),
 ): ((eid: number) => boolean) | null {
   if (siblings.length < WORTH_LOOKING) return null;
   const ctx = world.ctx!;
   const { a, b, c, d, e, f } = ctx.getTransform();
-  const { width, height } = ctx.canvas;
   const { Cache, Computed, Geometry, LocalTransform: local, StrokeStyle, Transition } = world.components;
 
-  /** Whether a box in a layer's own units misses the canvas. */
+  /** Whether a box in a layer's own units misses the part. */
   const misses = (eid: number, middleX: number, middleY: number, across: number, down: number) => {
     const la = local.a[eid] ?? 1;
     const lb = local.b[eid] ?? 0;
@@ -35,7 +41,10 @@ export function createOutOfViewTest(
     const reachX = Math.abs(a * la + c * lb) * across + Math.abs(a * lc + c * ld) * down + 1;
     const reachY = Math.abs(b * la + d * lb) * across + Math.abs(b * lc + d * ld) * down + 1;
     return (
-      centreX + reachX < 0 || centreX - reachX > width || centreY + reachY < 0 || centreY - reachY > height
+      centreX + reachX < part.minX ||
+      centreX - reachX > part.maxX ||
+      centreY + reachY < part.minY ||
+      centreY - reachY > part.maxY
     );
   };
   const shapeMisses = (eid: number) => {

@@ -1,11 +1,23 @@
 import { colorStyle } from "@engine/render/paint";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import type { Bounds } from "@engine/world/geometry";
 import { isSeenElsewhere } from "./culled";
 import { drawEntity, drawSiblings } from "./entity";
 import { drawHooks } from "./hooks";
 import { copyStillScenes } from "./kept-scenes";
 import { createOutOfViewTest } from "./out-of-view";
+import { drawOnlyPart } from "./part";
 import { pushCanvasRegion } from "./regions";
+
+/** Draws the frame anew within a part of the canvas, in whole pixels. It leaves the regions of the whole frame. */
+export function renderPart(world: EditorWorld, part: Bounds): void {
+  const end = drawOnlyPart(world.ctx!, part);
+  try {
+    renderWorld(world);
+  } finally {
+    end();
+  }
+}
 
 /**
  * Draws the whole frame on the world's context and leaves the regions that the next pointer events go to. Without its

@@ -1,3 +1,4 @@
+import { noteBoundDrawing } from "./bound";
 import { canvasScaleOf, type DrawContext } from "./style";
 
 /** What lies beneath a layer's box, blurred. The rectangle is in device pixels. */
@@ -47,6 +48,7 @@ export function captureBlurredBackdrop(
   radius: number,
 ): CapturedBackdrop | null {
   if (!(radius > 0) || !(width > 0) || !(height > 0)) return null;
+  noteBoundDrawing();
   const { a, b, c, d, e, f } = ctx.getTransform();
   const xs = [e, e + a * width, e + c * height, e + a * width + c * height];
   const ys = [f, f + b * width, f + d * height, f + b * width + d * height];

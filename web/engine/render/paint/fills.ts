@@ -1,6 +1,7 @@
 import { velkPerfEnabled, velkPerfNested, velkPerfNestedMs } from "@engine/render/loop";
 import type { SurfaceSound } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
+import { noteBoundDrawing } from "./bound";
 import {
   buildAngularGradient,
   buildLinearGradient,
@@ -110,6 +111,7 @@ function drawFill(
     case PaintKind.HTML:
     case PaintKind.SURFACE: {
       const hosts = Paint[fill] === PaintKind.HTML ? HtmlHost : SurfaceHost;
+      noteBoundDrawing();
       const host = hasComponent(world, fill, hosts) ? (hosts[fill] as PaintHost | undefined) : undefined;
       const edge = host?.isOverlay ? null : outline;
       if (host) drawInside(ctx, edge, () => drawTimed(() => host.draw(ctx, width, height)));
@@ -119,6 +121,7 @@ function drawFill(
       drawWaveformFill(world, ctx, fill, outline, width, height);
       return;
     case PaintKind.SHADER:
+      noteBoundDrawing();
       drawShaderFill(world, ctx, eid, fills, index, outline);
   }
 }

@@ -25,12 +25,17 @@ export function sharedPictureState({ camera, canvas, ownChanges, resolution }: E
 const ownLook = (c: ComponentStores): Set<Component> =>
   new Set<Component>([
     ...[c.Position, c.Rotation, c.Scale, c.UniformScale, c.Skew, c.Size, c.CornerRadius],
-    ...[c.Appearance, c.Color, c.Chars, c.TextStyle, c.Name, c.Selected, c.Hovering],
+    ...[c.Appearance, c.Color, c.Chars, c.TextStyle, c.Name, c.Selected],
   ]);
+
+/** What layers don't show: whoever moves the view or the pointer sees to what follows from it. */
+const unseen = ({ Culled, Hovering }: ComponentStores): Set<Component> =>
+  new Set<Component>([Culled, Hovering]);
 
 /** Collects the entities of one world that changed by themselves; whoever brings them up to date clears `eids`. */
 export function createOwnChanges(components: ComponentStores) {
   const own = ownLook(components);
+  const marks = unseen(components);
   const eids = new Set<number>();
   let count = 0;
   return {
@@ -43,7 +48,7 @@ export function createOwnChanges(components: ComponentStores) {
       if (own.has(component)) {
         count++;
         eids.add(eid);
-      } else changes++;
+      } else if (!marks.has(component)) changes++;
     },
   };
 }
