@@ -166,7 +166,7 @@ export function createEngine(projectId: string): EditorEngine {
     // Until now nobody has seen what their keys would change.
     commands.init();
     start();
-    setInitialized(true);performance.mark("init");
+    setInitialized(true);
   }
 
   function dispose(): void {
