@@ -7,7 +7,7 @@ import { placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { readMatrix } from "@engine/transforms";
 import { centredBox, findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine/world/commands";
-import { type EditorWorld, hasEntities, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasEntities, selectEntitiesOnly, setComponent } from "@engine/world/core";
 import { applyAffine, type Point } from "@engine/world/geometry";
 import {
   addMediaToTemplate,
@@ -160,6 +160,7 @@ registerDropTaker({
   drop(world, data, place) {
     const host = templateAt(world, place);
     if (host === null) return false;
+    selectEntitiesOnly(world, [host]);
     void dropMedia(world, data, host, place).catch(reportImportFailure);
     return true;
   },
