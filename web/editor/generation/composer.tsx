@@ -111,6 +111,7 @@ export function PromptComposer() {
         <TooltipIconButton
           icon="arrow-top"
           label="Generate"
+          data-press-once
           shortcut="↵"
           variant="default"
           disabled={!settings().prompt.trim() || !!refusal()}

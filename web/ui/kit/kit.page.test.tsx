@@ -348,6 +348,27 @@ test("a choice in a menu that is pressed twice is chosen once, and what lies ben
   }
 });
 
+test("what costs something is done once by a double press, and again by a later one", async () => {
+  onTestFinished(ignoreSecondPress());
+  const generate = vi.fn();
+  shown = show(() => (
+    <Button data-press-once onClick={generate}>
+      Generate
+    </Button>
+  ));
+  const { x, y } = middleOf(shown.querySelector("button")!);
+  let time = 0;
+  const clock = vi.spyOn(Event.prototype, "timeStamp", "get").mockImplementation(() => time);
+  onTestFinished(() => clock.mockRestore());
+  const counts: number[] = [];
+  for (time of [1000, 1200, 1800]) {
+    await mouse.press(x, y);
+    await mouse.release(x, y);
+    counts.push(generate.mock.calls.length);
+  }
+  expect(counts).toEqual([1, 1, 2]);
+});
+
 test("a notice over an open question can be read and pressed, and the question stays", async () => {
   const undo = vi.fn();
   const close = vi.fn();

@@ -8,10 +8,14 @@ const LAYER =
 const hasClosed = (layer: Element) =>
   !layer.isConnected || layer.matches("[data-closed], [data-removed=true]");
 
+/** What costs something each time, or makes room for another button. */
+const ONCE = "[data-press-once]";
+
 interface Press {
   /** A button whose panel, menu or list wasn't open. */
   opener: Element | null;
   layer: Element | null;
+  isOnce: boolean;
   time: number;
   x: number;
   y: number;
@@ -19,7 +23,8 @@ interface Press {
 
 /**
  * People press twice on a button that opens something, and on a choice that closes what it stands in. The second press,
- * which would close it again or meet what lies beneath, comes to nobody. Answers the end of it.
+ * which would close it again or meet what lies beneath, comes to nobody. Nor does that on a button with
+ * `data-press-once`. Answers the end of it.
  */
 export function ignoreSecondPress(): () => void {
   const listeners = new AbortController();
@@ -39,12 +44,14 @@ export function ignoreSecondPress(): () => void {
         last !== null &&
         time - last.time < TOO_SOON_MS &&
         Math.hypot(x - last.x, y - last.y) < NEAR_PX &&
-        (last.opener?.ariaExpanded === "true" || (last.layer !== null && hasClosed(last.layer)));
+        (last.isOnce ||
+          last.opener?.ariaExpanded === "true" ||
+          (last.layer !== null && hasClosed(last.layer)));
       if (isSecond) return drop(event);
       const target = event.target as Element;
       const button = target.closest("[aria-haspopup]");
       const opener = button?.ariaExpanded === "true" ? null : button;
-      last = { opener, layer: target.closest(LAYER), time, x, y };
+      last = { opener, layer: target.closest(LAYER), isOnce: target.closest(ONCE) !== null, time, x, y };
     },
     options,
   );

@@ -67,6 +67,7 @@ function EditTools(props: EditToolsProps) {
           <Tooltip>
             <TooltipTrigger
               as={Button}
+              data-press-once
               class="h-8 w-full"
               disabled={!canApply()}
               onClick={() => void apply()}

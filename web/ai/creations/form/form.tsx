@@ -160,7 +160,13 @@ export function GenerationForm(props: {
       </div>
       <footer class="flex shrink-0 flex-col gap-2 border-t py-3 pr-2 pl-3">
         <Tooltip openDelay={200}>
-          <TooltipTrigger as={Button} class="h-8 w-full" disabled={!canGenerate()} onClick={generate}>
+          <TooltipTrigger
+            as={Button}
+            data-press-once
+            class="h-8 w-full"
+            disabled={!canGenerate()}
+            onClick={generate}
+          >
             <Show when={props.submitting} fallback={<Icon name="ai-generate" />}>
               <Spinner />
             </Show>

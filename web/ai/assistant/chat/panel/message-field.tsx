@@ -83,6 +83,7 @@ export function MessageField(
               <Button
                 variant={props.canSend ? "default" : "secondary"}
                 size="icon-square"
+                data-press-once
                 aria-label={sendLabel()}
                 title={sendLabel()}
                 disabled={!props.canSend}
@@ -95,6 +96,7 @@ export function MessageField(
             <Button
               variant="secondary"
               size="icon-square"
+              data-press-once
               aria-label="Stop"
               title="Stop"
               onClick={() => props.onStop()}
