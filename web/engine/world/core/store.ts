@@ -83,11 +83,20 @@ const queryNode = (terms: readonly QueryTerm[]): QueryNode => ({
   changed: null,
 });
 
+/** Nobody reads the library's own lists of who has what, which its bits tell as well: thousands of them take long. */
+const unreadList = Object.assign(new Set<object>(), { add: () => unreadList });
+const unreadLists = Object.assign(new Map<number, Set<object>>(), {
+  get: () => unreadList,
+  set: () => unreadLists,
+});
+
 export function createEntityStore(): EntityStore {
   const ids = ecs.createEntityIndex();
   const queries = queryNode([]);
+  const base: object = ecs.createWorld(ids);
+  (base as ecs.InternalWorld)[ecs.$internal].entityComponents = unreadLists;
   return {
-    base: ecs.createWorld(ids),
+    base,
     ids,
     parents: [],
     children: [],
@@ -143,7 +152,7 @@ export function removeStoreEntity(store: EntityStore, eid: number): void {
   if (!storeEntityExists(store, eid)) return;
   setStoreParent(store, eid, undefined);
   for (const child of [...(store.children[eid] ?? [])]) setStoreParent(store, child, undefined);
-  const memberships: Membership[] = ecs.getEntityComponents(baseOf(store), eid);
+  const memberships = [...store.memberships.values()].filter(({ numbers, bits }) => numbers[eid] & bits);
   ecs.removeEntity(baseOf(store), eid);
   for (const { queries } of memberships) noteChange(store, queries, eid);
   noteChange(store, store.openQueries, eid);
