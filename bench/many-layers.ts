@@ -1,32 +1,15 @@
-import { lendSlots } from "@engine/basics";
 import { addShape } from "@engine/render/draw/stage";
-import { markActivity } from "@engine/render/loop";
-import { createEngine } from "@engine/run";
-import {
-  activateScene,
-  appendChild,
-  attachComponent,
-  createInertStore,
-  documentSlots,
-  setComponent,
-  suspend,
-} from "@engine/world/core";
-import { SCREEN, settle } from "./shapes";
+import { activateScene, appendChild, attachComponent, setComponent } from "@engine/world/core";
+import { openEditor } from "./editor";
+import { SCREEN } from "./shapes";
 
 const IN_VIEW = 200;
 
-/** An editor on a scene with so many layers, of which 200 are in view. Its frames run when they are asked for. */
-async function openEditor(layers: number) {
-  lendSlots(documentSlots, { createProjectStore: createInertStore });
-  const place = document.createElement("div");
-  place.style.cssText = `width: ${SCREEN.width}px; height: ${SCREEN.height}px`;
-  const canvas = place.appendChild(document.createElement("canvas"));
-  document.body.append(place);
-  const engine = createEngine(`many-${layers}`);
-  const { world } = engine;
+/** An editor on a scene with so many layers, of which 200 are in view. */
+async function openScene(layers: number) {
   const screens = Math.ceil(layers / IN_VIEW);
   const boxes: number[] = [];
-  suspend(world, ["autoKeyframes", "layout"], () => {
+  const editor = await openEditor(`many-${layers}`, (world) => {
     const { ClipsContent, ItemIndex, Scene } = world.components;
     const scene = addShape(world, { width: SCREEN.width * screens, height: SCREEN.height, fill: 0 });
     for (const tag of [Scene, ClipsContent]) attachComponent(world, scene, tag, false);
@@ -40,31 +23,14 @@ async function openEditor(layers: number) {
     }
     activateScene(world, scene);
   });
-  let ask: FrameRequestCallback = () => {};
-  // It isn't the screen that asks for frames here, but the measurement.
-  window.requestAnimationFrame = (callback) => {
-    ask = callback;
-    return 0;
-  };
-  markActivity();
-  await engine.init(canvas);
-  const onFrame = ask;
-  return {
-    world,
-    boxes,
-    /** Runs the frame of this moment, until it has reached the canvas. */
-    frame(): void {
-      onFrame(performance.now());
-      settle(canvas);
-    },
-  };
+  return { ...editor, boxes };
 }
 
-type Editor = Awaited<ReturnType<typeof openEditor>>;
+type Editor = Awaited<ReturnType<typeof openScene>>;
 const editors = new Map<number, Promise<Editor>>();
 
 export function editorWith(layers: number): Promise<Editor> {
-  const known = editors.get(layers) ?? openEditor(layers);
+  const known = editors.get(layers) ?? openScene(layers);
   editors.set(layers, known);
   return known;
 }

@@ -1,5 +1,5 @@
 import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
-import { GeometryKind, setComponent, suspend } from "@engine/world/core";
+import { type EditorWorld, GeometryKind, setComponent, suspend } from "@engine/world/core";
 import type { Layer } from "konva/lib/Layer";
 
 /** The same 5,000 mixed shapes for both sides, spread over four screens. */
@@ -39,26 +39,27 @@ function listShapes(): Shape[] {
   }));
 }
 
+export function addShapes(world: EditorWorld): void {
+  const { CornerRadius, ItemIndex, Rotation } = world.components;
+  listShapes().forEach(({ kind, color, rotation, ...box }, i) => {
+    const shape = addShape(world, {
+      ...box,
+      kind: kind === "ellipse" ? GeometryKind.ELLIPSE : GeometryKind.RECT,
+      fill: color,
+      stroke: kind === "rounded" ? { color: 0x222222, width: 2 } : undefined,
+    });
+    setComponent(world, shape, Rotation, rotation);
+    setComponent(world, shape, ItemIndex, i);
+    if (kind === "rounded") setComponent(world, shape, CornerRadius, 8);
+  });
+}
+
 let stage: Promise<Stage> | undefined;
 
 export function ourShapes(): Promise<Stage> {
   stage ??= createStage(SCREEN.width, SCREEN.height).then((made) => {
-    const { world, canvas } = made;
-    document.body.append(canvas);
-    const { CornerRadius, ItemIndex, Rotation } = world.components;
-    suspend(world, ["autoKeyframes", "layout"], () => {
-      listShapes().forEach(({ kind, color, rotation, ...box }, i) => {
-        const shape = addShape(world, {
-          ...box,
-          kind: kind === "ellipse" ? GeometryKind.ELLIPSE : GeometryKind.RECT,
-          fill: color,
-          stroke: kind === "rounded" ? { color: 0x222222, width: 2 } : undefined,
-        });
-        setComponent(world, shape, Rotation, rotation);
-        setComponent(world, shape, ItemIndex, i);
-        if (kind === "rounded") setComponent(world, shape, CornerRadius, 8);
-      });
-    });
+    document.body.append(made.canvas);
+    suspend(made.world, ["autoKeyframes", "layout"], () => addShapes(made.world));
     made.draw();
     return made;
   });
