@@ -8,7 +8,7 @@ const LAYER =
 const hasClosed = (layer: Element) =>
   !layer.isConnected || layer.matches("[data-closed], [data-removed=true]");
 
-/** What costs something each time, or makes room for another button. */
+/** What costs something each time. */
 const ONCE = "[data-press-once]";
 
 interface Press {

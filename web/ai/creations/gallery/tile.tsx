@@ -41,7 +41,12 @@ function FailedTile(props: { job: GenerationJob }) {
       </span>
       <div class="mt-2 flex flex-wrap gap-2">
         <Show when={canRepeat()}>
-          <Button variant="secondary" disabled={actions.busy()} onClick={() => actions.recreate(props.job)}>
+          <Button
+            data-press-once
+            variant="secondary"
+            disabled={actions.busy()}
+            onClick={() => actions.recreate(props.job)}
+          >
             Recreate
           </Button>
         </Show>

@@ -83,7 +83,6 @@ export function MessageField(
               <Button
                 variant={props.canSend ? "default" : "secondary"}
                 size="icon-square"
-                data-press-once
                 aria-label={sendLabel()}
                 title={sendLabel()}
                 disabled={!props.canSend}
@@ -96,7 +95,8 @@ export function MessageField(
             <Button
               variant="secondary"
               size="icon-square"
-              data-press-once
+              // It comes right under a second press on Send.
+              class="animate-untouchable"
               aria-label="Stop"
               title="Stop"
               onClick={() => props.onStop()}
