@@ -7,6 +7,7 @@ import {
   handleCanvasGesture,
   handleSelectGesture,
   liftedLayer,
+  passesBehindScene,
   passesHiddenLayer,
   passesSelectionFrame,
 } from "@engine/canvas/gestures";
@@ -213,6 +214,7 @@ fill(guideSnapping, { targetsOf: layoutGuideSnapTargets });
 fill(toolHover, { hoveredText: hoveredTextLayer });
 registerPassThrough(passesSelectionFrame);
 registerPassThrough(passesHiddenLayer);
+registerPassThrough(passesBehindScene);
 registerPassThrough(passesToNearer);
 registerPickRules(followLayers);
 registerPropertyFamily(SHADER_CHANNEL_PREFIX, shaderParams);

@@ -287,6 +287,29 @@ test("a hidden layer lets clicks through to what shows below it, and is picked w
   expect(selection()).toEqual([seen]);
 });
 
+test("the ground of a scene hides what lies behind it from the pointer", () => {
+  const { world, click, drag, frame } = test_;
+  const behind = addBox(world, [100, 100, 300, 300], { scene: true });
+  const photo = addBox(world, [0, 0, 300, 300], { parent: behind });
+  const front = addBox(world, [200, 100, 300, 300], { scene: true });
+  const title = addBox(world, [250, 250, 40, 40], { parent: front });
+  frame();
+  click(150, 200);
+  expect(selection()).toEqual([photo]);
+  click(300, 200);
+  expect(selection()).toEqual([]);
+  click(470, 370);
+  expect(selection()).toEqual([title]);
+  selectEntitiesOnly(world, [front]);
+  frame();
+  drag([300, 200], [320, 230]);
+  // It was let go over the other one, and lies in it now.
+  expect([positionOf(front), positionOf(behind)]).toEqual([
+    [120, 30],
+    [100, 100],
+  ]);
+});
+
 test("a marquee leaves out what shows nothing: hidden layers, clips at other times, sounds and adjustment layers", () => {
   const { world, drag, frame } = test_;
   const { AdjustmentLayer, Audio, Computed, Delay, Hidden, Trim } = world.components;

@@ -1,13 +1,17 @@
 import { type GestureEvent, isBeyondSlop, type PassThroughTest } from "@engine/canvas/input";
-import { hitTestEntity } from "@engine/render/hit";
+import { hitTestEntity, isPointInEntityBox } from "@engine/render/hit";
 import {
   ancestorsOf,
   attachComponent,
+  ChildOf,
   detachEverywhere,
   type EditorWorld,
   hasComponent,
   isLive,
+  noneOf,
+  queryEntities,
   selectedLayers,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { type Point, pointInQuad } from "@engine/world/geometry";
 import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
@@ -16,6 +20,23 @@ import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
 const isWithin = (world: EditorWorld, eid: number, container: number): boolean =>
   eid === container || ancestorsOf(world, eid).includes(container);
 
+/** Whether the ground of a scene in front hides a layer at a point. The ground itself can't be picked. */
+function isBehindScene(world: EditorWorld, layer: number, point: Point): boolean {
+  const { Cache, Deleted, Hidden, Scene } = world.components;
+  const own = ancestorsOf(world, layer).at(-1) ?? layer;
+  const covering = queryEntities(world, [Scene, noneOf(Deleted, Hidden, ChildOf("*"))]).filter(
+    (scene) =>
+      scene !== own &&
+      Cache.fills[scene]?.some((fill) => !hasComponent(world, fill, Hidden)) &&
+      isPointInEntityBox(world, scene, point),
+  );
+  if (covering.length === 0) return false;
+  const order = stackingOrderOf(world, null);
+  return covering.some((scene) => order.indexOf(scene) > order.indexOf(own));
+}
+export const passesBehindScene: PassThroughTest = (world, { target }, _index, point) =>
+  target.kind === "entity" && isBehindScene(world, target.id, point);
+
 /** The frontmost layer below a region at a point. A hidden one counts only where no other lies. */
 function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
   let hidden: number | null = null;
@@ -23,7 +44,7 @@ function layerBelow(world: EditorWorld, index: number, point: Point): number | n
     const { target } = world.hitRegions[at];
     // The regions are those of the last picture: a layer may be gone since.
     if (target.kind !== "entity" || !isLive(world, target.id)) continue;
-    if (!hitTestEntity(world, target.id, point)) continue;
+    if (!hitTestEntity(world, target.id, point) || isBehindScene(world, target.id, point)) continue;
     if (!hasComponent(world, target.id, world.components.Hidden)) return target.id;
     hidden ??= target.id;
   }
