@@ -3,10 +3,8 @@ const TOO_SOON_MS = 500;
 const NEAR_PX = 6;
 
 /** What stands above the page until somebody has chosen in it. */
-const LAYER =
-  "[role=menu], [data-slot=select-content], [role=dialog], [role=alertdialog], [data-sonner-toast]";
-const hasClosed = (layer: Element) =>
-  !layer.isConnected || layer.matches("[data-closed], [data-removed=true]");
+const LAYER = "[role=menu], [data-slot=select-content], [role=dialog], [role=alertdialog]";
+const hasClosed = (layer: Element) => !layer.isConnected || layer.matches("[data-closed]");
 
 /** What costs something each time. */
 const ONCE = "[data-press-once]";
