@@ -38,8 +38,8 @@ void main() {
   float k = u_amount * 0.04 * pow(min(rr, 1.5), mix(0.0, 3.0, u_falloff));
   vec2 offset = vec2(dir.x / aspect, dir.y) * k;
   vec4 green = sharp(v_imageUV);
-  float red = beside(toPassUV(luv + offset)).r;
-  float blue = beside(toPassUV(luv - offset)).b;
+  float red = beside(toPassUV(luv + offset), green).r;
+  float blue = beside(toPassUV(luv - offset), green).b;
   fragColor = vec4(min(vec3(red, green.g, blue), green.a), green.a);
 }
 `,

@@ -29,28 +29,44 @@ bool isBeside(vec2 layerUV) { return any(lessThan(min(layerUV, 1.0 - layerUV), v
 // Warped coordinates differ from pixel to pixel, which would make an automatic level flicker.
 vec4 sharp(vec2 uv) { return textureLod(u_image, uv, 0.0); }
 
-// A place kept so many pixels away from the edge of a layer that fills its box: beyond is nothing that could stand
-// in its picture. Shadows and lines around it see what is there.
-vec2 held(vec2 uv, float pixels) {
-  if (!u_velkFills || any(lessThan(vec4(v_imageUV, 1.0 - v_imageUV), u_velkInset))) return uv;
+// Within these bounds, a place stays so many pixels away from the edge of a layer that fills its box: beyond is nothing
+// that could stand in its picture. Shadows and lines around it see what is there.
+vec4 boundsAt(float pixels) {
+  if (!u_velkFills || any(lessThan(vec4(v_imageUV, 1.0 - v_imageUV), u_velkInset))) return vec4(-9.0, -9.0, 9.0, 9.0);
   vec2 edge = pixels / u_resolution;
   vec2 first = u_velkInset.xy + edge;
-  return clamp(uv, first, max(first, 1.0 - u_velkInset.zw - edge));
+  return vec4(first, max(first, 1.0 - u_velkInset.zw - edge));
 }
+vec2 held(vec2 uv, vec4 bounds) { return clamp(uv, bounds.xy, bounds.zw); }
 
 // What stands beside a pixel. A shape has no colours beyond its edge: there its own go on, while letters get fringes.
-vec4 beside(vec2 uv) {
-  vec4 c = sharp(held(uv, 0.5));
-  return u_velkSolid ? c + sharp(v_imageUV) * (1.0 - c.a) : c;
+vec4 beside(vec2 uv, vec4 own) {
+  vec4 c = sharp(held(uv, boundsAt(0.5)));
+  return u_velkSolid ? c + own * (1.0 - c.a) : c;
 }
 
-// From a smaller copy of the picture, whose pixels at the edge are mixed with the nothing around it.
-vec4 spread(vec2 uv, float level) {
-  return textureLod(u_image, held(uv, 1.5 * exp2(ceil(level))), level);
-}
+// A smaller copy's pixels at the edge are mixed with the nothing around it.
+vec4 boundsFor(float level) { return boundsAt(1.5 * exp2(ceil(level))); }
+
+vec4 spread(vec2 uv, float level) { return textureLod(u_image, held(uv, boundsFor(level)), level); }
 `;
 
-/** Blurs by reading smaller copies of the picture; `u_pyrMax` is the strongest blur, as a level of these copies. */
+/** Where a blur looks around a pixel, as parts of its reach, and how much each place counts beside the pixel. */
+const TAPS = Array.from({ length: 12 }, (_, tap) => {
+  const at = (tap + 0.5) / 12;
+  const angle = (tap + 0.5) * 2.39996323;
+  return {
+    x: Math.cos(angle) * Math.sqrt(at),
+    y: Math.sin(angle) * Math.sqrt(at),
+    weight: Math.exp(-2 * at),
+  };
+});
+const WEIGHTS = TAPS.reduce((sum, { weight }) => sum + weight, 1);
+
+/**
+ * Blurs by reading smaller copies of the picture; `u_pyrMax` is the strongest blur, as a level of these copies. Written
+ * out, as a processor that imitates a graphics card takes half as long again for a loop.
+ */
 export const BLUR_SAMPLER = `
 uniform float u_pyrMax;
 
@@ -60,16 +76,13 @@ vec4 pyrSample(vec2 uv, float amount) {
   if (radius < 0.25) return sharp(uv);
   float mip = max(log2(radius) - 1.5, 0.0);
   vec2 reach = radius / u_resolution;
-  vec4 sum = spread(uv, mip);
-  float weights = 1.0;
-  for (int i = 0; i < 12; i++) {
-    float at = (float(i) + 0.5) / 12.0;
-    float angle = (float(i) + 0.5) * 2.39996323;
-    float weight = exp(-2.0 * at);
-    sum += weight * spread(uv + vec2(cos(angle), sin(angle)) * sqrt(at) * reach, mip);
-    weights += weight;
-  }
-  return sum / weights;
+  vec4 bounds = boundsFor(mip);
+  vec4 sum = textureLod(u_image, held(uv, bounds), mip);
+${TAPS.map(
+  ({ x, y, weight }) =>
+    `  sum += ${weight.toFixed(8)} * textureLod(u_image, held(uv + vec2(${x.toFixed(8)}, ${y.toFixed(8)}) * reach, bounds), mip);`,
+).join("\n")}
+  return sum / ${WEIGHTS.toFixed(8)};
 }
 `;
 

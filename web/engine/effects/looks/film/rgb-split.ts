@@ -20,8 +20,9 @@ uniform float u_amount;
 
 void main() {
   vec2 shift = vec2(max(1.0, u_amount * 8.0 * pagePx()) / u_resolution.x, 0.0);
-  vec4 left = beside(v_imageUV - shift);
-  vec4 right = beside(v_imageUV + shift);
+  vec4 own = u_velkSolid ? sharp(v_imageUV) : vec4(0.0);
+  vec4 left = beside(v_imageUV - shift, own);
+  vec4 right = beside(v_imageUV + shift, own);
   float alpha = max(left.a, right.a);
   fragColor = vec4(min(vec3(right.r, left.gb), alpha), alpha);
 }
