@@ -19,6 +19,14 @@ export function loadEditorAhead(): void {
 const AFTER_OPENING_MS = 5000;
 let isAsked = false;
 
+/** The list of projects is where everybody goes back to, and all of it is shown at once. */
+const loadDashboard = () =>
+  Promise.all([
+    import("../dashboard/home-page"),
+    import("../templates/template-browser"),
+    import("../templates/published/shelf"),
+  ]);
+
 /**
  * Panels load their programs when they are first opened, and devices and pictures of templates come when they are first
  * shown. Once the editor stands, the browser fetches them all, so that they are there without a connection, too. The
@@ -29,6 +37,7 @@ export function fetchLaterFiles(): void {
   isAsked = true;
   whenIdle(async () => {
     try {
+      await loadDashboard();
       const files: string[] = await (await fetch("/later.json")).json();
       // Those that the browser has already are not asked for again.
       for (const file of files)

@@ -54,3 +54,13 @@ export function readCanvas(canvas: OffscreenCanvas, type: string, quality?: numb
     ),
   );
 }
+
+/** The file in a "data:" address, which nobody has to give back. */
+export function dataAddress(file: Blob): Promise<string> {
+  const reader = new FileReader();
+  return new Promise((resolve, reject) => {
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}

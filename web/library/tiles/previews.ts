@@ -1,12 +1,9 @@
 import { perProject } from "@engine/basics";
 import { loadAssetPeaks, readPeaks } from "@engine/media/audio";
-import { decodeStillImage, filmPictures, playheadServed } from "@engine/media/decode";
-import {
-  type AssetRecord,
-  listFramePictures,
-  loadPrimaryVideoTrack,
-  readAssetFile,
-} from "@engine/media/source";
+import { filmPictures } from "@engine/media/decode";
+import { makeStillThumbnail } from "@engine/media/posters/still";
+import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
+import { dataAddress, readCanvas } from "@engine/page";
 
 export interface PreviewSize {
   width: number;
@@ -39,45 +36,13 @@ export function loadAssetPreview(
 }
 
 async function drawPreview(asset: AssetRecord, size: PreviewSize): Promise<string | null> {
-  if (asset.type === "VIDEO") return drawFilmPreview(asset, size);
-  await playheadServed();
-  const [frame] = asset.directoryHandle ? await listFramePictures(asset.directoryHandle) : [];
-  const file = frame ? await frame.getFile() : await readAssetFile(asset);
-  if (asset.mimeType === "image/svg+xml") {
-    return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(await file.text())}`;
-  }
-  const image = await decodeStillImage(file);
-  return encodeCovering(image, image.naturalWidth, image.naturalHeight, size);
-}
-
-async function drawFilmPreview(asset: AssetRecord, { width, height }: PreviewSize): Promise<string | null> {
+  if (asset.type !== "VIDEO") return dataAddress(await makeStillThumbnail(asset, size));
   const track = await loadPrimaryVideoTrack(asset);
   if (!track) return null;
   const time = (await track.getFirstTimestamp()) + SECONDS_INTO_FILM;
-  for await (const { canvas } of filmPictures(track, { width, height }, [time])) {
-    return encodeCovering(canvas, width, height, { width, height });
-  }
+  for await (const { canvas } of filmPictures(track, size, [time]))
+    return dataAddress(await readCanvas(canvas as OffscreenCanvas, "image/webp", QUALITY));
   return null;
-}
-
-function encodeCovering(
-  picture: CanvasImageSource,
-  pictureWidth: number,
-  pictureHeight: number,
-  { width, height }: PreviewSize,
-): string {
-  const canvas = document.createElement("canvas");
-  canvas.width = width;
-  canvas.height = height;
-  const scale = Math.max(width / pictureWidth, height / pictureHeight);
-  const [w, h] = [pictureWidth * scale, pictureHeight * scale];
-  const ctx = canvas.getContext("2d")!;
-  ctx.imageSmoothingQuality = "high";
-  ctx.drawImage(picture, (width - w) / 2, (height - h) / 2, w, h);
-  const address = canvas.toDataURL("image/webp", QUALITY);
-  // Frees the pixels at once.
-  canvas.width = canvas.height = 0;
-  return address;
 }
 
 const loudest = (peaks: Uint8Array, before = 0): number =>

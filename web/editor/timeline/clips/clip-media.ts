@@ -1,5 +1,5 @@
-import { decodeStillImage, playheadServed } from "@engine/media/decode";
-import { type AssetRecord, awaitedPictureOf, listFramePictures, readAssetFile } from "@engine/media/source";
+import { makeStillThumbnail } from "@engine/media/posters/still";
+import { type AssetRecord, awaitedPictureOf } from "@engine/media/source";
 import {
   type EditorWorld,
   GeometryKind,
@@ -48,20 +48,22 @@ export function clipKind(world: EditorWorld, clip: number, asset: AssetRecord | 
 
 const PICTURE_HEIGHT = 192;
 /** One small picture for each asset, however large the file; null while there is none. */
-const pictures = new WeakMap<AssetRecord, HTMLCanvasElement | null>();
+const pictures = new WeakMap<AssetRecord, ImageBitmap | null>();
 
 /** The picture of an image or of a sequence's first frame, as soon as it is read. */
-export function clipPicture(asset: AssetRecord): HTMLCanvasElement | null {
+export function clipPicture(asset: AssetRecord): ImageBitmap | null {
   if (!pictures.has(asset)) {
     pictures.set(asset, null);
-    readPicture(asset).then(
-      (picture) => {
-        pictures.set(asset, picture);
-        notePictureChange();
-      },
-      // The canvas tells of files that can't be read; the clip just stays without a picture.
-      () => {},
-    );
+    makeStillThumbnail(asset, { width: 0, height: PICTURE_HEIGHT })
+      .then(createImageBitmap)
+      .then(
+        (picture) => {
+          pictures.set(asset, picture);
+          notePictureChange();
+        },
+        // The canvas tells of files that can't be read; the clip just stays without a picture.
+        () => {},
+      );
   }
   return pictures.get(asset) ?? null;
 }
@@ -70,19 +72,3 @@ export function clipPicture(asset: AssetRecord): HTMLCanvasElement | null {
 export const hasClipPictures = (world: EditorWorld, asset: AssetRecord): boolean =>
   awaitedPictureOf(world, asset.id) !== undefined ||
   (asset.type === "VIDEO" ? !asset.velkGap : clipPicture(asset) !== null);
-
-async function readPicture(asset: AssetRecord): Promise<HTMLCanvasElement | null> {
-  await playheadServed();
-  const frames = asset.directoryHandle && (await listFramePictures(asset.directoryHandle));
-  const file = frames ? await frames[0]?.getFile() : await readAssetFile(asset);
-  if (!file) return null;
-  const image = await decodeStillImage(file);
-  const canvas = document.createElement("canvas");
-  const scale = Math.min(1, PICTURE_HEIGHT / (image.naturalHeight || PICTURE_HEIGHT));
-  canvas.height = Math.max(1, Math.round((image.naturalHeight || PICTURE_HEIGHT) * scale));
-  canvas.width = Math.max(1, Math.round((image.naturalWidth || PICTURE_HEIGHT) * scale));
-  const ctx = canvas.getContext("2d");
-  if (ctx) ctx.imageSmoothingQuality = "high";
-  ctx?.drawImage(image, 0, 0, canvas.width, canvas.height);
-  return canvas;
-}

@@ -139,7 +139,7 @@ function drawMedia(
 function drawPictures(
   ctx: CanvasRenderingContext2D,
   bar: Bar,
-  picture: HTMLCanvasElement | ImageBitmap | null,
+  picture: ImageBitmap | null,
   start: number,
 ): void {
   if (!picture) return;

@@ -1,4 +1,5 @@
 import { clamp } from "@engine/basics";
+import { dataAddress } from "@engine/page";
 import { formatTimecode } from "@engine/world/time";
 
 /** All sizes of a sheet count in these pixels. */
@@ -70,9 +71,5 @@ export function drawTimecodeRuler(
   }
 }
 
-export async function pngDataUrl(canvas: OffscreenCanvas): Promise<string> {
-  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: "image/png" })).arrayBuffer());
-  let text = "";
-  for (const byte of bytes) text += String.fromCharCode(byte);
-  return `data:image/png;base64,${btoa(text)}`;
-}
+export const pngDataUrl = async (canvas: OffscreenCanvas): Promise<string> =>
+  dataAddress(await canvas.convertToBlob({ type: "image/png" }));

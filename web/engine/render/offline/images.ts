@@ -1,4 +1,4 @@
-import { createLayerCanvas, readCanvas } from "@engine/page";
+import { createLayerCanvas, dataAddress, readCanvas } from "@engine/page";
 import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { formatCompactTimecode } from "@engine/world/time";
 import { coveredBox } from "./bounds";
@@ -50,16 +50,7 @@ export interface ImageEncoder {
   readonly bounds: { width: number; height: number };
 }
 
-async function dataTextOf(blob: Blob): Promise<string> {
-  const reader = new FileReader();
-  await new Promise((loaded, failed) => {
-    reader.onload = loaded;
-    reader.onerror = () => failed(reader.error);
-    reader.readAsDataURL(blob);
-  });
-  const address = reader.result as string;
-  return address.includes(",") ? address.slice(address.indexOf(",") + 1) : "";
-}
+const dataTextOf = async (blob: Blob) => (await dataAddress(blob)).split(",")[1] ?? "";
 
 const rootFills = (world: EditorWorld, { Paint, Stroke }: EditorWorld["components"], eid: number) =>
   new Set(queryEntities(world, [Paint, noneOf(Stroke), ChildOf(eid)]));

@@ -1,5 +1,6 @@
 import type { AttachmentPicture } from "@contracts/agent";
 import { imageTypeOf, normalizeImageFile, normalizeSvgFile } from "@engine/media/import";
+import { dataAddress } from "@engine/page";
 
 /** The longest side of a photo that an assistant gets, and of a sheet of frames. */
 export const PHOTO_EDGE = 1568;
@@ -43,16 +44,6 @@ function hasTransparency(context: OffscreenCanvasRenderingContext2D, { width, he
   return false;
 }
 
-const CHUNK_BYTES = 32_768;
-
-async function toBase64(blob: Blob): Promise<string> {
-  const bytes = new Uint8Array(await blob.arrayBuffer());
-  let text = "";
-  for (let at = 0; at < bytes.length; at += CHUNK_BYTES)
-    text += String.fromCharCode(...bytes.subarray(at, at + CHUNK_BYTES));
-  return btoa(text);
-}
-
 /** A picture as assistants take it: PNG where it lets something shine through, else JPEG on white. */
 export async function encodePicture(
   source: CanvasImageSource,
@@ -72,7 +63,8 @@ export async function encodePicture(
       context.fillRect(0, 0, width, height);
     }
     const mediaType = isTransparent ? "image/png" : "image/jpeg";
-    const data = await toBase64(await canvas.convertToBlob({ type: mediaType, quality }));
+    const file = await canvas.convertToBlob({ type: mediaType, quality });
+    const data = (await dataAddress(file)).split(",")[1]!;
     return { mediaType, data, width, height };
   } finally {
     // Gives the memory back at once.
