@@ -113,7 +113,10 @@ it("keeps the film of a project that is filed as another one's picture, or as a 
   const { row } = await file(other, token, { thumbKey: film });
   await velk.ask(`PUT /v1/library/rows/${row.id}/thumb`, { token, bytes: "picture" });
   await file(unfiled, token, { isNew: true });
-  expect([await read(film), await read(unfiled)]).toEqual(["film", "film"]);
+  const late = await send();
+  await save(nanoid(), 0, [late]);
+  await file(late, token, { isNew: true });
+  expect(await Promise.all([film, unfiled, late].map(read))).toEqual(["film", "film", "film"]);
 });
 
 it("has a file once that two devices send at the same time", async () => {

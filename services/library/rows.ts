@@ -21,6 +21,7 @@ import {
   storeBody,
   thumbKeyOf,
 } from "../objects";
+import { noteMediaAround } from "../projects";
 import { refuse, route, type Service } from "../server";
 import { checkFolder, listFolders } from "./folders";
 
@@ -79,13 +80,16 @@ async function findSameRow(
 
 const save = route(saveLibraryFile, async (call) => {
   const { person, body } = call;
+  // A project that was saved a moment ago may name this very file: then it can't be the same one by another key.
+  const around = body.isNew && noteMediaAround(call, person.id);
+  const mayBeSame = around && (await around.then(() => true).catch(() => false));
   const saved = await call.db.transaction(async (queries): Promise<LibraryRow> => {
     // Two devices that send the same file at once would both find that it isn't there.
-    if (body.isNew)
+    if (mayBeSame)
       await queries.query("select pg_advisory_xact_lock(hashtext('library ' || $1))", [person.id]);
     const object = await findObject(queries, body.key);
     if (!object || object.person_id !== person.id) return refuse(400, "upload_not_found");
-    const same = body.isNew && (await findSameRow(queries, object, body));
+    const same = mayBeSame && (await findSameRow(queries, object, body));
     if (same) {
       await removeObjects(queries, [body.key]);
       return same;

@@ -106,7 +106,8 @@ const head = route(contract.readProject, async ({ db, person, query }) => {
   return { project: project && describeProject(project) };
 });
 
-const register = route(contract.registerProject, async ({ db, person, body }) => {
+const register = route(contract.registerProject, async (call) => {
+  const { db, person, body } = call;
   const outcome = await db.transaction(async (queries) => {
     const project = await makeOrLock(queries, person.id, body);
     if (typeof project === "string" || !body.provisional || project.version > 0) return project;
@@ -117,7 +118,7 @@ const register = route(contract.registerProject, async ({ db, person, body }) =>
     return marked!;
   });
   if (typeof outcome === "string") return refuseEdit(outcome);
-  const missing = await noteUnsavedMedia(db, person.id, body.id, body.media);
+  const missing = await noteUnsavedMedia(call, person.id, body.id, body.media);
   return { project: describeProject(outcome), missing_media: missing };
 });
 
@@ -284,9 +285,10 @@ export const projectsArea: Area = {
   migrations: [tables, bases, media, names, rights, pageLocks, unnoted, templates, rooms, arrived],
   async tidyForAll(service) {
     await service.db.run("delete from edit_locks where until < now()");
+    // First: a copy that was just saved may name what it has from a version that goes now.
+    await noteAllMedia(service);
     await thinVersions(service.db);
     await forgetOldRooms(service.db);
-    await noteAllMedia(service);
     await service.db.transaction(async (queries) => {
       await removeEmptyTeams(queries);
       await removeMediaOfNobody(queries);

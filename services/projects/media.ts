@@ -3,11 +3,13 @@ import { pipeline } from "node:stream/promises";
 import { createGunzip } from "node:zlib";
 import type { Queries } from "../db";
 import { readFile, removeObjects } from "../objects";
-import type { Service } from "../server";
+import { type Service, whenIdle } from "../server";
 
 /** As uploads are named; documents hold them alone and inside addresses. */
 export const KEY = /users\/[\da-f-]{36}\/[\da-f]{32}\w*(?:\.\w+)?/g;
 export const KEY_LENGTH = 100;
+/** Smaller pieces take twice as long, each being a turn of its own. Larger ones make more garbage than they save. */
+const PIECE_BYTES = 64 * 1024;
 /** No page could open a longer text. */
 const MAX_TEXT_BYTES = 2 ** 30;
 
@@ -28,7 +30,7 @@ export async function readKeys(body: Readable): Promise<Set<string>> {
   const { text, isPacked } = await peekAtText(body);
   if (!isPacked) await collect(text);
   else {
-    await pipeline(text, createGunzip(), collect).catch((error) => {
+    await pipeline(text, createGunzip({ chunkSize: PIECE_BYTES }), collect).catch((error) => {
       // Nobody can open a document that doesn't unpack, so it needs no media.
       if (!/^Z_/.test(error?.code)) throw error;
     });
@@ -139,43 +141,60 @@ export const noteMediaAround = (service: Service, personId: string): Promise<voi
     personId,
   );
 
-const waiting = new Map<string, Service>();
+/** So long it may wait for a moment in which nobody asks for anything. */
+const NOTED_WITHIN_MS = 30_000;
+
+/** Projects that somebody has saved, and when it is their turn at the latest. */
+const waiting = new Map<string, { on: Service; latest: number }>();
 let isNoting = false;
 
-/** The same after the answer, one project at a time, so that nobody who saves waits for it. */
+/**
+ * The same once nobody waits for an answer, one project at a time: reading what was saved takes several times as long as
+ * saving it. Whoever asks for a project's media before, or after this program was ended, reads what is missing.
+ */
 export async function noteMediaSoon(service: Service, id: string): Promise<void> {
-  waiting.set(id, service);
+  if (!waiting.has(id)) waiting.set(id, { on: service, latest: performance.now() + NOTED_WITHIN_MS });
   if (isNoting) return;
   isNoting = true;
-  for (const [next, on] of waiting) {
+  for (const [next, { on, latest }] of waiting) {
+    await whenIdle(latest);
     waiting.delete(next);
-    // Whoever asks for a project's media reads what is missing.
     await noteMediaOfProject(on, next).catch(() => {});
   }
   isNoting = false;
 }
 
+/** A teammate may have saved a moment ago. What can't be read just now is asked for again. */
+const noteOpenMedia = (service: Service, personId: string): Promise<void> =>
+  noteNewVersions(service, OPEN_TO, personId).catch(() => {});
+
 /** Notes what a copy names that is on some device alone. Answers those media that the account doesn't have. */
 export async function noteUnsavedMedia(
-  { query }: Queries,
+  service: Service,
   personId: string,
   id: string,
   keys: readonly string[],
 ): Promise<string[]> {
   const list = JSON.stringify(keys);
-  await query(
-    `insert into project_media select id, objects.key, 0, 0 from projects, objects
-     where id = $1 and version = 0 and projects.person_id = $2 and ${mayRead("$2")}
-       and objects.key in (select jsonb_array_elements_text($3::text::jsonb))
-     on conflict do nothing`,
-    [id, personId, list],
-  );
-  const missing = await query<{ key: string }>(
-    `select key from jsonb_array_elements_text($2::text::jsonb) as asked (key)
-     where not exists (select from objects where objects.key = asked.key and ${mayRead("$1")})`,
-    [personId, list],
-  );
-  return missing.map(({ key }) => key);
+  const note = async () => {
+    await service.db.query(
+      `insert into project_media select id, objects.key, 0, 0 from projects, objects
+       where id = $1 and version = 0 and projects.person_id = $2 and ${mayRead("$2")}
+         and objects.key in (select jsonb_array_elements_text($3::text::jsonb))
+       on conflict do nothing`,
+      [id, personId, list],
+    );
+    const missing = await service.db.query<{ key: string }>(
+      `select key from jsonb_array_elements_text($2::text::jsonb) as asked (key)
+       where not exists (select from objects where objects.key = asked.key and ${mayRead("$1")})`,
+      [personId, list],
+    );
+    return missing.map(({ key }) => key);
+  };
+  const missing = await note();
+  if (missing.length === 0) return missing;
+  await noteOpenMedia(service, personId);
+  return note();
 }
 
 /** Those of the media that the person may read. */
@@ -193,8 +212,7 @@ export async function listReadable(
   };
   const known = await find();
   if (known.length === new Set(keys).size) return known;
-  // A teammate may have saved a moment ago. What can't be read just now is asked for again.
-  await noteNewVersions(service, OPEN_TO, personId).catch(() => {});
+  await noteOpenMedia(service, personId);
   return find();
 }
 

@@ -1,4 +1,5 @@
 export { Allowances } from "./allowance";
+export { whenIdle } from "./idle";
 export { LIMITS } from "./limits";
 export { type Makers, type RemoteMaker, readMaker } from "./makers";
 export { readNewest } from "./newest";
