@@ -14,6 +14,7 @@ export function createExportProgressTracker(
 ) {
   const seen: { time: number; drawn: number }[] = [];
   let estimate = Number.POSITIVE_INFINITY;
+  let hasEncoderBegun = false;
   const sampleOf = (
     progress: number,
     milliseconds: number,
@@ -29,6 +30,11 @@ export function createExportProgressTracker(
   return {
     /** Encoders hold frames back: those that were `drawn` tell the speed, those that are done the progress. */
     sample(done: number, drawn = done, now = performance.now()): ExportProgressSample {
+      if (!hasEncoderBegun && done > 1 && drawn > done) {
+        // The frames before waited for it to start.
+        hasEncoderBegun = true;
+        seen.length = 0;
+      }
       if (drawn > 0) seen.push({ time: now, drawn });
       while (seen.length > 2 && now - seen[1]!.time > WINDOW_MS) seen.shift();
       const [first] = seen;

@@ -36,8 +36,20 @@ export async function playheadServed(): Promise<void> {
   });
 }
 
+let held: Promise<void> | undefined;
+
+/** Keeps lists and strips from decoding films until the function returned here is called. */
+export function holdFilmPictures(): () => void {
+  let goOn = () => {};
+  held = new Promise((resolve) => {
+    goOn = resolve;
+  });
+  return goOn;
+}
+
 async function* inTheirTime(seconds: readonly number[]) {
   for (const time of seconds) {
+    await held;
     await playheadServed();
     yield time;
   }

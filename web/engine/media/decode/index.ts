@@ -1,7 +1,13 @@
 export { FrameCacheAtlas } from "./atlas";
 export { VideoExportSource } from "./export";
 export { FilmCanvas } from "./film-canvas";
-export { filmPictures, notePlayheadPicture, playheadServed, prepareFirstPicture } from "./film-pictures";
+export {
+  filmPictures,
+  holdFilmPictures,
+  notePlayheadPicture,
+  playheadServed,
+  prepareFirstPicture,
+} from "./film-pictures";
 export {
   FullFrameDecodeScheduler,
   pickFullFrame,

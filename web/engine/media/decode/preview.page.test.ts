@@ -4,7 +4,7 @@ import { fixtureAsset, paintedNumber, pixelAt } from "../testing/fixtures";
 import { FrameCacheAtlas } from "./atlas";
 import { VideoExportSource } from "./export";
 import { FilmCanvas } from "./film-canvas";
-import { filmPictures } from "./film-pictures";
+import { filmPictures, holdFilmPictures } from "./film-pictures";
 import { FilmSeeker } from "./film-seeker";
 import { FrameTimes } from "./frame-times";
 import { VideoPreviewSource } from "./preview";
@@ -147,6 +147,23 @@ test("a film begins with the nearest of the small pictures that were made of it"
   source.seekTo(170, 30);
   expect(paintedNumber(source.toBitmap())).toBe(150);
   await shows(source, 170);
+});
+
+test("pictures for lists wait while they are held, but not what is shown", async () => {
+  const track = await loadPrimaryVideoTrack(await fixtureAsset("frames.mp4", film));
+  const letCome = holdFilmPictures();
+  let isMade = false;
+  const made = filmPictures(track!, film, [5])
+    .next()
+    .then(() => {
+      isMade = true;
+    });
+  const source = await preview("frames.mp4");
+  source.seekTo(150, 30);
+  await shows(source, 150);
+  expect(isMade).toBe(false);
+  letCome();
+  await made;
 });
 
 test("copies at the same time share one decoder, and go their own ways", async () => {
