@@ -5,6 +5,10 @@ const LEAST_OVERLAP_SECONDS = 10;
 /** Of the shorter one, where that lasts less. */
 const LEAST_SHARE = 0.8;
 const LEAST_CONFIDENCE = 0.6;
+/** So much more alike than anywhere else, two sounds can't meet by chance or by a beat that comes again. */
+const SURE_CONFIDENCE = 0.8;
+const SURE_LEAD = 0.15;
+const SAME_PLACE_SECONDS = 0.25;
 /** A sound that hardly changes fits everywhere. */
 const LEAST_VARIANCE = 1e-9;
 
@@ -13,6 +17,8 @@ export interface Alignment {
   offsetSeconds: number;
   /** 0 to 1 */
   confidence: number;
+  /** Whether they fit there alone. */
+  isSure: boolean;
 }
 
 /** Sums of the values up to each place, and of their squares. */
@@ -67,18 +73,23 @@ export function alignEnvelopes(a: Float64Array, b: Float64Array, perSecond: numb
     return product / Math.sqrt(varianceA * varianceB);
   }
 
-  let best = { lag: 0, score: Number.NEGATIVE_INFINITY };
-  for (let lag = 1 - a.length; lag < b.length; lag++) {
-    const score = scoreAt(lag);
-    if (score > best.score) best = { lag, score };
-  }
+  const scores = new Float64Array(a.length + b.length - 1).map((_, at) => scoreAt(at + 1 - a.length));
+  let best = { at: 0, score: Number.NEGATIVE_INFINITY };
+  for (const [at, score] of scores.entries()) if (score > best.score) best = { at, score };
   if (best.score === Number.NEGATIVE_INFINITY)
     throw new Error("No reliable alignment found: the clips don't overlap enough to align.");
   if (best.score < LEAST_CONFIDENCE)
     throw new Error("No reliable alignment found: the audio tracks share too little common sound.");
   // The peak lies between the places that were tried.
-  const [before, after] = [scoreAt(best.lag - 1), scoreAt(best.lag + 1)];
+  const [before, after] = [scores[best.at - 1]!, scores[best.at + 1]!];
   const part = (0.5 * (before - after)) / (before - 2 * best.score + after);
   const beyond = Number.isFinite(part) && Math.abs(part) <= 1 ? part : 0;
-  return { offsetSeconds: (best.lag + beyond) / perSecond, confidence: Math.min(1, best.score) };
+  const reach = SAME_PLACE_SECONDS * perSecond;
+  const isRival = (score: number, at: number) =>
+    score > best.score - SURE_LEAD && Math.abs(at - best.at) > reach;
+  return {
+    offsetSeconds: (best.at + 1 - a.length + beyond) / perSecond,
+    confidence: Math.min(1, best.score),
+    isSure: best.score >= SURE_CONFIDENCE && !scores.some(isRival),
+  };
 }

@@ -97,6 +97,27 @@ test("a sound that begins later is found in the other one", async () => {
   expect(confidence).toBeGreaterThan(0.9);
 });
 
+test("long recordings are lined up by all that they share, not only by the same opening", async () => {
+  const { world } = await createStage();
+  const random = seededRandom(6);
+  const talk = (from: number, to: number) => {
+    const tones: [from: number, to: number][] = [];
+    for (let at = from; at < to - 1; at += 0.3 + random()) tones.push([at, at + 0.1 + 0.2 * random()]);
+    return tones;
+  };
+  const record = (tones: [number, number][], laterBy: number) => {
+    const moved = tones.map(([from, to]): [number, number] => [from + laterBy, to + laterBy]);
+    const file = toneFile(400 + laterBy, moved, 8000);
+    return world.assets.get(addAsset(world, file, { type: "AUDIO", duration: 400 + laterBy }))!;
+  };
+  const [opening, rest] = [talk(0, 130), talk(130, 400)];
+  const first = record([...opening, ...rest], 0);
+  const { offsetSeconds } = await alignAudioClips(first, record([...opening, ...rest], 20));
+  expect(Math.abs(offsetSeconds - 20)).toBeLessThan(0.02);
+  const other = record([...opening, ...talk(130, 400)], 20);
+  await expect(alignAudioClips(first, other)).rejects.toThrow("too little common sound");
+});
+
 test("a fingerprint says how light each part of a picture is", async () => {
   const canvas = new OffscreenCanvas(FINGERPRINT_SIDE, FINGERPRINT_SIDE);
   const context = canvas.getContext("2d")!;

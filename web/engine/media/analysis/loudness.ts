@@ -28,11 +28,16 @@ async function readMoments(
   }
 }
 
-/** How strong the sound of a file is, moment by moment from its beginning, whatever its length. */
-export async function readAudioEnvelope(asset: AssetRecord, perSecond: number): Promise<Float64Array> {
+/** How strong the sound of a file is, moment by moment, whatever its length. */
+export async function readAudioEnvelope(
+  asset: AssetRecord,
+  perSecond: number,
+  start = 0,
+  end = Number.POSITIVE_INFINITY,
+): Promise<Float64Array> {
   const energies: number[] = [];
   const counts: number[] = [];
-  await readMoments(asset, { start: 0, end: Number.POSITIVE_INFINITY, perSecond }, (place, amplitude) => {
+  await readMoments(asset, { start, end, perSecond }, (place, amplitude) => {
     while (energies.length <= place) {
       energies.push(0);
       counts.push(0);

@@ -53,8 +53,7 @@ export function animate(world: EditorWorld, eid: number, channel: string, values
 export { createStage, type Stage };
 
 /** A sound file of tones, each from one second to another. */
-export function toneFile(seconds: number, tones: [from: number, to: number][]): File {
-  const rate = 48_000;
+export function toneFile(seconds: number, tones: [from: number, to: number][], rate = 48_000): File {
   const frames = seconds * rate;
   const view = new DataView(new ArrayBuffer(44 + 2 * frames));
   const text = (at: number, letters: string) =>
