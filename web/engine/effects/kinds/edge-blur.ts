@@ -28,11 +28,13 @@ uniform float u_intensity;
 uniform float u_reach;
 uniform float u_ease;
 
-void main() {
-  float d = length(2.0 * (toLayerUV(v_imageUV) - 0.5));
+float amountAt(vec2 uv) {
+  float d = length(2.0 * (toLayerUV(uv) - 0.5));
   float inner = mix(0.92, 0.06, u_reach);
   float ramp = pow(clamp((d - inner) / max(0.0001, 1.0 - inner), 0.0, 1.0), u_ease);
-  fragColor = pyrSample(v_imageUV, u_intensity * ramp * u_pyrMax);
+  return u_intensity * ramp * u_pyrMax;
 }
+
+void main() { fragColor = pyrSample(v_imageUV, amountAt(v_imageUV), amountAt(sharedPlace())); }
 `,
 };

@@ -30,7 +30,7 @@ uniform vec4 u_color;
 
 void main() {
   vec4 c = sharp(v_imageUV);
-  vec4 g = pyrSample(v_imageUV, u_pyrMax);
+  vec4 g = pyrSample(v_imageUV, u_pyrMax, u_pyrMax);
   vec3 straight = g.a > 0.0001 ? g.rgb / g.a : vec3(0.0);
   float lum = dot(straight, vec3(0.2126, 0.7152, 0.0722));
   float bright = smoothstep(u_threshold - 0.15, u_threshold + 0.15, lum);

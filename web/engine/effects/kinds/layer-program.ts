@@ -70,13 +70,22 @@ const WEIGHTS = TAPS.reduce((sum, { weight }) => sum + weight, 1);
 export const BLUR_SAMPLER = `
 uniform float u_pyrMax;
 
-vec4 pyrSample(vec2 uv, float amount) {
-  float level = clamp(amount, 0.0, u_pyrMax);
-  float radius = (exp2(level) - 1.0) * 2.2 * max(u_pixelRatio, 0.001);
+// The middle of two by two pixels, which read the same copies: a processor that imitates a graphics card takes three
+// times as long when each has its own.
+vec2 sharedPlace() { return (floor(0.5 * v_imageUV * u_resolution) + 0.5) * 2.0 / u_resolution; }
+
+float blurRadius(float amount) {
+  return (exp2(clamp(amount, 0.0, u_pyrMax)) - 1.0) * 2.2 * max(u_pixelRatio, 0.001);
+}
+float copyFor(float radius) { return max(log2(max(radius, 0.25)) - 1.5, 0.0); }
+
+// How much a place is blurred, and how much the shared one.
+vec4 pyrSample(vec2 uv, float amount, float sharedAmount) {
+  float radius = blurRadius(amount);
   if (radius < 0.25) return sharp(uv);
-  float mip = max(log2(radius) - 1.5, 0.0);
+  float mip = copyFor(blurRadius(sharedAmount));
   vec2 reach = radius / u_resolution;
-  vec4 bounds = boundsFor(mip);
+  vec4 bounds = boundsFor(copyFor(radius));
   vec4 sum = textureLod(u_image, held(uv, bounds), mip);
 ${TAPS.map(
   ({ x, y, weight }) =>

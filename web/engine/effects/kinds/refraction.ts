@@ -37,6 +37,20 @@ uniform float u_shoulder;
 // How steeply the glass falls away, from the start of the bevel to the frame.
 vec2 slope(vec2 e) { return 0.6 * e * e + 0.7 * e * e * e * e; }
 
+// The same at a place of the layer, across and down.
+vec2 slopeAt(vec2 luv) {
+  float band = mix(0.24, 0.82, u_reach);
+  vec2 an = min(abs(2.0 * luv - 1.0), 1.0);
+  return slope(clamp((an - (1.0 - band) - band * u_shoulder) / band, 0.0, 1.0));
+}
+
+float edgeOf(vec2 g) { return clamp(g.x + g.y + g.x * g.y, 0.0, 1.0); }
+
+float frostOf(vec2 g) {
+  float steepest = slope(vec2(max(1.0 - u_shoulder, 0.001))).x;
+  return u_frost * clamp(edgeOf(g) / steepest, 0.0, 1.0) * u_pyrMax;
+}
+
 void main() {
   vec2 luv = toLayerUV(v_imageUV);
   if (isBeside(luv)) {
@@ -46,18 +60,13 @@ void main() {
   float aspect = layerAspect();
   vec2 halfSize = vec2(0.5 * aspect, 0.5);
   vec2 c = vec2((luv.x - 0.5) * aspect, luv.y - 0.5);
-  vec2 an = min(abs(c) / halfSize, 1.0);
-
-  float band = mix(0.24, 0.82, u_reach);
-  vec2 g = slope(clamp((an - (1.0 - band) - band * u_shoulder) / band, 0.0, 1.0));
-  float corner = g.x * g.y;
+  vec2 g = slopeAt(luv);
 
   float k = u_intensity * 0.46;
-  vec2 w = c - sign(c) * (g + 0.5 * corner) * k;
+  vec2 w = c - sign(c) * (g + 0.5 * g.x * g.y) * k;
   w -= (c / halfSize) * g.yx * u_curl * k * 1.5;
 
   vec2 warped = vec2(w.x / aspect + 0.5, w.y + 0.5);
-  float edge = clamp(g.x + g.y + corner, 0.0, 1.0);
   vec2 way = warped - luv;
   vec2 dir = length(way) > 0.000001 ? normalize(way) : vec2(0.0);
 
@@ -65,17 +74,19 @@ void main() {
     fragColor = sharp(toPassUV(warped));
     return;
   }
-  float steepest = slope(vec2(max(1.0 - u_shoulder, 0.001))).x;
-  float level = u_frost * clamp(edge / steepest, 0.0, 1.0) * u_pyrMax;
-  float split = u_dispersion * 0.06 * edge;
-  vec4 green = pyrSample(toPassUV(warped), level);
-  if (split <= 0.0) {
-    fragColor = green;
-    return;
+  float frost = frostOf(g);
+  float sharedFrost = frostOf(slopeAt(toLayerUV(sharedPlace())));
+  float split = u_dispersion * 0.06 * edgeOf(g);
+  // Red and blue lie to either side of green. In a loop, as each part takes its time even where it isn't drawn.
+  bool isSplit = split > 0.0;
+  vec3 parts;
+  vec4 green;
+  for (int part = isSplit ? 0 : 1; part < (isSplit ? 3 : 2); part++) {
+    vec4 c = pyrSample(toPassUV(warped + dir * split * float(1 - part)), frost, sharedFrost);
+    parts[part] = c[part];
+    if (part == 1) green = c;
   }
-  float red = pyrSample(toPassUV(warped + dir * split), level).r;
-  float blue = pyrSample(toPassUV(warped - dir * split), level).b;
-  fragColor = vec4(min(vec3(red, green.g, blue), green.a), green.a);
+  fragColor = isSplit ? vec4(min(parts, green.a), green.a) : green;
 }
 `,
 };
