@@ -285,11 +285,14 @@ function ask(store: EntityStore, node: QueryNode, member: MemberTerm, list: Bits
   else list.push({ numbers, bits });
 }
 
-function satisfies(store: EntityStore, { all, none, any }: QueryNode, eid: number): boolean {
+const satisfies = (store: EntityStore, node: QueryNode, eid: number): boolean =>
+  fits(node, eid) && storeEntityExists(store, eid);
+
+function fits({ all, none, any }: QueryNode, eid: number): boolean {
   for (const { numbers, bits } of all) if ((numbers[eid] & bits) !== bits) return false;
   for (const { numbers, bits } of none) if (numbers[eid] & bits) return false;
   for (const list of any) if (!list.some(({ numbers, bits }) => numbers[eid] & bits)) return false;
-  return storeEntityExists(store, eid);
+  return true;
 }
 
 /** With more changes it is faster to look through all entities. */
@@ -315,7 +318,7 @@ function readNode(store: EntityStore, node: QueryNode): readonly number[] {
     const others = node.result.filter((eid) => !moved.has(eid));
     node.result = [...others, ...[...moved].filter(isFound)].sort(ascending);
   } else if (node === queries) node.result = ids.dense.slice(0, ids.aliveCount).sort(ascending);
-  else node.result = queryStore(store, []).filter(isFound);
+  else node.result = queryStore(store, []).filter((eid) => fits(node, eid));
   node.changed = [];
   return node.result;
 }
