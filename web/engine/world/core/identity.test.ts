@@ -35,8 +35,13 @@ test.each([
   ],
   [
     "Contradictory parent identity for eid 1",
-    [{ eid: 1 }],
+    [{ eid: 1, velkEntityId: id("a") }],
     { version: 1, bindings: [binding(1, id("a"), id("b"))] },
+  ],
+  [
+    "Duplicate durable entity id",
+    [1, 2].map((eid) => ({ eid, velkEntityId: id("a") })),
+    { version: 1, bindings: [binding(1, id("a")), binding(2, id("a"))] },
   ],
 ])("refuses rows with: %s", async (message, rows, index) => {
   await expect(bindDurableEntityIds("project", rows, index)).rejects.toThrow(message);

@@ -64,6 +64,30 @@ interface IdentifiableRow {
   velkEntityId?: string;
 }
 
+/** Whether an index says just what the rows say themselves, as nearly all do: then nothing else has to be checked. */
+function isIndexOf<Row extends IdentifiableRow>(
+  index: unknown,
+  rows: readonly Row[],
+): index is EntityIdentityIndex {
+  if (!isRecord(index) || index.version !== 1 || !Array.isArray(index.bindings)) return false;
+  const bindings = index.bindings as (EntityIdentityBinding | null)[];
+  if (bindings.length !== rows.length) return false;
+  const ids = new Map(rows.map((row) => [row.eid, row.velkEntityId]));
+  const isSame = (row: Row, at: number) => {
+    const binding = bindings[at];
+    const isNext = isLocalEid(row.eid) && (at === 0 || rows[at - 1].eid < row.eid);
+    const parentId = row.ChildOf === undefined ? undefined : ids.get(row.ChildOf);
+    return (
+      isNext &&
+      isDurableEntityId(row.velkEntityId) &&
+      binding?.localEid === row.eid &&
+      binding.entityId === row.velkEntityId &&
+      binding.parentId === parentId
+    );
+  };
+  return rows.every(isSame) && new Set(ids.values()).size === rows.length;
+}
+
 /**
  * Stored rows, each with its durable id, and the index that ties them together. An index given is
  * checked against the rows; without one, rows without an id get one derived from the project and their eid.
@@ -74,6 +98,7 @@ export async function bindDurableEntityIds<Row extends IdentifiableRow>(
   index?: unknown,
 ): Promise<{ entities: (Row & { velkEntityId: string })[]; index: EntityIdentityIndex }> {
   if (!projectId) throw new Error("Malformed project id");
+  if (isIndexOf(index, rows)) return { entities: rows as (Row & { velkEntityId: string })[], index };
   const known = parseEntityIdentityIndex(index);
   const idOf = new Map<number, string>();
   const taken = new Set<string>();
