@@ -29,6 +29,7 @@ export function createFrameTick(
 ): (now: number) => void {
   const scope = createFrameScope(world);
   const kept = createKeptPicture(world);
+  let outlined = 0;
 
   /** Works out what is shown of the layers that may have changed, and draws when any of them did. */
   function bringUpToDate(run: (name: FrameSystemName) => void, regions: HitRegion[]): void {
@@ -44,7 +45,9 @@ export function createFrameTick(
       if (changes.length > 0) settleLayers(world, changes);
     }
     const holds = changes !== "all" && changes.length === 0;
-    if (holds && idle.isUntouched(now) && now - pictureDrawnAt(world) < DISPLAY_LASTS_MS) {
+    const isDisplayNew = outlined !== world.ownChanges.outlined;
+    outlined = world.ownChanges.outlined;
+    if (holds && !isDisplayNew && idle.isUntouched(now) && now - pictureDrawnAt(world) < DISPLAY_LASTS_MS) {
       // The input has used up the regions, and no drawing brings new ones.
       world.hitRegions = regions;
       return;

@@ -68,9 +68,11 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
     let first = Infinity;
     let last = -Infinity;
     for (const child of Cache.children[eid] ?? []) {
-      if (followsContainer(world, child)) continue;
-      first = Math.min(first, Computed.start[child] ?? delay);
-      last = Math.max(last, Computed.end[child] ?? delay);
+      const [from, to] = [Computed.start[child] ?? delay, Computed.end[child] ?? delay];
+      // Asked last: each of thousands of layers that move at once has all others looked through.
+      if ((from >= first && to <= last) || followsContainer(world, child)) continue;
+      first = Math.min(first, from);
+      last = Math.max(last, to);
     }
     if (first !== Infinity) [start, end] = [first, last];
   } else {

@@ -1,4 +1,5 @@
 import type { Component, ComponentStores } from "./components";
+import { type EntityStore, hasStoreComponent } from "./store";
 import type { EditorWorld } from "./world";
 
 /**
@@ -33,19 +34,29 @@ const unseen = ({ Culled, Hovering }: ComponentStores): Set<Component> =>
   new Set<Component>([Culled, Hovering]);
 
 /** Collects the entities of one world that changed by themselves; whoever brings them up to date clears `eids`. */
-export function createOwnChanges(components: ComponentStores) {
+export function createOwnChanges(components: ComponentStores, entities: EntityStore) {
+  const { Audio, Computed, Selected } = components;
   const own = ownLook(components);
   const marks = unseen(components);
   const eids = new Set<number>();
   let count = 0;
+  let outlined = 0;
+  /** Selecting a layer in sight changes its outline only. A sound shows its box, and what is away is worked out first. */
+  const isOutlinedOnly = (eid: number) =>
+    Computed.visibility[eid] === 1 && !hasStoreComponent(entities, eid, Audio);
   return {
     eids,
     /** Goes up with each of these changes. */
     get count() {
       return count;
     },
+    /** Goes up with each change that only the display over the picture shows. */
+    get outlined() {
+      return outlined;
+    },
     note(component: Component, eid: number): void {
-      if (own.has(component)) {
+      if (component === Selected && isOutlinedOnly(eid)) outlined++;
+      else if (own.has(component)) {
         count++;
         eids.add(eid);
       } else if (!marks.has(component)) changes++;

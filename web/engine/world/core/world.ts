@@ -183,6 +183,7 @@ export function createEditorWorld(
 ): EditorWorld {
   let lastCursor = "";
   const components = createComponentStores();
+  const entities = createEntityStore();
   const timeline = createTimelineIndex(() => world);
   const world: EditorWorld = {
     projectId,
@@ -220,9 +221,9 @@ export function createEditorWorld(
         lastCursor = cursor;
       },
     },
-    entities: createEntityStore(),
+    entities,
     hooks: createHookTable(),
-    ownChanges: createOwnChanges(components),
+    ownChanges: createOwnChanges(components, entities),
     durableIds: new Map(),
     suspended: { autoKeyframes: 0, layout: 0, rows: 0, storing: 0 },
     watchedKeys: new Map(),
