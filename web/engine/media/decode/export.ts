@@ -20,7 +20,7 @@ export class VideoExportSource {
   errored = false;
   readonly initialized: Promise<void>;
   readonly canvas = new OffscreenCanvas(0, 0);
-  private readonly context = this.canvas.getContext("2d")!;
+  private context!: OffscreenCanvasRenderingContext2D;
   input: Input | null = null;
   track: InputVideoTrack | null = null;
   iterator: AsyncGenerator<VideoSample, void, unknown> | null = null;
@@ -56,6 +56,8 @@ export class VideoExportSource {
       this.times.firstPacketTimestamp = Math.max(0, firstTimestamp);
       this.alpha = await track.canBeTransparent();
       if (this.alpha) markMayHaveAlpha(this.canvas);
+      // Drawing an opaque canvas is mere copying.
+      this.context = this.canvas.getContext("2d", { alpha: this.alpha })!;
       this.canvas.width = await track.getDisplayWidth();
       this.canvas.height = await track.getDisplayHeight();
       this.track = track;
