@@ -14,7 +14,7 @@ interface KeptResult {
   look: string;
   /** Empty while the effects themselves change: then nothing has to be compared. */
   before: Uint32Array;
-  /** Null until the same was asked for again. */
+  /** Null as long as there is nothing to compare. */
   after: Uint8ClampedArray<ArrayBuffer> | null;
   changedAt: number;
 }
@@ -52,7 +52,7 @@ export function renderStepsOnce(
   const results = keptResults(world);
   const known = results.findIndex((result) => result.layer === layer && result.effect === effect);
   const last = results[known];
-  if (last && !last.after && now - last.changedAt < RESTLESS_MS) return render();
+  if (last && now - last.changedAt < RESTLESS_MS) return render();
 
   const { w, h, renderScale } = size;
   const values = steps.map(({ definition, seconds, ...step }) => [
@@ -67,7 +67,7 @@ export function renderStepsOnce(
   const isKnown = before.length > 0 && isSame(last!.before, before);
   const kept = isKnown ? last.after : null;
   const drawn = kept ? renderer.showPixels(kept, size) : render();
-  const after = kept ?? (isKnown && drawn ? renderer.keepPixels(size) : null);
+  const after = kept ?? (before.length && drawn ? renderer.keepPixels(size) : null);
   if (last) results.splice(known, 1);
   const hasChanged = !isKnown && (!before.length || last!.before.length > 0);
   results.push({ layer, effect, look, before, after, changedAt: hasChanged ? now : last!.changedAt });

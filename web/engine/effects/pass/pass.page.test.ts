@@ -265,7 +265,7 @@ test("an effect runs again when something that it shows has changed, and only th
     ["the view", () => (world.camera = { a: 1.3, b: 0, c: 0, d: 1.3, e: 0, f: 0 }), 1],
     ["the resolution", () => (world.resolution = 0.75), 1],
   ];
-  const settle = () => [shown(), shown(), shown()];
+  const settle = () => [shown(), shown()];
   settle();
   for (const [name, change, runs] of changes) {
     run.mockClear();
@@ -275,12 +275,12 @@ test("an effect runs again when something that it shows has changed, and only th
     // Out of view, nothing is kept.
     attachComponent(world, layer, Culled, false);
     detachComponent(world, layer, Culled, false);
-    // First the effects stay the same, then the picture, then the result is kept.
+    // First it is seen that the effects stay the same; then the result is kept.
     const anew = [...settle(), shown()];
     expect([name, anew.every((picture) => picture === now), run.mock.calls.length]).toEqual([
       name,
       true,
-      runs + 3,
+      runs + 2,
     ]);
   }
   world.mode = "offline-video";
