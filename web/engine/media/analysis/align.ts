@@ -41,7 +41,7 @@ async function alignStretches(
 }
 
 /**
- * Long recordings of one moment mostly begin within a minute of each other. Then their beginnings tell how far they are
+ * Long recordings of one moment mostly begin soon after each other. Then their beginnings tell how far they are
  * apart, and the middle of what they share whether that holds: clocks drift, and shows have the same opening. Null
  * where either isn't sure.
  */
@@ -49,7 +49,7 @@ async function alignLongOnes(a: AssetRecord, b: AssetRecord): Promise<Alignment 
   const [lengthOfA, lengthOfB] = [a.duration ?? 0, b.duration ?? 0];
   if (Math.min(lengthOfA, lengthOfB) < LONG_SECONDS) return null;
   const { offsetSeconds: apart, isSure } = await alignStretches([a, 0], [b, 0], BEGINNING_SECONDS);
-  if (!isSure || Math.abs(apart) > BEGINNING_SECONDS / 2) return null;
+  if (!isSure) return null;
   const middle = (Math.max(0, -apart) + Math.min(lengthOfA, lengthOfB - apart) - MIDDLE_SECONDS) / 2;
   const later = await alignStretches([a, middle], [b, middle + apart], MIDDLE_SECONDS);
   if (!later.isSure || Math.abs(later.offsetSeconds) > MOST_DRIFT_SECONDS) return null;
