@@ -1,6 +1,7 @@
 import type { LiveAssetValue, LiveEditOp, SyncPart } from "@contracts/live-room";
 import {
   type ArrivedEdits,
+  applyEntityOperations,
   bringUpToDate,
   CANVAS_COLOUR,
   createJournalCheckpoint,
@@ -10,6 +11,7 @@ import {
   hasArrived,
   isSameJson,
   type JournalCheckpoint,
+  joinEdits,
   joinText,
   type NamedText,
   nameText,
@@ -154,6 +156,14 @@ export class CatchUp {
   }
 }
 
+/** An edit as the room gives it to everybody. */
+export interface ReceivedEdit {
+  sid: string;
+  id: string;
+  ops: readonly LiveEditOp[];
+  seq: number;
+}
+
 /** An entity as it was sent, and the edit that brought it. */
 export interface SentBefore {
   edit: string;
@@ -172,6 +182,8 @@ interface Around {
   readonly awaySince: number;
   /** What others may have had before, too, if the edit reached them. */
   readonly sentBefore: ReadonlyMap<string, SentBefore>;
+  /** What has come from the room since its copy was made. */
+  readonly early: readonly ReceivedEdit[];
   /** Whether the person may change the project. */
   readonly mayEdit: boolean;
   /** Takes in what the person has done until now. */
@@ -179,22 +191,27 @@ interface Around {
   onMerged(news: MergeNews): void;
 }
 
-function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
+function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
   const room = createJournalCheckpoint();
   const files = new Map<string, LiveAssetValue>();
   const changedAt = new Map<string, number>();
-  const got = parts.at(-1)?.got;
+  let got = parts.at(-1)?.got;
+  let background: number | undefined;
+  const readShared = (op: LiveEditOp) => {
+    if (op.k === "bg") background = op.v;
+    else if (op.k === "asset") {
+      if (op.v) files.set(op.a, op.v);
+      else files.delete(op.a);
+    }
+  };
   let gone = new Map<string, SharedEntity>();
   for (const op of parts.flatMap(({ ops }) => ops)) {
     if (op.k !== "del" && gone.size > 0) {
       noteDeletion(room, gone);
       gone = new Map();
     }
-    if (op.k === "bg") {
-      if (!colour.isChanged) colour.show(op.v);
-    } else if (op.k === "asset") {
-      if (op.v) files.set(op.a, op.v);
-    } else if (op.k === "del") {
+    if (op.k === "bg" || op.k === "asset") readShared(op);
+    else if (op.k === "del") {
       const entity = room.records.get(op.e);
       setRecord(room, op.e, undefined);
       if (entity) gone.set(op.e, entity);
@@ -215,7 +232,20 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
     if (parentId !== null && !room.records.has(parentId)) setRecord(room, id, undefined);
   }
   validateEntityRecordMap(room.records);
-  return { room, files, changedAt };
+  // What has come since belongs to it: this copy would bring back what somebody has deleted in the meantime.
+  for (const { id, ops } of got ? early : []) {
+    if (hasArrived(id, got!)) continue;
+    for (const op of ops) readShared(op);
+    const { touched } = applyEntityOperations(
+      room,
+      ops.filter((op) => bridge.canHold(op)),
+      id,
+    );
+    for (const one of touched) changedAt.set(one, Date.now());
+    const [page, count] = id.split("-") as [string, string];
+    got = joinEdits(got!, { [page]: Number(count) });
+  }
+  return { room, files, background, changedAt, got };
 }
 
 /** A text as the room has it, with all that others may have, and as the person made it. */
@@ -293,10 +323,12 @@ export async function adoptRoomCopy(
   const listed = await (world.store as ProjectStore).queue.journal.read().catch(() => null);
   if (!isCurrent()) return false;
   const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
-  const { room, files, changedAt } = readRoomCopy(parts, around);
-  const { got, saved = 0 } = parts.at(-1) ?? {};
+  const { room, files, background, changedAt, got } = readRoomCopy(parts, around);
+  const { saved = 0 } = parts.at(-1) ?? {};
   const theirs = { got: got ?? {}, saved };
   inFlight.confirmArrived(theirs.got);
+  const isOwnColour = around.colour.isChanged || inFlight.ops.some(({ k }) => k === "bg");
+  if (background !== undefined && !isOwnColour) around.colour.show(background);
   around.takeIn();
   const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > (bridge.editedAt(id) ?? Date.now());
   const own = inFlight.document;
@@ -306,8 +338,9 @@ export async function adoptRoomCopy(
   const forgotten = got ? inFlight.findForgotten(theirs) : new Map<string, undefined>();
   const base = hasBase ? findBase(room, theirs.got, confirmed, forgotten, around) : createJournalCheckpoint();
   const isRestored = (id: string) => inFlight.isRestored(id, theirs);
+  const isUnheard = (id: string) => inFlight.isUnheard(id, theirs);
   const { gone, ...copies } = hasBase
-    ? settleDeletions({ base, own, room }, heardOf, isRestored)
+    ? settleDeletions({ base, own, room }, heardOf, isRestored, isUnheard)
     : { base, own, room, gone: [] };
   let ops: LiveEditOp[] = gone.map((e) => ({ k: "del", e }));
   if (inFlight.hasEntities || !hasBase || forgotten.size > 0) {
@@ -343,6 +376,7 @@ export async function adoptRoomCopy(
   inFlight.begin(room, theirs);
   for (const told of tellDeletions(deletions)) inFlight.add(told);
   inFlight.add([...ofCanvas, ...ops]);
+  if (around.mayEdit) inFlight.noteBrought(theirs);
   inFlight.add(ownSince);
   for (const [id, at] of changedAt) inFlight.changedAt.set(id, at);
   const isOther = (id: string) => !isSameJson(shown.get(id), room.records.get(id));

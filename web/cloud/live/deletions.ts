@@ -3,6 +3,7 @@ import {
   createJournalCheckpoint,
   isSameJson,
   type JournalCheckpoint,
+  placeLike,
   type SharedEntity,
   setRecord,
 } from "@engine/store";
@@ -104,17 +105,39 @@ function findSettled(
   isNews: (id: string) => boolean,
 ): ReadonlySet<string> {
   const settled = new Set<string>();
-  for (const deletion of listDeletions(from)) {
-    const here = [...deletion].filter(([id]) => records.has(id));
-    const same = here.filter(
-      ([id, was]) => isNews(id) && isUntouched(was, records.get(id)!, (one) => records.has(one)),
+  /** These have nothing in them but what was put elsewhere before they were deleted. */
+  const emptied = new Set<string>();
+  const childrenOf = (id: string) => [...(children.get(id) ?? [])];
+  // Somebody may have changed it, and deleted it then.
+  const isAsBefore = (id: string, was: SharedEntity) =>
+    [was, base.records.get(id)].some(
+      (one) => one && isUntouched(one, records.get(id)!, (of) => records.has(of)),
     );
-    const isLeft = (id: string) => !deletion.has(id) && !settled.has(id);
-    const holds =
-      same.length === here.length && !here.some(([id]) => [...(children.get(id) ?? [])].some(isLeft));
-    for (const [id] of same) {
-      if (holds) settled.add(id);
-      else setRecord(base, id, records.get(id));
+  const deletions = Array.from(listDeletions(from), (deletion) => {
+    const here = [...deletion].filter(([id]) => records.has(id));
+    const same = here.filter(([id, was]) => isNews(id) && isAsBefore(id, was)).map(([id]) => id);
+    return { deletion, same, isWhole: same.length === here.length };
+  });
+  const settle = (deletion: Deletion, same: readonly string[]) => {
+    const left = same.flatMap(childrenOf).filter((id) => !deletion.has(id) && !settled.has(id));
+    if (!left.every((id) => from.records.has(id) || emptied.has(id))) return;
+    const parentOf = (id: string) => records.get(id)?.parentId ?? null;
+    for (const id of left) {
+      for (let at = parentOf(id); at !== null && deletion.has(at); at = parentOf(at)) emptied.add(at);
+    }
+    for (const id of same) if (!emptied.has(id)) settled.add(id);
+  };
+  for (let known = -1; known !== settled.size + emptied.size; ) {
+    known = settled.size + emptied.size;
+    for (const { deletion, same, isWhole } of deletions) if (isWhole) settle(deletion, same);
+  }
+  for (const id of deletions.flatMap(({ same }) => same)) {
+    if (settled.has(id)) continue;
+    setRecord(base, id, records.get(id));
+    // What lies in it here stood in there for both.
+    for (const child of childrenOf(id).filter((one) => from.records.has(one))) {
+      const here = records.get(child)!;
+      setRecord(base, child, placeLike(here, (base.records.get(child) ?? here).properties));
     }
   }
   return settled;
@@ -122,16 +145,22 @@ function findSettled(
 
 /**
  * Takes out of two copies what one has deleted and the other one has as it was then. Answers with them what is still to be
- * deleted in the room. `heardOf` are deletions of which the own copy knew before, `isRestored` tells what was made again
- * since in a way of which the room hasn't heard.
+ * deleted in the room. `heardOf` are deletions of which the own copy knew before. Of what the room hasn't heard yet,
+ * `isRestored` tells what was made again since, and `isUnheard` what was deleted last.
  */
 export function settleDeletions(
   { base, own, room }: Copies,
   heardOf: ReadonlySet<string>,
   isRestored: (id: string) => boolean,
+  isUnheard: (id: string) => boolean,
 ): Copies & { gone: readonly string[] } {
   const here = findSettled(room, own, base, (id) => !heardOf.has(id) && !isRestored(id));
-  const there = findSettled(own, room, base, (id) => !heardOf.has(id) || base.records.has(id));
+  const there = findSettled(
+    own,
+    room,
+    base,
+    (id) => !heardOf.has(id) || base.records.has(id) || isUnheard(id),
+  );
   const rest = ({ records }: JournalCheckpoint) =>
     createJournalCheckpoint([...records].filter(([id]) => !here.has(id) && !there.has(id)));
   return { base: rest(base), own: rest(own), room: rest(room), gone: [...there] };
@@ -155,10 +184,13 @@ export function findUnheard(mine: readonly LiveEditOp[], theirs: readonly LiveEd
     return was !== undefined && now !== undefined && isUntouched(was, now, () => true);
   };
   const gone = new Set([...made.keys()].filter((id) => ofMine!.has(id) && ofTheirs!.has(id) && isSame(id)));
-  // What lies in it may be another one now.
+  // What lies in it may be another one now. Of a group that was dissolved it stands free again.
+  const emptied = new Set(Array.from(told.values(), ({ parentId }) => parentId));
+  const isDissolved = (id: string) => "Group" in (told.get(id)?.properties ?? {}) && !emptied.has(id);
   for (let size = -1; size !== gone.size; ) {
     size = gone.size;
-    for (const [id, { parentId }] of made) if (parentId !== null && !gone.has(id)) gone.delete(parentId);
+    for (const [id, { parentId }] of made)
+      if (parentId !== null && !gone.has(id) && !isDissolved(parentId)) gone.delete(parentId);
   }
   return Array.from(gone, (e) => ({ k: "del", e }));
 }

@@ -1,5 +1,5 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
-import { ungroupEntities } from "@engine/clips";
+import { groupSelection, ungroupEntities } from "@engine/clips";
 import {
   CANVAS_COLOUR,
   createMemoryProjectDatabase,
@@ -23,6 +23,7 @@ import {
   isLive,
   parentOf,
   saveWorldState,
+  selectEntitiesOnly,
   setComponent,
 } from "@engine/world/core";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
@@ -525,17 +526,21 @@ const namesIn = ({ world }: Page) =>
     .flatMap((eid) => (isLayer(world, eid) ? world.components.Name[eid]! : []))
     .sort();
 
-test("what was deleted in a group before the group was stays deleted when somebody's work brings that back", async () => {
-  const { pages, act, settle, find } = await twoPeople();
-  const [first, second] = pages;
-  await act(first, (world, find) => draw(world, "Title", find("Group")));
-  second.disconnect();
-  for (const name of ["Inside", "Group"]) await act(first, (world, find) => deleteEntity(world, find(name)));
-  setComponent(second.world, find(second, "Title"), second.world.components.Chars, "Fjord");
-  second.connect();
-  await settle();
-  for (const page of pages) expect(namesIn(page)).toEqual(["Box", "Group", "Scene", "Title"]);
-});
+test.each([0, 1])(
+  "what was deleted in a group before the group was stays deleted when somebody's work brings that back (%i was away)",
+  async (away) => {
+    const { pages, act, settle, find } = await twoPeople();
+    const [first, second] = pages;
+    await act(first, (world, find) => draw(world, "Title", find("Group")));
+    pages[away]!.disconnect();
+    for (const name of ["Inside", "Group"])
+      await act(first, (world, find) => deleteEntity(world, find(name)));
+    setComponent(second.world, find(second, "Title"), second.world.components.Chars, "Fjord");
+    pages[away]!.connect();
+    await settle();
+    for (const page of pages) expect(namesIn(page)).toEqual(["Box", "Group", "Scene", "Title"]);
+  },
+);
 
 test.each(["after", "in the same moment as"])(
   "a layer stays deleted that somebody brings into a room which never had it, %s whoever deleted it",
@@ -554,6 +559,32 @@ test.each(["after", "in the same moment as"])(
     }
     await settle();
     for (const page of all) expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Scene"]);
+  },
+);
+
+test.each(["after", "in the same moment as"])(
+  "a group stays dissolved that somebody brings into a room which never had it, %s whoever dissolved it",
+  async (when) => {
+    const { pages, act, settle, room, find } = await twoPeople();
+    const [first, second] = pages;
+    const older = await createPage(room, await createDisk(START));
+    await act(first, (world, find) => {
+      selectEntitiesOnly(world, [find("Box"), find("Group")]);
+      setComponent(world, groupSelection(world)!, world.components.Name, "Pair");
+    });
+    second.disconnect();
+    await act(first, (world, find) => ungroupEntities(world, [find("Pair")], "Ungroup"));
+    const again = await first.reload();
+    const all = [older, again, second];
+    for (const page of all) {
+      page.connect();
+      if (page === older || when === "after") await settle();
+    }
+    await settle();
+    for (const page of all) {
+      expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Scene"]);
+      expect(parentOf(page.world, find(page, "Box"))).toBe(find(page, "Scene"));
+    }
   },
 );
 
@@ -645,6 +676,21 @@ test("a canvas colour that was chosen without the others reaches them after a cr
   await settle();
   expect(first.world.background).toBe(0x123456);
   expect(again.world.background).toBe(0x123456);
+});
+
+test("the canvas has one colour for all when the connection breaks just as somebody chooses it", async () => {
+  const { pages, settle, room } = await twoPeople();
+  const [first, second] = pages;
+  const { edit } = room;
+  room.edit = () => {};
+  first.world.background = 0x123456;
+  saveWorldState(first.world);
+  await settle();
+  first.disconnect();
+  room.edit = edit;
+  first.connect();
+  await settle();
+  expect([first, second].map(({ world }) => world.background)).toEqual([0x123456, 0x123456]);
 });
 
 test("an adjustment aims at what the others have it aim at, also when that comes back or comes later", async () => {
@@ -1123,6 +1169,29 @@ test("two people who write the same at once see one text, also where the service
   expect(texts).toEqual(Array(2).fill("The Fjord"));
 });
 
+test("words stay deleted that somebody still has whose page loads anew just as others write in that text", async () => {
+  const { pages, act, settle, find, room } = await twoPeople();
+  const [first, second] = pages;
+  const textOf = (page: Page) => page.world.components.Chars[find(page, "Box")];
+  const write = (world: EditorWorld, box: number, text: string) =>
+    setComponent(world, box, world.components.Chars, text);
+  await act(first, (world, find) => write(world, find("Box"), "A long way"));
+  const { edit } = room;
+  room.edit = (sid, id, ops) => {
+    edit(sid, id, ops);
+    second.engine.receive(sid, id, ops, 100);
+  };
+  write(first.world, find(first, "Box"), "A long way home");
+  first.engine.flush();
+  room.edit = edit;
+  const again = await second.reload();
+  await act(first, (world, find) => write(world, find("Box"), "A way home"));
+  write(again.world, find(again, "Box"), "A long way home!");
+  again.connect();
+  await settle();
+  expect([textOf(first), textOf(again)]).toEqual(["A way home!", "A way home!"]);
+});
+
 test("pages that join texts in another way hear how one stands that two people wrote in at once", async () => {
   const { pages, act, settle, room, find } = await twoPeople();
   const { edit } = room;
@@ -1230,6 +1299,39 @@ test("clips that two people put into a sequence in the same moment play one afte
     expect(second).toEqual(first);
     const [one, two] = first!;
     expect(two![0]).toBe(one![1]);
+  }
+});
+
+test("a clip that somebody adds to a group of a sequence while it is dissolved plays before or after the others", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const [first, second] = pages;
+  const addClip = (world: EditorWorld, name: string, parent: number, start: number) => {
+    const clip = draw(world, name, parent);
+    setComponent(world, clip, world.components.Trim, { start: 0, end: 30 });
+    setComponent(world, clip, world.components.Delay, start);
+  };
+  await act(first, (world, find) => {
+    const { Group, Sequential, Name } = world.components;
+    const [film, pair] = ["Film", "Pair"].map((name) => {
+      const group = createEntity(world);
+      attachComponent(world, group, Group);
+      setComponent(world, group, Name, name);
+      return group;
+    }) as [number, number];
+    appendChild(world, film, find("Scene"));
+    attachComponent(world, film, Sequential);
+    appendChild(world, pair, film);
+    addClip(world, "One", pair, 0);
+  });
+  addClip(second.world, "Two", find(second, "Pair"), 0);
+  first.world.history.transaction("Ungroup", () =>
+    ungroupEntities(first.world, [find(first, "Pair")], "Ungroup"),
+  );
+  await settle();
+  for (const page of pages) {
+    const { start } = page.world.components.Computed;
+    const starts = ["One", "Two"].map((name) => start[find(page, name)]!);
+    expect(starts.sort((a, b) => a - b)).toEqual([0, 30]);
   }
 });
 

@@ -14,7 +14,7 @@ import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { type MergeNews, nameLayer } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
-import { adoptRoomCopy, CatchUp, describeCopy, type SentBefore } from "./catch-up";
+import { adoptRoomCopy, CatchUp, describeCopy, type ReceivedEdit, type SentBefore } from "./catch-up";
 import { findUnheard } from "./deletions";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { findFreedLooks } from "./freed-looks";
@@ -50,13 +50,6 @@ const LOOKS_COME_MS = 3000;
 const HANDED_OVER_MS = 4000;
 /** Entities that are compared without giving the page a turn. */
 const SWEPT_AT_ONCE = 300;
-
-interface ReceivedEdit {
-  sid: string;
-  id: string;
-  ops: readonly LiveEditOp[];
-  seq: number;
-}
 
 /** Sends what the person changes in an open project to the others in its room, and brings in what those change. */
 export class LiveEditsEngine implements LiveEdits {
@@ -136,12 +129,13 @@ export class LiveEditsEngine implements LiveEdits {
   /** Begins with what others know of the project, from which the person's own changes stand out. */
   async #start() {
     const { queue } = this.world.store as ProjectStore;
-    await queue.drain().catch(() => {});
-    const listed = await queue.journal.read().catch(() => null);
     const { projectId } = this.world;
     this.#bridge.editedBefore = await lastLocalEditTime(projectId).catch(() => undefined);
     const { syncedAt, syncedVersion = 0 } = (await getSyncState(projectId).catch(() => undefined)) ?? {};
     if (syncedAt) this.#awaySince = Date.parse(syncedAt);
+    // Last, so that no edit comes in between: it would count as known to the others.
+    await queue.drain().catch(() => {});
+    const listed = await queue.journal.read().catch(() => null);
     if (this.#isStopped) return;
     const { Deleted } = this.world.components;
     const rows = queryEntities(this.world, [noneOf(Deleted)])
@@ -210,6 +204,8 @@ export class LiveEditsEngine implements LiveEdits {
     this.#timers.cancel("flush");
     if (!this.host.connected() || this.#catchUp.isRunning) {
       for (const [id, text] of this.#bridge.writtenTexts()) this.#inFlight.noteWriting(id, text);
+      // Each deletion counts by itself: somebody may work on what goes with the next one.
+      if (!this.#catchUp.isRunning && this.#bridge.hasDeleted) this.#takeIn();
       return;
     }
     // The others have or get it from now on.
@@ -269,8 +265,19 @@ export class LiveEditsEngine implements LiveEdits {
     this.#edits.note(own.ops);
     this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
     this.#retellSoon();
-    if (own.freed.size > 0) this.#keepLooks(own.freed);
+    if (own.freed.size > 0) this.#settleFreed(own.freed);
     return true;
+  }
+
+  /** Layers that others had put into a group stand free, because the person has dissolved it without knowing of them. */
+  #settleFreed(freed: ReadonlySet<string>) {
+    this.#keepLooks(freed);
+    const { records } = this.#inFlight.document;
+    for (const id of freed) {
+      const parent = records.get(id)?.parentId;
+      if (parent && "Sequential" in (records.get(parent)?.properties ?? {})) this.#crowded.add(parent);
+    }
+    if (this.#crowded.size > 0) this.#showSoon();
   }
 
   #keepLooks(freed: ReadonlySet<string>) {
@@ -412,7 +419,10 @@ export class LiveEditsEngine implements LiveEdits {
 
   async #adopt(parts: readonly SyncPart[], isCurrent: () => boolean) {
     await this.#starting;
+    const upTo = Math.max(0, ...parts.map((part) => part.upTo));
+    const early = this.#early.filter(({ seq }) => seq > upTo);
     const around = {
+      early,
       ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
       ...{ undo: this.#undo, files: this.#files, hasBase: this.#hasBase, takeIn: () => this.#takeIn() },
       ...{ awaySince: this.#awaySince, sentBefore: this.#sentBefore, mayEdit: this.host.canSend() },
@@ -423,7 +433,8 @@ export class LiveEditsEngine implements LiveEdits {
     this.#hasBase = true;
     this.#isCaughtUp = true;
     this.#place.isShared = true;
-    this.#place.seq = Math.max(this.#place.seq, ...parts.map(({ upTo }) => upTo));
+    const isTaken = parts.at(-1)?.got !== undefined;
+    this.#place.seq = Math.max(this.#place.seq, upTo, ...(isTaken ? early.map(({ seq }) => seq) : []));
   }
 
   #enter(ok: boolean) {

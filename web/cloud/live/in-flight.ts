@@ -208,6 +208,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     },
     /** Whether an entity was deleted and is there again, and another copy has nothing of what became of it since. */
     isRestored: (id: string, theirs: Extent): boolean => past.isRestored(id, theirs),
+    /** Whether an entity was deleted last, and another copy doesn't know that. */
+    isUnheard: (id: string, theirs: Extent): boolean => past.isUnheard(id, theirs),
     noteSaved(version: number, at: number): void {
       saved = version;
       past.noteSaved(version, at);
@@ -297,6 +299,10 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       begun = { got: theirs, saved };
       placed = { ...theirs };
       missed.clear();
+    },
+    /** Another copy has got all that it lacked, by the newest own edit if there was anything to bring. */
+    noteBrought(theirs: Extent): void {
+      past.noteBrought(theirs, { [prefix]: batches.length > 0 ? count : count + 1 });
     },
     /** The person has written in a text that isn't taken in yet. */
     noteWriting(id: string, text: string): void {

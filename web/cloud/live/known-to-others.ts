@@ -40,8 +40,11 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   const isAlone = () => around.isAlone() || !place.isShared;
   const isColourOnItsWay = () => colour.isChanged || inFlight.ops.some(({ k }) => k === "bg");
 
+  /** What others did and the page has shown only as it ended: it is theirs, also when nobody is there any more. */
+  const shownLast = new Set<string>();
+
   journal.askRoom = (id) => {
-    if (!around.isInStep() || isAlone()) return undefined;
+    if (!around.isInStep() || (isAlone() && !shownLast.has(id))) return undefined;
     if (id === CANVAS_COLOUR && isColourOnItsWay()) return undefined;
     const entity = inFlight.confirmed(id);
     return entity ? bridge.entities.asReadHere(id, entity) : null;
@@ -58,6 +61,7 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   journal.findUnconfirmed = () => {
     if (!around.isInStep()) return [];
     // What others did and the project lacks would count as undone here.
+    for (const id of bridge.awaitedIds) shownLast.add(id);
     if (bridge.isBehind) around.show();
     // What became again as the others have it is in no need of an entry, which nobody could fill without them.
     const ids = [...inFlight.unconfirmed].filter((id) => !isAlone() || journal.lists(id));
@@ -88,6 +92,7 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
       );
     };
     const all = [...ids].filter(isDurableEntityId);
+    for (const id of all) shownLast.delete(id);
     bridge.quietly(() => {
       for (const id of all) {
         const eid = bridge.entities.eidOf(id);

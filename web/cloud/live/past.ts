@@ -85,6 +85,11 @@ export function createPast() {
         since.length < known.length && since.length > 0 && since.every((step) => isLacking(theirs, step))
       );
     },
+    /** Whether it was deleted last, and another copy doesn't know that. */
+    isUnheard(id: string, theirs: Extent): boolean {
+      const last = steps.get(id)?.at(-1);
+      return last?.isDeletion === true && isLacking(theirs, last);
+    },
     note(edits: ArrivedEdits, { id, before, isDeletion }: AppliedStep): void {
       const known = [...(steps.get(id) ?? [])];
       const [last, at] = [known.at(-1), Date.now()];
@@ -101,6 +106,17 @@ export function createPast() {
       // The newest entity stands last.
       steps.delete(id);
       steps.set(id, joinOldest(known, STEPS_KEPT));
+    },
+    /** Another copy gets all that it lacks, and whoever has these edits has that, too. */
+    noteBrought(theirs: Extent, edits: ArrivedEdits): void {
+      for (const [id, known] of steps) {
+        const isBrought = (step: RoomStep) => isLacking(theirs, step);
+        if (!known.some(isBrought)) continue;
+        steps.set(
+          id,
+          known.map((step) => (isBrought(step) ? { ...step, edits } : step)),
+        );
+      }
     },
     /** The account has all up to a while ago in this version. */
     noteSaved(version: number, at: number): void {

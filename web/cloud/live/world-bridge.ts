@@ -107,6 +107,12 @@ export class WorldBridge {
     return new Set(Array.from(this.#touched, idOf));
   }
 
+  /** Whether the person has deleted something since the last look. */
+  get hasDeleted(): boolean {
+    const isGone = (eid: number) => !isLive(this.world, eid) && this.entities.idBefore(eid) !== undefined;
+    return [...this.#touched].some(isGone);
+  }
+
   /** The texts that the person has touched since this was last asked, by durable ids. */
   writtenTexts(): [id: string, text: string][] {
     const { durableIds, components } = this.world;
@@ -170,6 +176,10 @@ export class WorldBridge {
   }
   get isBehind(): boolean {
     return this.#awaited.size > 0;
+  }
+  /** What isn't shown yet, by durable ids. */
+  get awaitedIds(): readonly string[] {
+    return [...this.#awaited];
   }
   /** Remembers what the person sees of all that isn't shown yet. */
   keepShown(): void {

@@ -118,8 +118,13 @@ function findReturning(
 ) {
   const returning = new Set<string>();
   const isDeleted = (id: string) => base.has(id) && !side.has(id);
+  /** Whether the side has put it elsewhere, where it stands whatever became of the place that it had. */
+  const isTakenOut = (id: string) => {
+    const [before, now, then] = [base, keeper.records, side].map((records) => parentIn(records, id));
+    return side.has(id) && before === now && now !== then;
+  };
   for (const id of keeper.worked) {
-    for (let at: string | null = id; at !== null; at = parentIn(keeper.records, at)) {
+    for (let at: string | null = id; at !== null; at = isTakenOut(at) ? null : parentIn(keeper.records, at)) {
       if (isDeleted(at) && (!dissolved.has(at) || keeper.worked.has(at))) returning.add(at);
     }
   }
@@ -130,7 +135,10 @@ function findReturning(
     known.set(id, answer);
     return answer;
   };
-  const whole = [...keeper.records.keys()].filter((id) => isDeleted(id) && isInside(id));
+  const isStillDissolved = (id: string) => dissolved.has(id) && !returning.has(id);
+  const whole = [...keeper.records.keys()].filter(
+    (id) => isDeleted(id) && isInside(id) && !isStillDissolved(id),
+  );
   for (const id of whole) returning.add(id);
   return returning;
 }

@@ -306,7 +306,7 @@ export function applyEntityOperations(
       if (parentId !== undefined) setFreed(id, undefined);
       let next: SharedEntity | null = { parentId: to, properties };
       if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
-        next = known ? stay(known, properties) : free(id, next);
+        next = known ? placeLike(known, properties) : free(id, next);
       }
       if (!next) continue;
       const outlived = operation.f && freed.get(id);
@@ -357,7 +357,7 @@ export function applyEntityOperations(
 }
 
 /** What can't go where it was meant to stays, with the place that it has there. */
-function stay(known: SharedEntity, properties: Properties): SharedEntity {
+export function placeLike(known: SharedEntity, properties: Properties): SharedEntity {
   const rest = Object.entries(properties).filter(([name]) => !WITHIN_PARENT.includes(name));
   const place = Object.entries(known.properties).filter(([name]) => WITHIN_PARENT.includes(name));
   return { parentId: known.parentId, properties: Object.fromEntries([...rest, ...place]) };

@@ -21,6 +21,7 @@ export {
   type JournalCheckpoint,
   nameTextOf,
   noteDeletion,
+  placeLike,
   setRecord,
   TEXT,
   textIn,
