@@ -98,27 +98,51 @@ function groupBy<T>(list: readonly T[], keyOf: (item: T) => string): Map<string,
 
 const READ_AT_ONCE = 4;
 
-/** Writes down what all versions of the projects name that `condition` picks and that hasn't been read yet. */
-async function noteNewVersions(service: Service, condition: string, value: string): Promise<void> {
+/**
+ * Writes down what all versions of the projects name that `condition` picks and that hasn't been read yet, in the order
+ * in which they were saved: a copy's right to the media of others rests on what it was made from. Answers by project why
+ * some couldn't be read.
+ */
+async function noteNewVersions(
+  service: Service,
+  condition: string,
+  value: string,
+): Promise<ReadonlyMap<string, unknown>> {
   const versions = await service.db.query<{ id: string; version: number; file: string }>(
-    `select projects.id, project_versions.version, file from projects
-     join project_versions on project_id = projects.id and project_versions.version > media_version
-     where media_version < projects.version and ${condition} order by projects.id, project_versions.version`,
+    `select projects.id, saved.version, file from projects
+     join project_versions saved on project_id = projects.id and saved.version > media_version
+     where media_version < projects.version and (${condition})
+     -- Clocks may go back; a project's versions come in their order even so.
+     order by max(saved.created_at) over (partition by projects.id order by saved.version), saved.version`,
     [value],
   );
-  const projects = groupBy(versions, ({ id }) => id).values();
-  const noteSome = async () => {
-    for (const project of projects) {
-      for (const { id, version, file } of project) {
-        await noteVersion(service, id, version, await readKeys(await readFile(service, file, null)));
-      }
+  const failures = new Map<string, unknown>();
+  for (let at = 0; at < versions.length; at += READ_AT_ONCE) {
+    const some = versions.slice(at, at + READ_AT_ONCE);
+    const read = await Promise.allSettled(
+      some.map(async ({ file }) => readKeys(await readFile(service, file, null))),
+    );
+    for (const [i, { id, version }] of some.entries()) {
+      const keys = read[i]!;
+      if (keys.status === "rejected") failures.set(id, keys.reason);
+      else if (!failures.has(id)) await noteVersion(service, id, version, keys.value);
     }
-  };
-  await Promise.all(Array.from({ length: READ_AT_ONCE }, noteSome));
+  }
+  return failures;
 }
 
-export const noteMediaOfProject = (service: Service, id: string): Promise<void> =>
-  noteNewVersions(service, "projects.id = $1", id);
+/** Also of those that it may have been made from: all that are open to whoever saved it. */
+export async function noteMediaOfProject(service: Service, id: string): Promise<void> {
+  const failures = await noteNewVersions(
+    service,
+    `projects.id = $1 or exists (
+       select from projects own join project_versions fresh on project_id = own.id and fresh.version > own.media_version
+       join project_rights rights on rights.person_id = fresh.person_id
+       where own.id = $1 and rights.project_id = projects.id and not is_deleted)`,
+    id,
+  );
+  if (failures.has(id)) throw failures.get(id);
+}
 
 /** Projects that a person can open. */
 const OPEN_TO = `exists (select from project_rights rights
@@ -129,8 +153,8 @@ const OPEN_TO = `exists (select from project_rights rights
  * made, and what has held their media before. Comes before anybody's right to a project ends, since a copy that was
  * saved a moment ago may rest on it.
  */
-export const noteMediaAround = (service: Service, personId: string): Promise<void> =>
-  noteNewVersions(
+export async function noteMediaAround(service: Service, personId: string): Promise<void> {
+  const failures = await noteNewVersions(
     service,
     `projects.deleted_at is null and (${OPEN_TO}
        or projects.person_id in (
@@ -140,6 +164,8 @@ export const noteMediaAround = (service: Service, personId: string): Promise<voi
          where project_media.project_id = projects.id and objects.person_id::text = $1))`,
     personId,
   );
+  for (const failure of failures.values()) throw failure;
+}
 
 /** So long it may wait for a moment in which nobody asks for anything. */
 const NOTED_WITHIN_MS = 30_000;
@@ -165,7 +191,7 @@ export async function noteMediaSoon(service: Service, id: string): Promise<void>
 }
 
 /** A teammate may have saved a moment ago. What can't be read just now is asked for again. */
-const noteOpenMedia = (service: Service, personId: string): Promise<void> =>
+const noteOpenMedia = (service: Service, personId: string): Promise<unknown> =>
   noteNewVersions(service, OPEN_TO, personId).catch(() => {});
 
 /** Notes what a copy names that is on some device alone. Answers those media that the account doesn't have. */
