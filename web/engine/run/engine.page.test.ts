@@ -270,6 +270,16 @@ test("a view that moves shows what a whole drawing shows, and has only those lay
     expect(drawn - before, `drawn whole on the way ${way}`).toBe(way.some(([x]) => x >= 400) ? 1 : 0);
     expectWhole(`after ${way}`);
   }
+  const drag = (x: number) => {
+    setComponent(world, boxes[60], c.Position, { x, y: 30 });
+    setComponent(world, boxes[61], c.Size, { width: x, height: 80 });
+    step();
+  };
+  drag(20);
+  const beforeDrag = drawn;
+  for (const x of [30, 90, 60]) drag(x);
+  expect(drawn, "drawn whole for two layers").toBe(beforeDrag);
+  expectWhole("with two layers that went on changing");
   move(5, 5);
   setComponent(world, boxes[60], c.Position, { x: 20, y: 30 });
   move(5, 5);

@@ -129,9 +129,9 @@ export function createFrameScope(world: EditorWorld) {
     get hasOnlyMoved(): boolean {
       return hasOnlyMoved;
     },
-    /** Whether the frame after this one has nothing to draw anew unless something changes. */
+    /** Whether what was drawn holds in the frame after this one, but for the layers that change and where the view stands. */
     get isSettled(): boolean {
-      return rounds === 0 && changed.size === 0;
+      return rounds === 0;
     },
     /** Hears how long it took to look at everything. */
     took(ms: number): void {

@@ -54,12 +54,13 @@ export function createFrameTick(
     }
     const { hasOnlyMoved } = scope;
     followChanges(world, changes);
-    if (!(holds || hasOnlyMoved) || !kept.show()) {
+    const changed = changes === "all" ? [] : changes;
+    if ((changes === "all" && !hasOnlyMoved) || !kept.show(changed)) {
       kept.forget();
       run("render");
       noteLayersDrawn(world);
       // A playing scene soon shows something else.
-      if (scope.isSettled && !isScenePlaying()) kept.keep();
+      if (scope.isSettled && !isScenePlaying()) kept.keep(changed);
     }
     if (changes === "all" && !hasOnlyMoved) scope.took(performance.now() - from);
     run("hud");

@@ -2,13 +2,13 @@ import { renderPart } from "@engine/render/draw";
 import { boundDrawings } from "@engine/render/paint";
 import { type EditorWorld, type HitRegion, pictureChanges } from "@engine/world/core";
 import type { Bounds } from "@engine/world/geometry";
+import { partAround, stripsBeside } from "./canvas-parts";
+import { extentsOf } from "./layer-extents";
 
-/** Once the view has rested for so long, a picture that was moved with it is drawn anew. */
-const MOVED_LASTS_MS = 100;
+/** Once nothing has changed for so long, a picture that was drawn in parts is drawn as a whole. */
+const MENDED_LASTS_MS = 100;
 /** The camera's numbers carry the rounding of many small moves. */
 const PLACE_TOLERANCE = 1e-3;
-/** Slanted edges that are drawn in narrower strips get steps. */
-const NARROWEST_STRIP = 32;
 
 interface Drawn {
   regions: readonly HitRegion[];
@@ -16,30 +16,19 @@ interface Drawn {
   x: number;
   y: number;
   changes: number;
-  isMovable: boolean;
-  /** When it was moved with the view; null for one that was drawn where it is. */
-  movedAt: number | null;
-}
-
-/** The part of a length that has to be drawn when all on it moves by so much. */
-function uncovered(length: number, by: number): [from: number, to: number] {
-  const across = Math.min(length, Math.max(NARROWEST_STRIP, Math.abs(by)));
-  if (by === 0) return [0, 0];
-  return by > 0 ? [0, across] : [length - across, length];
-}
-
-/** What has to be drawn of a canvas on which the picture was moved. */
-function stripsBeside(width: number, height: number, x: number, y: number): Bounds[] {
-  const [left, right] = uncovered(width, x);
-  const [top, bottom] = uncovered(height, y);
-  const upright = { minX: left, minY: 0, maxX: right, maxY: height };
-  const level = { minX: x > 0 ? right : 0, minY: top, maxX: x < 0 ? left : width, maxY: bottom };
-  return [upright, level].filter(({ minX, minY, maxX, maxY }) => maxX > minX && maxY > minY);
+  /** Whether all in it can be drawn in parts, and moved with the view. */
+  isPlain: boolean;
+  /** Where the layers are in it that were changing; null when nobody can say. */
+  extents: ReadonlyMap<number, Bounds> | null;
+  /** When a part of it was drawn anew; null while it is of one piece. */
+  mendedAt: number | null;
 }
 
 /**
  * The picture as it was before the heads-up display was drawn over it. While only that changes, as it does under
- * a moving pointer, the layers need not be drawn again; while only the view moves, those that come into it are.
+ * a moving pointer, the layers need not be drawn again. While only the view moves or a few layers change, only those parts
+ * are drawn where that is seen. The browser smooths edges a little differently in each drawing, so the whole follows as
+ * soon as all rests.
  */
 export function createKeptPicture(world: EditorWorld) {
   let copy: OffscreenCanvas | null = null;
@@ -48,7 +37,6 @@ export function createKeptPicture(world: EditorWorld) {
   /** Where the view stood when the layers were drawn last, and whether it had stood there the time before. */
   let place = { x: 0, y: 0 };
   let isResting = false;
-  const changesSoFar = () => pictureChanges() + world.ownChanges.count;
   const viewPlace = () => ({ x: world.camera.e * world.resolution, y: world.camera.f * world.resolution });
 
   function copyCanvas(): boolean {
@@ -67,24 +55,35 @@ export function createKeptPicture(world: EditorWorld) {
     ctx.restore();
   }
 
-  /** False when something came into view that has to be drawn with all around it. */
-  function move(picture: Drawn, x: number, y: number): boolean {
-    const { width, height } = world.canvas!;
+  /** Moves the picture and draws parts of it anew. False when something in them has to be drawn with all around it. */
+  function mend(picture: Drawn, x: number, y: number, parts: readonly Bounds[]): boolean {
     const before = world.hitRegions;
     const bound = boundDrawings();
+    let { regions } = picture;
     put(x, y);
-    for (const strip of stripsBeside(width, height, x, y)) {
+    for (const part of parts) {
       // Each leaves those of the whole frame.
       world.hitRegions = [];
-      renderPart(world, strip);
+      renderPart(world, part);
+      regions = world.hitRegions;
     }
-    const regions = world.hitRegions;
-    const holds = boundDrawings() === bound && changesSoFar() === picture.changes && copyCanvas();
+    const holds = boundDrawings() === bound && pictureChanges() === picture.changes && copyCanvas();
     world.hitRegions = holds ? [...before, ...regions] : before;
-    // The browser smooths edges a little differently at each place, so all is drawn once the view rests.
-    const movedAt = world.timestamp.now;
-    if (holds) Object.assign(picture, { regions, movedAt, x: picture.x + x, y: picture.y + y });
+    const mendedAt = world.timestamp.now;
+    if (holds) Object.assign(picture, { regions, mendedAt, x: picture.x + x, y: picture.y + y });
     return holds;
+  }
+
+  /** Draws layers that changed, where they were and where they are now. */
+  function redraw(picture: Drawn, layers: readonly number[]): boolean {
+    const { width, height } = world.canvas!;
+    const left = layers.flatMap((layer) => picture.extents?.get(layer) ?? []);
+    const now = left.length === layers.length ? extentsOf(world, layers) : null;
+    if (!now) return false;
+    const part = partAround(width, height, [...left, ...now.values()]);
+    if (!mend(picture, 0, 0, part ? [part] : [])) return false;
+    picture.extents = new Map([...picture.extents!, ...now]);
+    return true;
   }
 
   return {
@@ -96,32 +95,39 @@ export function createKeptPicture(world: EditorWorld) {
       isResting = x === place.x && y === place.y;
       place = { x, y };
     },
-    /** Copies what was drawn, with the regions that it left; while the view moves, only what can move along. */
-    keep(): void {
+    /**
+     * Copies what was drawn, with the regions that it left. While the view or these layers go on changing, it does so only
+     * when that saves drawing.
+     */
+    keep(changing: readonly number[]): void {
       const { canvas } = world;
-      const isMovable = boundDrawings() === boundBefore;
-      if (!canvas?.width || !canvas.height || !(isMovable || isResting) || !copyCanvas()) return;
-      drawn = {
-        ...place,
-        regions: [...world.hitRegions],
-        changes: changesSoFar(),
-        isMovable,
-        movedAt: null,
-      };
+      const isPlain = boundDrawings() === boundBefore;
+      if (!isPlain && (changing.length > 0 || !isResting)) return;
+      if (!canvas?.width || !canvas.height || !copyCanvas()) return;
+      const extents = isPlain ? extentsOf(world, changing) : null;
+      const regions = [...world.hitRegions];
+      drawn = { ...place, regions, changes: pictureChanges(), isPlain, extents, mendedAt: null };
     },
-    /** Puts the picture on the canvas where the view is now; false when the layers have to be drawn. */
-    show(): boolean {
+    /**
+     * Puts the picture on the canvas where the view is now, with these layers as they are now. False when all have to be
+     * drawn.
+     */
+    show(changed: readonly number[]): boolean {
       const { ctx, timestamp } = world;
       if (!drawn || !ctx) return false;
       const to = viewPlace();
       const [wayX, wayY] = [to.x - drawn.x, to.y - drawn.y];
       const [x, y] = [Math.round(wayX), Math.round(wayY)];
       if (Math.max(Math.abs(wayX - x), Math.abs(wayY - y)) > PLACE_TOLERANCE) return false;
-      if (x || y) {
-        const isNear = Math.abs(x) < ctx.canvas.width && Math.abs(y) < ctx.canvas.height;
-        return isNear && drawn.isMovable && changesSoFar() === drawn.changes && move(drawn, x, y);
+      if (x || y || changed.length) {
+        const { width, height } = ctx.canvas;
+        const isNear = Math.abs(x) < width && Math.abs(y) < height;
+        if (!isNear || !drawn.isPlain || pictureChanges() !== drawn.changes) return false;
+        if (changed.length) return !x && !y && redraw(drawn, changed);
+        drawn.extents = null;
+        return mend(drawn, x, y, stripsBeside(width, height, x, y));
       }
-      if (drawn.movedAt !== null && timestamp.now - drawn.movedAt >= MOVED_LASTS_MS) return false;
+      if (drawn.mendedAt !== null && timestamp.now - drawn.mendedAt >= MENDED_LASTS_MS) return false;
       put(0, 0);
       world.hitRegions.push(...drawn.regions);
       return true;

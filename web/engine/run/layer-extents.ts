@@ -1,0 +1,37 @@
+import { drawHooks } from "@engine/render/draw";
+import { drawnBounds } from "@engine/render/extent";
+import { adjustments } from "@engine/render/paint";
+import { readMatrix } from "@engine/transforms";
+import { ancestorsOf, type EditorWorld, hasComponent, queryEntities } from "@engine/world/core";
+import type { Bounds } from "@engine/world/geometry";
+
+/** With more changed layers, drawing everything is cheaper. */
+const FEW_LAYERS = 20;
+
+/** Whether what a layer shows is seen nowhere but where it lies: no mask, and in nothing that blurs, throws a shadow or turns. */
+function standsAlone(world: EditorWorld, layer: number): boolean {
+  const { Cache, Computed, Group, IsMask } = world.components;
+  const carriesOn = (eid: number) =>
+    hasComponent(world, eid, Group) ||
+    Boolean(Cache.shadows[eid]?.length) ||
+    (Computed.blur[eid] ?? 0) > 0 ||
+    adjustments.effectsWithAdjustments(world, eid).length > 0;
+  return !hasComponent(world, layer, IsMask) && !ancestorsOf(world, layer).some(carriesOn);
+}
+
+/** How far each of these layers is drawn now, in canvas pixels; null when that can't be told of all. */
+export function extentsOf(world: EditorWorld, layers: readonly number[]): Map<number, Bounds> | null {
+  const { Transition, WorldTransform } = world.components;
+  // A clip that turns into another, and a layer that is carried out of its frame, are drawn elsewhere.
+  if (queryEntities(world, [Transition]).length > 0 || drawHooks.lifted(world)) return null;
+  if (layers.length > FEW_LAYERS) return null;
+  const extents = new Map<number, Bounds>();
+  for (const layer of layers) {
+    const extent = standsAlone(world, layer)
+      ? drawnBounds(world, layer, readMatrix(WorldTransform, layer))
+      : null;
+    if (!extent) return null;
+    extents.set(layer, extent);
+  }
+  return extents;
+}
