@@ -154,17 +154,20 @@ const OPEN_TO = `exists (select from project_rights rights
  * saved a moment ago may rest on it.
  */
 export async function noteMediaAround(service: Service, personId: string): Promise<void> {
-  const failures = await noteNewVersions(
-    service,
-    `projects.deleted_at is null and (${OPEN_TO}
-       or projects.person_id in (
-         select others.person_id from team_members own join team_members others on others.team_id = own.team_id
-         where own.person_id::text = $1)
-       or exists (select from project_media join objects using (key)
-         where project_media.project_id = projects.id and objects.person_id::text = $1))`,
-    personId,
-  );
-  for (const failure of failures.values()) throw failure;
+  // The second time takes what was saved during the first, which may last for seconds.
+  for (let time = 1; time <= 2; time++) {
+    const failures = await noteNewVersions(
+      service,
+      `projects.deleted_at is null and (${OPEN_TO}
+         or projects.person_id in (
+           select others.person_id from team_members own join team_members others on others.team_id = own.team_id
+           where own.person_id::text = $1)
+         or exists (select from project_media join objects using (key)
+           where project_media.project_id = projects.id and objects.person_id::text = $1))`,
+      personId,
+    );
+    for (const failure of failures.values()) throw failure;
+  }
 }
 
 /** So long it may wait for a moment in which nobody asks for anything. */
