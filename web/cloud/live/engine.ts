@@ -117,6 +117,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#known = createKnownToOthers(world, {
       ...{ inFlight, bridge, place, isInStep, isAlone, show: () => this.#show() },
       colour: this.#colour,
+      unseenIds: () => this.#unseen.flatMap((op) => ("e" in op ? op.e : [])),
     });
     this.#catchUp = new CatchUp({
       ask: (skip) => host.askSync(skip),

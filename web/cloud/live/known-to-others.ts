@@ -25,6 +25,8 @@ interface Around {
   isInStep(): boolean;
   /** Whether nobody else is in the room. */
   isAlone(): boolean;
+  /** What others changed and the person doesn't see yet, by durable ids. */
+  unseenIds(): readonly string[];
   /** Brings into the project what others did. */
   show(): void;
 }
@@ -44,7 +46,7 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   const shownLast = new Set<string>();
 
   journal.askRoom = (id) => {
-    if (!around.isInStep() || (isAlone() && !shownLast.has(id))) return undefined;
+    if (!around.isInStep() || !place.isShared || (isAlone() && !shownLast.has(id))) return undefined;
     if (id === CANVAS_COLOUR && isColourOnItsWay()) return undefined;
     const entity = inFlight.confirmed(id);
     return entity ? bridge.entities.asReadHere(id, entity) : null;
@@ -61,7 +63,7 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   journal.findUnconfirmed = () => {
     if (!around.isInStep()) return [];
     // What others did and the project lacks would count as undone here.
-    for (const id of bridge.awaitedIds) shownLast.add(id);
+    for (const id of around.unseenIds()) shownLast.add(id);
     if (bridge.isBehind) around.show();
     // What became again as the others have it is in no need of an entry, which nobody could fill without them.
     const ids = [...inFlight.unconfirmed].filter((id) => !isAlone() || journal.lists(id));

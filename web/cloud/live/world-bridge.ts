@@ -177,10 +177,6 @@ export class WorldBridge {
   get isBehind(): boolean {
     return this.#awaited.size > 0;
   }
-  /** What isn't shown yet, by durable ids. */
-  get awaitedIds(): readonly string[] {
-    return [...this.#awaited];
-  }
   /** Remembers what the person sees of all that isn't shown yet. */
   keepShown(): void {
     for (const id of this.#awaited) {
