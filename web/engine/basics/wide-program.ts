@@ -54,8 +54,17 @@ export interface WideProgram {
   run(...places: number[]): void;
 }
 
-/** Its locals are the given places, then the registers. The memory begins with so many pages of 64 kB. */
-export function createWideProgram(places: number, registers: number, pages: number, code: Code): WideProgram {
+/**
+ * Its locals are the given places, then the registers. The memory begins with so many pages of 64 kB. Old processors, and
+ * those that some virtual machines imitate, have no wide registers: there a script does the same.
+ */
+export function createWideProgram(
+  places: number,
+  registers: number,
+  pages: number,
+  code: Code,
+  script: (memory: WebAssembly.Memory, ...places: number[]) => void,
+): WideProgram {
   const file = Uint8Array.from([
     ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
     ...section(1, 1, 0x60, ...counted(Array(places).fill(ADDRESS)), 0),
@@ -64,5 +73,9 @@ export function createWideProgram(places: number, registers: number, pages: numb
     ...section(7, 2, ...named("memory"), 2, 0, ...named("run"), 0, 0),
     ...section(10, 1, ...counted([1, registers, WIDE, ...code, 0x0b])),
   ]);
+  if (!WebAssembly.validate(file)) {
+    const memory = new WebAssembly.Memory({ initial: pages });
+    return { memory, run: (...places) => script(memory, ...places) };
+  }
   return new WebAssembly.Instance(new WebAssembly.Module(file)).exports as unknown as WideProgram;
 }

@@ -1,7 +1,9 @@
-import { expect, test } from "vitest";
-import { addProducts, memory, PLACES_AT_ONCE } from "./products";
+import { expect, test, vi } from "vitest";
 
-test("the sums are those of a plain loop to the last bit", () => {
+test.each(["with", "without"])("%s wide registers the sums are those of a plain loop", async (registers) => {
+  vi.resetModules();
+  if (registers === "without") vi.spyOn(WebAssembly, "validate").mockReturnValueOnce(false);
+  const { addProducts, memory, PLACES_AT_ONCE } = await import("./products");
   const LENGTH = 300;
   const sums = new Float64Array(memory.buffer, 0, PLACES_AT_ONCE).fill(0.1);
   const wanted = new Float64Array(memory.buffer, sums.byteLength, LENGTH);

@@ -22,7 +22,7 @@ const LOAD_TWICE = 0x0a;
 const forEachRegister = (step: (register: number) => readonly number[]) =>
   Array.from({ length: REGISTERS }, (_, register) => step(register)).flat();
 
-const program = createWideProgram(4, REGISTERS + 1, MEMORY_PAGES, [
+const code = [
   ...forEachRegister((i) => set(sum(i), load(sums, 16 * i))),
   ...repeatUntil(
     wanted,
@@ -33,7 +33,18 @@ const program = createWideProgram(4, REGISTERS + 1, MEMORY_PAGES, [
     advance(offered, 8),
   ),
   ...forEachRegister((i) => store(sums, 16 * i, get(sum(i)))),
-]);
+];
+
+function addInScript({ buffer }: WebAssembly.Memory, ...places: number[]): void {
+  const numbers = new Float64Array(buffer);
+  let [wanted = 0, wantedEnd = 0, offered = 0, sums = 0] = places.map((place) => place / 8);
+  for (; wanted < wantedEnd; wanted++, offered++) {
+    const value = numbers[wanted]!;
+    for (let at = 0; at < PLACES_AT_ONCE; at++) numbers[sums + at]! += value * numbers[offered + at]!;
+  }
+}
+
+const program = createWideProgram(4, REGISTERS + 1, MEMORY_PAGES, code, addInScript);
 
 export const { memory } = program;
 /**

@@ -1,6 +1,5 @@
 import { seededRandom } from "@engine/effects/looks/kit/random";
-import { expect, test } from "vitest";
-import { makePictureRoom } from "./tv-range-planes";
+import { expect, test, vi } from "vitest";
 
 /** The values of BT.709 in the range of television. */
 function lightOf([blue, green, red]: readonly number[]): number {
@@ -8,11 +7,16 @@ function lightOf([blue, green, red]: readonly number[]): number {
 }
 
 test.each([
-  [16, 4],
-  [38, 6],
-  [2, 2],
-  [600, 400],
-])("a picture of %s × %s pixels is taken apart to the last value", (width, height) => {
+  [16, 4, "with"],
+  [38, 6, "with"],
+  [2, 2, "with"],
+  [600, 400, "with"],
+  [38, 6, "without"],
+])("a picture of %s × %s pixels is taken apart to the last value, %s wide registers", async (...given) => {
+  const [width, height, registers] = given;
+  vi.resetModules();
+  if (registers === "without") vi.spyOn(WebAssembly, "validate").mockReturnValueOnce(false);
+  const { makePictureRoom } = await import("./tv-range-planes");
   const { pixels, memory, layout, convert } = makePictureRoom(width, height);
   const random = seededRandom(width);
   for (const at of pixels.keys()) pixels[at] = random() * 256;

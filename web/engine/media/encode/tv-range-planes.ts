@@ -71,24 +71,39 @@ const storeBytes = (address: number, first: Code, second?: Code): Code => [
   ...[...get(address), ...toBytes(get(spare), get(spare)), 0xfd, second ? 0x5b : 0x5a, 0, 0, 0],
 ];
 
-const { memory, run: convertRows } = createWideProgram(
-  PLACES,
-  9,
-  1,
-  repeatUntil(
-    upper,
-    upperEnd,
-    ...[0, 1].flatMap((i) => [split(i, load(upper, 16 * i)), split(i + 2, load(lower, 16 * i))]),
-    storeBytes(upperLight, light(0), light(1)),
-    storeBytes(lowerLight, light(2), light(3)),
-    ...[addFour(blueRed(0)), addFour(green(0))],
-    storeBytes(u, colour(28_785, -6_596, -22_189)),
-    storeBytes(v, colour(-2_640, 28_785, -26_145)),
-    ...[upper, lower].map((address) => advance(address, 4 * PIXELS_AT_ONCE)),
-    ...[upperLight, lowerLight].map((address) => advance(address, PIXELS_AT_ONCE)),
-    ...[u, v].map((address) => advance(address, PIXELS_AT_ONCE / 2)),
-  ),
+const code = repeatUntil(
+  upper,
+  upperEnd,
+  ...[0, 1].flatMap((i) => [split(i, load(upper, 16 * i)), split(i + 2, load(lower, 16 * i))]),
+  storeBytes(upperLight, light(0), light(1)),
+  storeBytes(lowerLight, light(2), light(3)),
+  ...[addFour(blueRed(0)), addFour(green(0))],
+  storeBytes(u, colour(28_785, -6_596, -22_189)),
+  storeBytes(v, colour(-2_640, 28_785, -26_145)),
+  ...[upper, lower].map((address) => advance(address, 4 * PIXELS_AT_ONCE)),
+  ...[upperLight, lowerLight].map((address) => advance(address, PIXELS_AT_ONCE)),
+  ...[u, v].map((address) => advance(address, PIXELS_AT_ONCE / 2)),
 );
+
+function convertInScript({ buffer }: WebAssembly.Memory, ...places: number[]): void {
+  const bytes = new Uint8Array(buffer);
+  let [upper = 0, upperEnd = 0, lower = 0, upperLight = 0, lowerLight = 0, u = 0, v = 0] = places;
+  const lightAt = (at: number) =>
+    (4_064 * bytes[at]! + 40_254 * bytes[at + 1]! + 11_966 * bytes[at + 2]! + 1_081_344) >> 16;
+  for (; upper < upperEnd; upper += 8, lower += 8) {
+    for (const at of [0, 4]) {
+      bytes[upperLight++] = lightAt(upper + at);
+      bytes[lowerLight++] = lightAt(lower + at);
+    }
+    const sumOf = (at: number) =>
+      bytes[upper + at]! + bytes[upper + at + 4]! + bytes[lower + at]! + bytes[lower + at + 4]!;
+    const [blue, green, red] = [sumOf(0), sumOf(1), sumOf(2)];
+    bytes[u++] = (28_785 * blue - 22_189 * green - 6_596 * red + 33_685_504) >> 18;
+    bytes[v++] = (-2_640 * blue - 26_145 * green + 28_785 * red + 33_685_504) >> 18;
+  }
+}
+
+const { memory, run: convertRows } = createWideProgram(PLACES, 9, 1, code, convertInScript);
 
 /** Memory for the pictures of one size, whose sides are even. There is one at a time. */
 export interface PictureRoom {

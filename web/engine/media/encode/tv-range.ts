@@ -18,11 +18,15 @@ export function createTvRangeFrames(): TvRangeFrames {
     if (typeof data === "string") next.reject(new Error(data));
     else next.fulfil(data);
   };
+  let fault: Error | null = null;
   worker.onerror = ({ message }) => {
-    for (const { reject } of waiting.splice(0)) reject(new Error(message));
+    // Where its program can't be loaded, there is no message, and nothing will ever be answered.
+    fault = new Error(message || "A part of the program could not be loaded. Check your connection.");
+    for (const { reject } of waiting.splice(0)) reject(fault);
   };
   return {
-    take(canvas, timestamp) {
+    async take(canvas, timestamp) {
+      if (fault) throw fault;
       const drawn = new VideoFrame(canvas, { timestamp });
       const made = new Promise<VideoFrame>((fulfil, reject) => waiting.push({ fulfil, reject }));
       worker.postMessage(drawn, [drawn]);
