@@ -166,6 +166,8 @@ export async function* filmPictures(
   });
   try {
     await turn;
+    // Else one film after another would open a decoder, and all would go on at once in the end.
+    await held;
     setTimeout(endTurn, TURN_MS);
     const picturesAt = await openPictures(track, size);
     let done = 0;

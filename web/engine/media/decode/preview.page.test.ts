@@ -150,8 +150,9 @@ test("a film begins with the nearest of the small pictures that were made of it"
 });
 
 test("pictures for lists wait while they are held, but not what is shown", async () => {
-  const track = await loadPrimaryVideoTrack(await fixtureAsset("frames.mp4", film));
+  const track = await loadPrimaryVideoTrack(await fixtureAsset("frames.webm", film));
   const letCome = holdFilmPictures();
+  const opened = vi.spyOn(VideoDecoder.prototype, "configure");
   let isMade = false;
   const made = filmPictures(track!, film, [5])
     .next()
@@ -162,6 +163,7 @@ test("pictures for lists wait while they are held, but not what is shown", async
   source.seekTo(150, 30);
   await shows(source, 150);
   expect(isMade).toBe(false);
+  expect(opened.mock.calls.map(([{ codec }]) => codec.slice(0, 4))).not.toContain("vp09");
   letCome();
   await made;
 });
