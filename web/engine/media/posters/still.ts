@@ -1,10 +1,10 @@
 import { createPlaces } from "@engine/basics";
 import { playheadServed } from "@engine/media/decode";
 import { type AssetRecord, listFramePictures, readAssetFile } from "@engine/media/source";
-import { makeThumbnail } from ".";
+import { encodeThumbnailWebp, fitThumbnailSize, makeThumbnail } from ".";
 
-/** Enough for the first frame of any moving picture. */
-const READ_BYTES = 50 * 2 ** 20;
+/** Posters are made of no larger files. */
+const MOST_BYTES = 50 * 2 ** 20;
 /** A large photo takes some 50 MB while it is made small. */
 const inTurn = createPlaces(4);
 
@@ -23,6 +23,16 @@ export async function makeStillThumbnail(
     await playheadServed();
     const file = frame ? await frame.getFile() : await readAssetFile(asset);
     const { signal } = new AbortController();
-    return makeThumbnail(file.slice(0, READ_BYTES, mimeType), false, signal, box);
+    if (file.size > MOST_BYTES) return shrinkHere(file, box, signal);
+    return makeThumbnail(file.slice(0, file.size, mimeType), false, signal, box);
   });
+}
+
+async function shrinkHere(file: Blob, box: number, signal: AbortSignal): Promise<Blob> {
+  const image = await createImageBitmap(file);
+  const { width, height } = fitThumbnailSize(image.width, image.height, false, box);
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext("2d")!.drawImage(image, 0, 0, width, height);
+  image.close();
+  return encodeThumbnailWebp(canvas, signal);
 }
