@@ -88,7 +88,9 @@ async function drawBare(): Promise<number> {
     const at = (name: string) => gl.getUniformLocation(program, name);
     gl.uniform2f(at("u_resolution"), w, h);
     gl.uniform1f(at("u_pixelRatio"), 1);
-    gl.uniform2f(at("u_velkInset"), MARGIN / w, MARGIN / h);
+    gl.uniform4f(at("u_velkInset"), MARGIN / w, MARGIN / h, MARGIN / w, MARGIN / h);
+    gl.uniform1i(at("u_velkFills"), 1);
+    gl.uniform1i(at("u_velkSolid"), 1);
     for (const [name, value] of Object.entries(buildGpuUniforms(definition, definition.presets[0].params))) {
       if (typeof value === "number") gl.uniform1f(at(name), value);
       else gl.uniform4fv(at(name), value as number[]);
