@@ -98,20 +98,33 @@ function groupBy<T>(list: readonly T[], keyOf: (item: T) => string): Map<string,
 
 const READ_AT_ONCE = 4;
 
+interface Noted {
+  /** How many versions hadn't been read. */
+  found: number;
+  /** Why some couldn't be, by project. */
+  failures: ReadonlyMap<string, unknown>;
+}
+
 /**
  * Writes down what all versions of the projects name that `condition` picks and that hasn't been read yet, in the order
- * in which they were saved: a copy's right to the media of others rests on what it was made from. Answers by project why
- * some couldn't be read.
+ * in which they were saved: a copy's right to the media of others rests on what it was made from. `isAlone` tells that
+ * this may not be among them.
  */
 async function noteNewVersions(
   service: Service,
   condition: string,
   value: string,
-): Promise<ReadonlyMap<string, unknown>> {
-  const versions = await service.db.query<{ id: string; version: number; file: string }>(
-    `select projects.id, saved.version, file from projects
+  isAlone = false,
+): Promise<Noted> {
+  const versions = await service.db.query<{
+    id: string;
+    version: number;
+    file: string;
+    person_id: string | null;
+  }>(
+    `select projects.id, saved.version, file, saved.person_id from projects
      join project_versions saved on project_id = projects.id and saved.version > media_version
-     where media_version < projects.version and (${condition})
+     where media_version < projects.version and ${condition}
      -- Clocks may go back; a project's versions come in their order even so.
      order by max(saved.created_at) over (partition by projects.id order by saved.version), saved.version`,
     [value],
@@ -122,25 +135,29 @@ async function noteNewVersions(
     const read = await Promise.allSettled(
       some.map(async ({ file }) => readKeys(await readFile(service, file, null))),
     );
-    for (const [i, { id, version }] of some.entries()) {
+    for (const [i, { id, version, person_id: saver }] of some.entries()) {
       const keys = read[i]!;
       if (keys.status === "rejected") failures.set(id, keys.reason);
-      else if (!failures.has(id)) await noteVersion(service, id, version, keys.value);
+      if (keys.status === "rejected" || failures.has(id)) continue;
+      if (isAlone && saver && (await namesUnreadable(service.db, saver, keys.value)))
+        await noteOpenMedia(service, saver);
+      await noteVersion(service, id, version, keys.value);
     }
   }
-  return failures;
+  return { found: versions.length, failures };
 }
 
-/** Also of those that it may have been made from: all that are open to whoever saved it. */
-export async function noteMediaOfProject(service: Service, id: string): Promise<void> {
-  const failures = await noteNewVersions(
-    service,
-    `projects.id = $1 or exists (
-       select from projects own join project_versions fresh on project_id = own.id and fresh.version > own.media_version
-       join project_rights rights on rights.person_id = fresh.person_id
-       where own.id = $1 and rights.project_id = projects.id and not is_deleted)`,
-    id,
+async function namesUnreadable({ query }: Queries, personId: string, keys: ReadonlySet<string>) {
+  const found = await query(
+    `select from objects where key in (select jsonb_array_elements_text($2::text::jsonb)) and not ${mayRead("$1")}
+     limit 1`,
+    [personId, JSON.stringify([...keys])],
   );
+  return found.length > 0;
+}
+
+export async function noteMediaOfProject(service: Service, id: string): Promise<void> {
+  const { failures } = await noteNewVersions(service, "projects.id = $1", id, true);
   if (failures.has(id)) throw failures.get(id);
 }
 
@@ -148,15 +165,18 @@ export async function noteMediaOfProject(service: Service, id: string): Promise<
 const OPEN_TO = `exists (select from project_rights rights
   where rights.project_id = projects.id and rights.person_id::text = $1 and not is_deleted)`;
 
+/** A teammate may have saved a moment ago. What can't be read just now is asked for again. */
+const noteOpenMedia = (service: Service, personId: string): Promise<unknown> =>
+  noteNewVersions(service, OPEN_TO, personId).catch(() => {});
+
 /**
  * The same for all projects that may name what a person has: theirs, their team's, the copies that others in it have
  * made, and what has held their media before. Comes before anybody's right to a project ends, since a copy that was
  * saved a moment ago may rest on it.
  */
 export async function noteMediaAround(service: Service, personId: string): Promise<void> {
-  // The second time takes what was saved during the first, which may last for seconds.
-  for (let time = 1; time <= 2; time++) {
-    const failures = await noteNewVersions(
+  const note = async () => {
+    const { found, failures } = await noteNewVersions(
       service,
       `projects.deleted_at is null and (${OPEN_TO}
          or projects.person_id in (
@@ -167,7 +187,10 @@ export async function noteMediaAround(service: Service, personId: string): Promi
       personId,
     );
     for (const failure of failures.values()) throw failure;
-  }
+    return found > 0;
+  };
+  // Reading may last for seconds, in which more is saved.
+  if (await note()) await note();
 }
 
 /** So long it may wait for a moment in which nobody asks for anything. */
@@ -192,10 +215,6 @@ export async function noteMediaSoon(service: Service, id: string): Promise<void>
   }
   isNoting = false;
 }
-
-/** A teammate may have saved a moment ago. What can't be read just now is asked for again. */
-const noteOpenMedia = (service: Service, personId: string): Promise<unknown> =>
-  noteNewVersions(service, OPEN_TO, personId).catch(() => {});
 
 /** Notes what a copy names that is on some device alone. Answers those media that the account doesn't have. */
 export async function noteUnsavedMedia(

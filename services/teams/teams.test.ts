@@ -106,22 +106,35 @@ it("keeps a team's projects and their films when those go who made them", async 
   expect(await db.query("select from objects where key = $1", [film])).toEqual([]);
 });
 
-it("lets a copy keep the film that its original got a moment before", async () => {
-  const [ada, ben] = await makeTeam("ben");
-  const [film, id, copy] = [await upload(ben!.token), nanoid(), nanoid()];
-  await save(ben!.token, id, 0);
-  await post("/v1/studio/move-to-team", ben!.token, { id });
-  await save(ben!.token, id, 1, [film]);
-  await save(ada.token, copy, 0, [film]);
-  const { db } = await velk.service.awake;
-  const unnoted = "select id from projects where id in ($1, $2) and media_version < version";
-  await vi.waitFor(async () => expect(await db.query(unnoted, [id, copy])).toEqual([]), 10_000);
-  // As if the program had ended before anybody read what the two name.
-  await db.query("delete from project_media where key = $1", [film]);
-  await db.query("update projects set media_version = 0 where id in ($1, $2)", [id, copy]);
-  await post("/v1/studio/delete", ben!.token, { id });
-  expect(await readFilm(ada.token, film)).toBe("film");
-});
+it.each(["together with its original", "alone"])(
+  "lets a copy that is read %s keep the film that its original got a moment before",
+  async (how) => {
+    const [ada, ben] = await makeTeam("ben");
+    const [film, id, copy] = [await upload(ben!.token), nanoid(), nanoid()];
+    await save(ben!.token, id, 0);
+    await post("/v1/studio/move-to-team", ben!.token, { id });
+    await save(ben!.token, id, 1, [film]);
+    await save(ada.token, copy, 0, [film]);
+    const { db } = await velk.service.awake;
+    const noted = (...ids: string[]) =>
+      vi.waitFor(async () => {
+        const list = JSON.stringify(ids);
+        const unread = `select id from projects where media_version < version
+        and id in (select jsonb_array_elements_text($1::text::jsonb))`;
+        expect(await db.query(unread, [list])).toEqual([]);
+      }, 60_000);
+    await noted(id, copy);
+    // As if the program had ended before anybody read what the two name.
+    await db.query("delete from project_media where key = $1", [film]);
+    await db.query("update projects set media_version = 0 where id in ($1, $2)", [id, copy]);
+    if (how === "alone") {
+      await save(ada.token, copy, 1);
+      await noted(copy);
+    }
+    await post("/v1/studio/delete", ben!.token, { id });
+    expect(await readFilm(ada.token, film)).toBe("film");
+  },
+);
 
 it("tells a used, replaced, cancelled and old invitation apart, and slows down who guesses", async () => {
   const [ada, ben] = await makeTeam("ben");
