@@ -1,6 +1,12 @@
 import { lendSlots } from "@engine/basics";
 import { addBox } from "@engine/canvas/testing";
-import { type FrameSystem, type FrameSystemName, frameSystems, markActivity } from "@engine/render/loop";
+import {
+  type FrameSystem,
+  type FrameSystemName,
+  frameSystems,
+  layersDrawnAt,
+  markActivity,
+} from "@engine/render/loop";
 import {
   appendChild,
   attachComponent,
@@ -279,7 +285,23 @@ test("a view that moves shows what a whole drawing shows, and has only those lay
   const beforeDrag = drawn;
   for (const x of [30, 90, 60]) drag(x);
   expect(drawn, "drawn whole for two layers").toBe(beforeDrag);
+  // Pictures taken of the layers are old by now.
+  expect(layersDrawnAt(world)).toBe(now);
   expectWhole("with two layers that went on changing");
+  const holder = addBox(world, [0, 100, 40, 40], { fill: 0x00ff88 });
+  const held = addBox(world, [60, 0, 30, 30], { parent: holder, fill: 0x0088ff });
+  step(48);
+  for (const [layer, y] of [
+    [held, 5],
+    [holder, 110],
+    [holder, 310],
+    [null, 0],
+    [held, -190],
+  ] as const) {
+    if (layer !== null) setComponent(world, layer, c.Position, { x: layer === held ? 60 : 0, y });
+    step();
+  }
+  expectWhole("with a layer that was moved before its frame and after it");
   move(5, 5);
   setComponent(world, boxes[60], c.Position, { x: 20, y: 30 });
   move(5, 5);

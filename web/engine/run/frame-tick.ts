@@ -61,7 +61,7 @@ export function createFrameTick(
       noteLayersDrawn(world);
       // A playing scene soon shows something else.
       if (scope.isSettled && !isScenePlaying()) kept.keep(changed);
-    }
+    } else if (changed.length > 0) noteLayersDrawn(world);
     if (changes === "all" && !hasOnlyMoved) scope.took(performance.now() - from);
     run("hud");
     notePictureDrawn(world);

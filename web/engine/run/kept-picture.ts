@@ -18,7 +18,7 @@ interface Drawn {
   changes: number;
   /** Whether all in it can be drawn in parts, and moved with the view. */
   isPlain: boolean;
-  /** Where the layers are in it that were changing; null when nobody can say. */
+  /** Where the layers are in it that changed last; null when nobody can say. */
   extents: ReadonlyMap<number, Bounds> | null;
   /** When a part of it was drawn anew; null while it is of one piece. */
   mendedAt: number | null;
@@ -82,7 +82,8 @@ export function createKeptPicture(world: EditorWorld) {
     if (!now) return false;
     const part = partAround(width, height, [...left, ...now.values()]);
     if (!mend(picture, 0, 0, part ? [part] : [])) return false;
-    picture.extents = new Map([...picture.extents!, ...now]);
+    // Layers that rest may go along with these.
+    picture.extents = now;
     return true;
   }
 
