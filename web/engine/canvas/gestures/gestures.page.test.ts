@@ -300,6 +300,14 @@ test("the ground of a scene hides what lies behind it from the pointer", () => {
   expect(selection()).toEqual([]);
   click(470, 370);
   expect(selection()).toEqual([title]);
+  const { Appearance, Cache } = world.components;
+  for (const glass of [front, Cache.fills[front]![0]!]) {
+    setComponent(world, glass, Appearance, { opacity: 0.5 });
+    frame();
+    click(300, 200);
+    expect(selection()).toEqual([photo]);
+    setComponent(world, glass, Appearance, { opacity: 1 });
+  }
   selectEntitiesOnly(world, [front]);
   frame();
   drag([300, 200], [320, 230]);

@@ -20,15 +20,20 @@ import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
 const isWithin = (world: EditorWorld, eid: number, container: number): boolean =>
   eid === container || ancestorsOf(world, eid).includes(container);
 
+/** Whether nothing is seen through the ground of a scene. */
+function hasDenseGround(world: EditorWorld, scene: number): boolean {
+  const { Cache, Computed, Hidden } = world.components;
+  const isDense = (eid: number) => (Computed.opacity[eid] ?? 1) === 1;
+  const fills = Cache.fills[scene] ?? [];
+  return isDense(scene) && fills.some((fill) => isDense(fill) && !hasComponent(world, fill, Hidden));
+}
+
 /** Whether the ground of a scene in front hides a layer at a point. The ground itself can't be picked. */
 function isBehindScene(world: EditorWorld, layer: number, point: Point): boolean {
-  const { Cache, Deleted, Hidden, Scene } = world.components;
+  const { Deleted, Hidden, Scene } = world.components;
   const own = ancestorsOf(world, layer).at(-1) ?? layer;
   const covering = queryEntities(world, [Scene, noneOf(Deleted, Hidden, ChildOf("*"))]).filter(
-    (scene) =>
-      scene !== own &&
-      Cache.fills[scene]?.some((fill) => !hasComponent(world, fill, Hidden)) &&
-      isPointInEntityBox(world, scene, point),
+    (scene) => scene !== own && hasDenseGround(world, scene) && isPointInEntityBox(world, scene, point),
   );
   if (covering.length === 0) return false;
   const order = stackingOrderOf(world, null);
