@@ -114,6 +114,15 @@ const PAIRS: Pair[] = [
     stays: { ...ungrouped, c: ["scene", RECT] },
   },
   {
+    name: "recoloured in a group here, taken out of it there before that was deleted",
+    base: { ...grouped, other: ["scene", GROUP] },
+    sides: [
+      { ...grouped, other: ["scene", GROUP], a: ["group", { ...RECT, ...at(1), ...red }] },
+      { ...scene, other: ["scene", GROUP], a: ["other", { ...RECT, ...at(1) }] },
+    ],
+    stays: { ...scene, other: ["scene", GROUP], a: ["other", { ...RECT, ...at(1), ...red }] },
+  },
+  {
     name: "recoloured in a group here, which was ungrouped there",
     base: grouped,
     sides: [{ ...grouped, a: ["group", { ...RECT, ...at(1), ...red }] }, ungrouped],
