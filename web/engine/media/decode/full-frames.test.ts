@@ -85,6 +85,17 @@ test("a video no sharper or larger than its preview asks for nothing", async () 
   expect([small.decoded, far.decoded]).toEqual([[], []]);
 });
 
+test("a video that is drawn small somewhere else, too, gets its full size all the same", async () => {
+  const { clock, scheduler } = create();
+  const source = createSource();
+  const wake = vi.fn();
+  scheduler.request(source, { ...large, wake });
+  scheduler.request(source, { ...large, pixels: 900_000 });
+  await clock.pass(200);
+  expect(wake).toHaveBeenCalledOnce();
+  expect(scheduler.request(source, large)).not.toBeNull();
+});
+
 test("frames share one budget: the one not drawn for longest makes room", async () => {
   const { clock, scheduler } = create();
   const sources = Array.from({ length: 5 }, () => createSource());

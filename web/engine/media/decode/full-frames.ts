@@ -83,10 +83,9 @@ export class FullFrameDecodeScheduler {
     }
     const info = source.velkFullFrameInfo();
     if (!info || info.frame < 0 || info.tilePixels <= 0) return null;
-    if (info.width * info.height <= SHARPER * info.tilePixels || pixels <= LARGER * info.tilePixels) {
-      if (entry) this.stand(entry);
+    // Who draws it small, as a panel's preview does, leaves the canvas its wish.
+    if (info.width * info.height <= SHARPER * info.tilePixels || pixels <= LARGER * info.tilePixels)
       return null;
-    }
     if (!entry) {
       entry = {
         source,
