@@ -7,6 +7,7 @@ import {
   layersDrawnAt,
   markActivity,
 } from "@engine/render/loop";
+import { addText } from "@engine/text/testing";
 import {
   appendChild,
   attachComponent,
@@ -322,6 +323,17 @@ test("a view that moves shows what a whole drawing shows, and has only those lay
   step(160);
   expect(drawn).toBe(before + 1);
   expectWhole("once the view rests");
+
+  // Texts show the pictures that they have while they move.
+  const page = addText(world, "Many words ".repeat(40), { fontSize: 90, box: { width: 2000, height: 900 } });
+  setComponent(world, page, c.Position, { x: -700, y: -300 }, false);
+  step(300);
+  setComponent(world, boxes[60], c.Position, { x: 25, y: 30 }, false);
+  step();
+  move(-300, 60);
+  step(300);
+  expectWhole("with a text larger than the view");
+  deleteEntity(world, page);
 
   // A program may look where it is on the canvas.
   const surface = createEntity(world);

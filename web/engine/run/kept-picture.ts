@@ -20,7 +20,7 @@ interface Drawn {
   isPlain: boolean;
   /** Where the layers are in it that changed last; null when nobody can say. */
   extents: ReadonlyMap<number, Bounds> | null;
-  /** When a part of it was drawn anew; null while it is of one piece. */
+  /** When a part of it was drawn anew, or all of it under a moving view; null once it lasts. */
   mendedAt: number | null;
 }
 
@@ -107,7 +107,9 @@ export function createKeptPicture(world: EditorWorld) {
       if (!canvas?.width || !canvas.height || !copyCanvas()) return;
       const extents = isPlain ? extentsOf(world, changing) : null;
       const regions = [...world.hitRegions];
-      drawn = { ...place, regions, changes: pictureChanges(), isPlain, extents, mendedAt: null };
+      // Texts get their sharp pictures only once the view stands still.
+      const mendedAt = isResting ? null : world.timestamp.now;
+      drawn = { ...place, regions, changes: pictureChanges(), isPlain, extents, mendedAt };
     },
     /**
      * Puts the picture on the canvas where the view is now, with these layers as they are now. False when all have to be
