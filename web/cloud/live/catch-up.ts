@@ -162,6 +162,8 @@ export interface ReceivedEdit {
   id: string;
   ops: readonly LiveEditOp[];
   seq: number;
+  /** When it came, in milliseconds. */
+  at: number;
 }
 
 /** An entity as it was sent, and the edit that brought it. */
@@ -233,7 +235,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
   }
   validateEntityRecordMap(room.records);
   // What has come since belongs to it: this copy would bring back what somebody has deleted in the meantime.
-  for (const { id, ops } of got ? early : []) {
+  for (const { id, ops, at } of got ? early : []) {
     if (hasArrived(id, got!)) continue;
     for (const op of ops) readShared(op);
     const { touched } = applyEntityOperations(
@@ -241,7 +243,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
       ops.filter((op) => bridge.canHold(op)),
       id,
     );
-    for (const one of touched) changedAt.set(one, Date.now());
+    for (const one of touched) changedAt.set(one, at);
     const [page, count] = id.split("-") as [string, string];
     got = joinEdits(got!, { [page]: Number(count) });
   }
@@ -338,9 +340,8 @@ export async function adoptRoomCopy(
   const forgotten = got ? inFlight.findForgotten(theirs) : new Map<string, undefined>();
   const base = hasBase ? findBase(room, theirs.got, confirmed, forgotten, around) : createJournalCheckpoint();
   const isRestored = (id: string) => inFlight.isRestored(id, theirs);
-  const isUnheard = (id: string) => inFlight.isUnheard(id, theirs);
   const { gone, ...copies } = hasBase
-    ? settleDeletions({ base, own, room }, heardOf, isRestored, isUnheard)
+    ? settleDeletions({ base, own, room }, heardOf, isRestored)
     : { base, own, room, gone: [] };
   let ops: LiveEditOp[] = gone.map((e) => ({ k: "del", e }));
   if (inFlight.hasEntities || !hasBase || forgotten.size > 0) {

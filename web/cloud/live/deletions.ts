@@ -145,22 +145,16 @@ function findSettled(
 
 /**
  * Takes out of two copies what one has deleted and the other one has as it was then. Answers with them what is still to be
- * deleted in the room. `heardOf` are deletions of which the own copy knew before. Of what the room hasn't heard yet,
- * `isRestored` tells what was made again since, and `isUnheard` what was deleted last.
+ * deleted in the room. `heardOf` are deletions of which the own copy knew before, `isRestored` tells what was made again
+ * since in a way of which the room hasn't heard.
  */
 export function settleDeletions(
   { base, own, room }: Copies,
   heardOf: ReadonlySet<string>,
   isRestored: (id: string) => boolean,
-  isUnheard: (id: string) => boolean,
 ): Copies & { gone: readonly string[] } {
   const here = findSettled(room, own, base, (id) => !heardOf.has(id) && !isRestored(id));
-  const there = findSettled(
-    own,
-    room,
-    base,
-    (id) => !heardOf.has(id) || base.records.has(id) || isUnheard(id),
-  );
+  const there = findSettled(own, room, base, (id) => !heardOf.has(id) || base.records.has(id));
   const rest = ({ records }: JournalCheckpoint) =>
     createJournalCheckpoint([...records].filter(([id]) => !here.has(id) && !there.has(id)));
   return { base: rest(base), own: rest(own), room: rest(room), gone: [...there] };

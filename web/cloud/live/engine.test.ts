@@ -588,6 +588,49 @@ test.each(["after", "in the same moment as"])(
   },
 );
 
+test("a layer that somebody deleted and brought back alone stays, whoever told others of the deletion meanwhile", async () => {
+  const { pages, act, settle, room, find } = await twoPeople();
+  const [first, second] = pages;
+  const older = await createPage(room, await createDisk(START));
+  await act(first, (world, find) => deleteEntity(world, find("Box")));
+  for (const page of pages) page.disconnect();
+  older.connect();
+  draw(older.world, "Other", find(older, "Scene"));
+  await settle();
+  second.connect();
+  await settle();
+  expect(namesIn(older)).toEqual(["Group", "Inside", "Other", "Scene"]);
+  for (const page of [second, older]) page.disconnect();
+  first.connect();
+  first.world.history.undo();
+  await settle();
+  for (const page of [second, older]) {
+    page.connect();
+    await settle();
+  }
+  for (const page of [first, second, older])
+    expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Other", "Scene"]);
+});
+
+test("the later of two changes holds that are made while somebody comes in", async () => {
+  const { pages, settle, place, find } = await twoPeople();
+  const [first, second] = pages;
+  second.disconnect();
+  await settle();
+  const { answer } = first;
+  first.answer = (give) => answer.call(first, (parts) => setTimeout(() => give(parts), 2000));
+  second.connect();
+  for (const [page, x] of [
+    [first, 50],
+    [second, 70],
+  ] as const) {
+    await vi.advanceTimersByTimeAsync(500);
+    setComponent(page.world, find(page, "Box"), page.world.components.Position, { x });
+  }
+  await settle();
+  expect(place("Box")).toEqual({ x: 70, y: 5 });
+});
+
 test("a layer stays deleted that its maker took back right before their page loaded anew", async () => {
   const { pages, settle, room, find } = await twoPeople();
   const [first, second] = pages;

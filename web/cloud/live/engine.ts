@@ -237,7 +237,7 @@ export class LiveEditsEngine implements LiveEdits {
   /** An edit from the room. The copy of an own one tells that it has its place among the others. */
   receive(sid: string, id: string, ops: readonly LiveEditOp[], seq: number): void {
     if (this.syncing) {
-      this.#early.push({ sid, id, ops, seq });
+      this.#early.push({ sid, id, ops, seq, at: Date.now() });
       return;
     }
     this.#place.seq = Math.max(this.#place.seq, seq);

@@ -208,8 +208,6 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     },
     /** Whether an entity was deleted and is there again, and another copy has nothing of what became of it since. */
     isRestored: (id: string, theirs: Extent): boolean => past.isRestored(id, theirs),
-    /** Whether an entity was deleted last, and another copy doesn't know that. */
-    isUnheard: (id: string, theirs: Extent): boolean => past.isUnheard(id, theirs),
     noteSaved(version: number, at: number): void {
       saved = version;
       past.noteSaved(version, at);

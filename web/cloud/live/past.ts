@@ -31,11 +31,16 @@ export interface Extent {
 /** Whether a copy lacks some edits although it wasn't made from a version that has them all. */
 export const isBehind = (copy: Extent, { got, saved = Number.POSITIVE_INFINITY }: Extent): boolean =>
   (copy.saved ?? 0) < saved && Object.entries(got).some(([page, count]) => (copy.got[page] ?? 0) < count);
-const isLacking = (copy: Extent, { edits, savedIn }: RoomStep) =>
-  isBehind(copy, { got: edits, ...(savedIn !== undefined && { saved: savedIn }) });
+/** The edits that brought a step to others once more: whoever has any of them has the step, too. They aren't stored. */
+const BROUGHT = Symbol("brought");
+type Step = RoomStep & { readonly [BROUGHT]?: readonly ArrivedEdits[] };
+const isLacking = (copy: Extent, { edits, savedIn, [BROUGHT]: brought = [] }: Step) =>
+  [edits, ...brought].every((got) =>
+    isBehind(copy, { got, ...(savedIn !== undefined && { saved: savedIn }) }),
+  );
 
 /** The same steps with all older ones as one. */
-function joinOldest(steps: readonly RoomStep[], kept: number): readonly RoomStep[] {
+function joinOldest(steps: readonly Step[], kept: number): readonly Step[] {
   if (steps.length <= kept) return steps;
   const old = steps.slice(0, steps.length - kept + 1);
   const { before } = old[0]!;
@@ -69,7 +74,7 @@ function shorten(steps: readonly RoomStep[]): Kept {
 }
 
 export function createPast() {
-  const steps = new Map<string, readonly RoomStep[]>();
+  const steps = new Map<string, readonly Step[]>();
   const kept = new WeakMap<readonly RoomStep[], Kept>();
   const keptOf = (known: readonly RoomStep[]) => {
     if (!kept.has(known)) kept.set(known, shorten(known));
@@ -84,11 +89,6 @@ export function createPast() {
       return (
         since.length < known.length && since.length > 0 && since.every((step) => isLacking(theirs, step))
       );
-    },
-    /** Whether it was deleted last, and another copy doesn't know that. */
-    isUnheard(id: string, theirs: Extent): boolean {
-      const last = steps.get(id)?.at(-1);
-      return last?.isDeletion === true && isLacking(theirs, last);
     },
     note(edits: ArrivedEdits, { id, before, isDeletion }: AppliedStep): void {
       const known = [...(steps.get(id) ?? [])];
@@ -110,11 +110,12 @@ export function createPast() {
     /** Another copy gets all that it lacks, and whoever has these edits has that, too. */
     noteBrought(theirs: Extent, edits: ArrivedEdits): void {
       for (const [id, known] of steps) {
-        const isBrought = (step: RoomStep) => isLacking(theirs, step);
+        const isBrought = (step: Step) => isLacking(theirs, step);
         if (!known.some(isBrought)) continue;
+        const noteEdits = (step: Step) => ({ ...step, [BROUGHT]: [...(step[BROUGHT] ?? []), edits] });
         steps.set(
           id,
-          known.map((step) => (isBrought(step) ? { ...step, edits } : step)),
+          known.map((step) => (isBrought(step) ? noteEdits(step) : step)),
         );
       }
     },
