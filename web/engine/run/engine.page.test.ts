@@ -324,6 +324,13 @@ test("a view that moves shows what a whole drawing shows, and has only those lay
   expect(drawn).toBe(before + 1);
   expectWhole("once the view rests");
 
+  const beside = addBox(world, [-5000, 0, 50, 50]);
+  const inside = addBox(world, [0, 0, 50, 50], { parent: beside, fill: 0x00ffff });
+  step(48);
+  setComponent(world, inside, c.Position, { x: 5000, y: 150 }, false);
+  step(48);
+  expectWhole("with a layer that comes into view without its frame");
+
   // Texts show the pictures that they have while they move.
   const page = addText(world, "Many words ".repeat(40), { fontSize: 90, box: { width: 2000, height: 900 } });
   setComponent(world, page, c.Position, { x: -700, y: -300 }, false);

@@ -1,3 +1,4 @@
+import { reachesCanvas } from "@engine/render/extent";
 import { moveLayer } from "@engine/render/loop/motion-pass";
 import {
   keepTurnedGroups,
@@ -31,5 +32,13 @@ export function settleLayers(world: EditorWorld, layers: readonly number[]): voi
       parent = parentOf(world, parent);
     }
     placeSubtree(world, outermost, parent);
+    if (parent !== null) showAgain(world, ancestorsOf(world, parent).at(-1) ?? parent);
   }
+}
+
+/** A frame beside the view is left out with all in it, until something in it reaches into the view. */
+function showAgain(world: EditorWorld, frame: number): void {
+  const { canvas, components } = world;
+  if (!canvas || !hasComponent(world, frame, components.Culled)) return;
+  if (reachesCanvas(world, frame, canvas.width, canvas.height)) placeSubtree(world, frame, null);
 }
