@@ -612,6 +612,23 @@ test("a layer that somebody deleted and brought back alone stays, whoever told o
     expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Other", "Scene"]);
 });
 
+test("a layer stays that somebody deletes and brings back alone while others load anew", async () => {
+  const { pages, settle, find } = await twoPeople();
+  const [first, second] = pages;
+  deleteEntity(first.world, find(first, "Box"));
+  while (find(second, "Box") !== undefined) await vi.advanceTimersByTimeAsync(1);
+  // Before the other one has written it.
+  first.disconnect();
+  await settle();
+  const again = await second.reload();
+  first.world.history.undo();
+  for (const page of [first, again]) {
+    page.connect();
+    await settle();
+  }
+  for (const page of [first, again]) expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Scene"]);
+});
+
 test("the later of two changes holds that are made while somebody comes in", async () => {
   const { pages, settle, place, find } = await twoPeople();
   const [first, second] = pages;

@@ -208,6 +208,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     },
     /** Whether an entity was deleted and is there again, and another copy has nothing of what became of it since. */
     isRestored: (id: string, theirs: Extent): boolean => past.isRestored(id, theirs),
+    /** Whether somebody else deleted an entity, and the person has done nothing with it since. */
+    isDeletedByOthers: (id: string): boolean =>
+      !document.records.has(id) &&
+      !batches.some(({ applied }) => applied.touched.has(id)) &&
+      past.isDeletedByOthers(id, prefix),
     noteSaved(version: number, at: number): void {
       saved = version;
       past.noteSaved(version, at);

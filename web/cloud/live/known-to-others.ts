@@ -44,9 +44,11 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
 
   /** What others did and the page has shown only as it ended: it is theirs, also when nobody is there any more. */
   const shownLast = new Set<string>();
+  /** What others deleted is theirs, too: whoever has left since may bring it back. */
+  const isTheirs = (id: string) => shownLast.has(id) || inFlight.isDeletedByOthers(id);
 
   journal.askRoom = (id) => {
-    if (!around.isInStep() || !place.isShared || (isAlone() && !shownLast.has(id))) return undefined;
+    if (!around.isInStep() || !place.isShared || (isAlone() && !isTheirs(id))) return undefined;
     if (id === CANVAS_COLOUR && isColourOnItsWay()) return undefined;
     const entity = inFlight.confirmed(id);
     return entity ? bridge.entities.asReadHere(id, entity) : null;
@@ -57,7 +59,8 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     return entity && isSameJson(own(), bridge.entities.asReadHere(id, entity)) ? edit : undefined;
   };
   journal.findLost = (id) => {
-    const entity = inFlight.findLost(id, around.isInStep() && !isAlone());
+    const isHeard = !isAlone() || inFlight.isDeletedByOthers(id);
+    const entity = inFlight.findLost(id, around.isInStep() && isHeard);
     return entity && bridge.entities.asReadHere(id, entity);
   };
   journal.findUnconfirmed = () => {

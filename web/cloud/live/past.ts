@@ -90,6 +90,11 @@ export function createPast() {
         since.length < known.length && since.length > 0 && since.every((step) => isLacking(theirs, step))
       );
     },
+    /** Whether it was deleted last, and not by this page. */
+    isDeletedByOthers(id: string, page: string): boolean {
+      const last = steps.get(id)?.at(-1);
+      return last?.isDeletion === true && !(page in last.edits);
+    },
     note(edits: ArrivedEdits, { id, before, isDeletion }: AppliedStep): void {
       const known = [...(steps.get(id) ?? [])];
       const [last, at] = [known.at(-1), Date.now()];
