@@ -80,16 +80,16 @@ async function findSameRow(
 
 const save = route(saveLibraryFile, async (call) => {
   const { person, body } = call;
-  // A project that was saved a moment ago may name this very file: then it can't be the same one by another key.
-  const around = body.isNew && noteMediaAround(call, person.id);
-  const mayBeSame = around && (await around.then(() => true).catch(() => false));
-  const saved = await call.db.transaction(async (queries): Promise<LibraryRow> => {
+  /** Null where the library has the same file, and nobody has read yet (`isNoted`) whether a project names this one. */
+  const enter = async (queries: Queries, isNoted?: boolean): Promise<LibraryRow | null> => {
+    const mayBeSame = body.isNew && isNoted !== false;
     // Two devices that send the same file at once would both find that it isn't there.
     if (mayBeSame)
       await queries.query("select pg_advisory_xact_lock(hashtext('library ' || $1))", [person.id]);
     const object = await findObject(queries, body.key);
     if (!object || object.person_id !== person.id) return refuse(400, "upload_not_found");
     const same = mayBeSame && (await findSameRow(queries, object, body));
+    if (same && !isNoted) return null;
     if (same) {
       await removeObjects(queries, [body.key]);
       return same;
@@ -114,8 +114,16 @@ const save = route(saveLibraryFile, async (call) => {
       ],
     );
     return { ...row!, size: object.size };
-  });
-  return { row: await describeRow(call, saved) };
+  };
+  let saved = await call.db.transaction((queries) => enter(queries));
+  if (!saved) {
+    // A project that was saved a moment ago may name this very file: then it can't be the same one by another key.
+    const isNoted = await noteMediaAround(call, person.id)
+      .then(() => true)
+      .catch(() => false);
+    saved = await call.db.transaction((queries) => enter(queries, isNoted));
+  }
+  return { row: await describeRow(call, saved!) };
 });
 
 /** What was being written when a page last asked comes with its next question. */

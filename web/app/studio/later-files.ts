@@ -37,8 +37,9 @@ export function fetchLaterFiles(): void {
   isAsked = true;
   whenIdle(async () => {
     try {
-      await loadDashboard();
       const files: string[] = await (await fetch("/later.json")).json();
+      // Only once the service answers: the person is told of programs that can't be had.
+      await loadDashboard();
       // Those that the browser has already are not asked for again.
       for (const file of files)
         await (await fetch(file, { priority: "low", cache: "force-cache" })).arrayBuffer();

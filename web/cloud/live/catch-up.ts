@@ -184,7 +184,7 @@ interface Around {
   readonly awaySince: number;
   /** What others may have had before, too, if the edit reached them. */
   readonly sentBefore: ReadonlyMap<string, SentBefore>;
-  /** What has come from the room since its copy was made. */
+  /** What has come from the room since its copy was made, where that tells what it has. */
   readonly early: readonly ReceivedEdit[];
   /** Whether the person may change the project. */
   readonly mayEdit: boolean;
@@ -235,7 +235,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
   }
   validateEntityRecordMap(room.records);
   // What has come since belongs to it: this copy would bring back what somebody has deleted in the meantime.
-  for (const { id, ops, at } of got ? early : []) {
+  for (const { id, ops, at } of early) {
     if (hasArrived(id, got!)) continue;
     for (const op of ops) readShared(op);
     const { touched } = applyEntityOperations(

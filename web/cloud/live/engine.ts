@@ -421,7 +421,8 @@ export class LiveEditsEngine implements LiveEdits {
   async #adopt(parts: readonly SyncPart[], isCurrent: () => boolean) {
     await this.#starting;
     const upTo = Math.max(0, ...parts.map((part) => part.upTo));
-    const early = this.#early.filter(({ seq }) => seq > upTo);
+    // Older pages don't tell what they have: what came since is taken in after their copy.
+    const early = parts.at(-1)?.got ? this.#early.filter(({ seq }) => seq > upTo) : [];
     const around = {
       early,
       ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
@@ -434,8 +435,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#hasBase = true;
     this.#isCaughtUp = true;
     this.#place.isShared = true;
-    const isTaken = parts.at(-1)?.got !== undefined;
-    this.#place.seq = Math.max(this.#place.seq, upTo, ...(isTaken ? early.map(({ seq }) => seq) : []));
+    this.#place.seq = Math.max(this.#place.seq, upTo, ...early.map(({ seq }) => seq));
   }
 
   #enter(ok: boolean) {

@@ -39,7 +39,7 @@ export type PosterRequest =
 export interface Wish {
   /** The side of the square that holds the picture. */
   box?: number | undefined;
-  /** Of a film, where the picture is taken. The very first one of many is black. */
+  /** Of a film, where the picture is taken. */
   seconds?: number | undefined;
 }
 
@@ -47,6 +47,8 @@ export type PosterReply = { id: number; made: Makes[keyof Makes] } | { id: numbe
 
 const MAX_VIDEO_BYTES = 8 * 2 ** 20;
 const MAX_IMAGE_BYTES = 50 * 2 ** 20;
+/** The very first picture of many films is black. */
+const SECONDS_INTO_FILM = 0.3;
 
 const scope = self as unknown as {
   onmessage: (event: MessageEvent<PosterRequest>) => void;
@@ -78,7 +80,7 @@ async function makeImagePoster(source: PosterSource, signal: AbortSignal, { box 
 async function makeVideoPoster(
   source: PosterSource,
   signal: AbortSignal,
-  { box, seconds = 0.3 }: Wish,
+  { box, seconds }: Wish,
 ): Promise<Poster> {
   const opened: Source =
     source instanceof Blob
@@ -104,11 +106,13 @@ async function makeVideoPoster(
       alpha: await track.canBeTransparent(),
     });
     const begin = await track.getFirstTimestamp();
-    const found = (await sink.getCanvas(begin + seconds)) ?? (await sink.getCanvas(begin));
+    const at = begin + (seconds ?? SECONDS_INTO_FILM);
+    const found = (await sink.getCanvas(at)) ?? (await sink.getCanvas(begin));
     if (!found) throw new Error("No video thumbnail is available.");
     const canvas = new OffscreenCanvas(size.width, size.height);
     canvas.getContext("2d")!.drawImage(found.canvas, 0, 0);
-    const duration = (await track.computeDuration()) - Math.max(0, begin);
+    // A recording has no index and is read to its end for that. Whoever names the moment wants the picture alone.
+    const duration = seconds === undefined ? (await track.computeDuration()) - Math.max(0, begin) : 0;
     const { picture, meta } = await finishPoster(canvas, signal);
     return { picture, meta: { ...meta, ...(duration > 0 && { duration }) } };
   } finally {
