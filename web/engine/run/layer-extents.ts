@@ -2,7 +2,7 @@ import { drawHooks } from "@engine/render/draw";
 import { drawnBounds } from "@engine/render/extent";
 import { adjustments } from "@engine/render/paint";
 import { readMatrix } from "@engine/transforms";
-import { ancestorsOf, type EditorWorld, hasComponent, queryEntities } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, hasComponent } from "@engine/world/core";
 import type { Bounds } from "@engine/world/geometry";
 
 /** With more changed layers, drawing everything is cheaper. */
@@ -21,10 +21,9 @@ function standsAlone(world: EditorWorld, layer: number): boolean {
 
 /** How far each of these layers is drawn now, in canvas pixels; null when that can't be told of all. */
 export function extentsOf(world: EditorWorld, layers: readonly number[]): Map<number, Bounds> | null {
-  const { Transition, WorldTransform } = world.components;
-  // A clip that turns into another, and a layer that is carried out of its frame, are drawn elsewhere.
-  if (queryEntities(world, [Transition]).length > 0 || drawHooks.lifted(world)) return null;
-  if (layers.length > FEW_LAYERS) return null;
+  const { WorldTransform } = world.components;
+  // A layer that is carried out of its frame is drawn elsewhere.
+  if (layers.length > FEW_LAYERS || drawHooks.lifted(world)) return null;
   const extents = new Map<number, Bounds>();
   for (const layer of layers) {
     const extent = standsAlone(world, layer)

@@ -7,14 +7,15 @@ import {
   updateContainerSize,
   updateLocalTransform,
 } from "@engine/transforms";
-import { ancestorsOf, type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, hasComponent, notePictureChange, parentOf } from "@engine/world/core";
 import { updateLocalTimes } from "@engine/world/time";
 import { measureTexts } from "./text-pass";
 
 /** Brings single layers up to date whose own values changed, and the groups around them, whose size may follow. */
 export function settleLayers(world: EditorWorld, layers: readonly number[]): void {
-  const { Deleted, Group } = world.components;
+  const { Culled, Deleted, Group } = world.components;
   const living = layers.filter((layer) => !hasComponent(world, layer, Deleted));
+  const away = living.filter((layer) => hasComponent(world, layer, Culled));
   for (const layer of living) {
     updateLocalTimes(world, ancestorsOf(world, layer).at(-1) ?? layer, layer);
     moveLayer(world, layer);
@@ -34,6 +35,8 @@ export function settleLayers(world: EditorWorld, layers: readonly number[]): voi
     placeSubtree(world, outermost, parent);
     if (parent !== null) showAgain(world, ancestorsOf(world, parent).at(-1) ?? parent);
   }
+  // Out of view, films don't follow the playhead: the next frame brings them to it.
+  if (away.some((layer) => !hasComponent(world, layer, Culled))) notePictureChange();
 }
 
 /** A frame beside the view is left out with all in it, until something in it reaches into the view. */

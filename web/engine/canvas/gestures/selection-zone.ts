@@ -22,10 +22,17 @@ const isWithin = (world: EditorWorld, eid: number, container: number): boolean =
 
 /** Whether nothing is seen through the ground of a scene. */
 function hasDenseGround(world: EditorWorld, scene: number): boolean {
-  const { Cache, Computed, Hidden } = world.components;
+  const { Cache, ColorStop, Computed, Deleted, Hidden } = world.components;
   const isDense = (eid: number) => (Computed.opacity[eid] ?? 1) === 1;
+  const hasClearStop = (fill: number) =>
+    queryEntities(world, [ColorStop, noneOf(Deleted), ChildOf(fill)]).some(
+      (stop) => (Computed.stopOpacity[stop] ?? 1) < 1,
+    );
   const fills = Cache.fills[scene] ?? [];
-  return isDense(scene) && fills.some((fill) => isDense(fill) && !hasComponent(world, fill, Hidden));
+  return (
+    isDense(scene) &&
+    fills.some((fill) => isDense(fill) && !hasComponent(world, fill, Hidden) && !hasClearStop(fill))
+  );
 }
 
 /** Whether the ground of a scene in front hides a layer at a point. The ground itself can't be picked. */

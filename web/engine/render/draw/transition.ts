@@ -1,3 +1,4 @@
+import { noteBoundDrawing } from "@engine/render/paint";
 import { getTransitionWindow, shownRootFrame } from "@engine/world/animation";
 import { type EditorWorld, parentOf, queryEntities, TransitionType } from "@engine/world/core";
 import { type DrawEntity, drawHooks } from "./hooks";
@@ -38,6 +39,8 @@ export function drawClipTransition(
   { next, progress }: ClipTransition,
   draw: DrawEntity,
 ): void {
+  // Its clips may be drawn beside their places.
+  noteBoundDrawing();
   const { Computed, Transition } = world.components;
   const ctx = world.ctx!;
   const width = Computed.width[parent] ?? 0;

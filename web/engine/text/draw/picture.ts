@@ -38,6 +38,9 @@ interface Shown {
   /** Where it was shown last, and by which camera. */
   view: readonly number[];
   camera: readonly number[];
+  /** Whether it came to another place in that frame, and did so under a resting camera. */
+  moving: boolean;
+  movesItself: boolean;
   frame: number;
 }
 
@@ -225,7 +228,8 @@ export function drawTextPicture(
   let shown = texts.get(text);
   if (!shown || !same(shown.look, look)) {
     if (shown) release(gallery, shown);
-    shown = { look, whole: null, sharp: null, coming: null, view: [], camera: [], frame: 0 };
+    const still = { view: [], camera: [], moving: false, movesItself: false, frame: 0 };
+    shown = { look, whole: null, sharp: null, coming: null, ...still };
   }
   // The texts drawn last stand last, so that the others give way first.
   texts.delete(text);
@@ -233,8 +237,13 @@ export function drawTextPicture(
 
   const view = [a, d, e, f];
   const camera = [world.camera.a, world.camera.e, world.camera.f];
-  const moving = shown.view.length > 0 && !same(shown.view, view);
-  const movesItself = moving && same(shown.camera, camera);
+  const hasMoved = shown.view.length > 0 && !same(shown.view, view);
+  // A frame may be drawn in several parts: from the second on, the text is where the first one found it.
+  if (hasMoved || shown.frame !== gallery.frame) {
+    shown.moving = hasMoved;
+    shown.movesItself = hasMoved && same(shown.camera, camera);
+  }
+  const { moving, movesItself } = shown;
   shown.view = view;
   shown.camera = camera;
   shown.frame = gallery.frame;
