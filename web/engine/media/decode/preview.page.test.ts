@@ -26,6 +26,13 @@ afterEach(() => {
 const shows = (source: VideoPreviewSource, frame: number) =>
   vi.waitFor(() => expect(paintedNumber(source.toBitmap())).toBe(frame), { interval: 30 });
 
+test("a film whose file has come is read, also while somebody still reads what was there before", async () => {
+  const whole = await fixtureAsset("frames.mp4", film);
+  const noFile = { getFile: () => new Promise<File>(() => {}) } as unknown as typeof whole.handle;
+  void loadPrimaryVideoTrack({ ...whole, handle: noFile, velkGap: { reason: "pending" } });
+  expect(await loadPrimaryVideoTrack(whole)).not.toBeNull();
+});
+
 describe("the picture at the playhead", () => {
   test.each([
     { name: "frames.webm", sought: [150, 149, 299] },

@@ -21,7 +21,13 @@ export async function openMediaInput(file: Blob): Promise<Input> {
 const videoTracks = new Map<string, Promise<InputVideoTrack | null>>();
 const audioTracks = new Map<string, Promise<InputAudioTrack | null>>();
 
-function remembered<T>(cache: Map<string, Promise<T | null>>, id: string, load: () => Promise<T | null>) {
+function remembered<T>(
+  cache: Map<string, Promise<T | null>>,
+  { id, velkGap }: AssetRecord,
+  load: () => Promise<T | null>,
+): Promise<T | null> {
+  // Whoever asks once the file has come must not be told what was in it before.
+  if (velkGap) return load().catch(() => null);
   const known = cache.get(id);
   if (known) return known;
   const loading = load().catch(() => {
@@ -34,13 +40,13 @@ function remembered<T>(cache: Map<string, Promise<T | null>>, id: string, load: 
 
 /** The asset's primary video track, or null when there is none or the file can't be read. */
 export function loadPrimaryVideoTrack(asset: AssetRecord): Promise<InputVideoTrack | null> {
-  return remembered(videoTracks, asset.id, async () =>
+  return remembered(videoTracks, asset, async () =>
     (await openMediaInput(await readAssetFile(asset))).getPrimaryVideoTrack(),
   );
 }
 
 export function loadPrimaryAudioTrack(asset: AssetRecord): Promise<InputAudioTrack | null> {
-  return remembered(audioTracks, asset.id, async () =>
+  return remembered(audioTracks, asset, async () =>
     (await openMediaInput(await readAssetFile(asset))).getPrimaryAudioTrack(),
   );
 }
