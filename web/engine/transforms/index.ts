@@ -24,8 +24,10 @@ export {
 export { notePlaced } from "./pivots";
 export {
   moveShown,
+  positionForMiddle,
   refreshShown,
   shiftPosition,
+  shownExtent,
   shownPosition,
   takeOverTransform,
 } from "./place";

@@ -82,6 +82,33 @@ export function refreshShown(world: EditorWorld, eid: number): void {
 const isLiveAnimator = (world: EditorWorld, eid: number): boolean =>
   hasComponent(world, eid, world.components.TextAnimator) && isLive(world, eid);
 
+/** How wide and how high a layer is seen in its parent, turned and scaled as it is at the playhead. */
+export function shownExtent(world: EditorWorld, eid: number): { width: number; height: number } {
+  const { a, b, c, d } = linearNow(world, eid);
+  const { width, height } = world.components.Computed;
+  const [across, down] = [width[eid] ?? 0, height[eid] ?? 0];
+  return {
+    width: Math.abs(a) * across + Math.abs(c) * down,
+    height: Math.abs(b) * across + Math.abs(d) * down,
+  };
+}
+
+/** The position with which a layer of a given size has its middle at a point of its parent's space. */
+export function positionForMiddle(
+  world: EditorWorld,
+  eid: number,
+  at: Point,
+  { width, height }: { width: number; height: number },
+): Point {
+  const origin = transformOrigin(world, eid, width, height);
+  const apart = applyAffine(linearNow(world, eid), origin.x - width / 2, origin.y - height / 2);
+  const inside = hasComponent(world, eid, world.components.AnchorPosition) ? { x: 0, y: 0 } : origin;
+  return {
+    x: at.x + apart.x - inside.x - valueNow(world, eid, "offset.x"),
+    y: at.y + apart.y - inside.y - valueNow(world, eid, "offset.y"),
+  };
+}
+
 /** Moves a layer as it is seen now: one that flies gets a keyframe at the playhead. */
 export function moveShown(world: EditorWorld, eid: number, by: Point): void {
   const from = shownPosition(world, eid);

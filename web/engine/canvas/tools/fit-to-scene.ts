@@ -1,5 +1,5 @@
 import { frameAround, isSequence } from "@engine/edit/kinds";
-import { shownPosition } from "@engine/transforms";
+import { positionForMiddle, shownExtent, shownPosition } from "@engine/transforms";
 import {
   type EditorWorld,
   GeometryKind,
@@ -18,14 +18,12 @@ function fittedBox(world: EditorWorld, layer: number, scene: number, choose: Sca
   const { Computed } = world.components;
   const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
   const [sceneWidth, sceneHeight] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
-  const scale = choose(sceneWidth / width, sceneHeight / height);
+  const shown = shownExtent(world, layer);
+  const scale = choose(sceneWidth / shown.width, sceneHeight / shown.height);
   if (!Number.isFinite(scale) || scale <= 0) return null;
   const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
-  return {
-    ...size,
-    x: Math.round((sceneWidth - size.width) / 2),
-    y: Math.round((sceneHeight - size.height) / 2),
-  };
+  const { x, y } = positionForMiddle(world, layer, { x: sceneWidth / 2, y: sceneHeight / 2 }, size);
+  return { ...size, x: Math.round(x), y: Math.round(y) };
 }
 
 /** The selected layers that lie in a scene, also as clips of a sequence, and don't have that box yet. */
