@@ -55,6 +55,8 @@ export function buildLinearGradient(
   ctx: DrawContext,
   width: number,
   height: number,
+  left = 0,
+  top = 0,
 ): CanvasGradient {
   const x = centreX(world, paint);
   const y = centreY(world, paint);
@@ -63,10 +65,10 @@ export function buildLinearGradient(
   const dx = half * Math.cos(angle);
   const dy = half * Math.sin(angle);
   const gradient = ctx.createLinearGradient(
-    (x - dx) * width,
-    (y - dy) * height,
-    (x + dx) * width,
-    (y + dy) * height,
+    left + (x - dx) * width,
+    top + (y - dy) * height,
+    left + (x + dx) * width,
+    top + (y + dy) * height,
   );
   addGradientStops(world, paint, gradient);
   return gradient;
@@ -78,10 +80,12 @@ export function buildRadialGradient(
   ctx: DrawContext,
   width: number,
   height: number,
+  left = 0,
+  top = 0,
 ): CanvasGradient {
   const { scaleX, scaleY } = world.components.Computed;
-  const x = centreX(world, paint) * width;
-  const y = centreY(world, paint) * height;
+  const x = left + centreX(world, paint) * width;
+  const y = top + centreY(world, paint) * height;
   const cos = Math.cos(angleOf(world, paint));
   const sin = Math.sin(angleOf(world, paint));
   const across = 0.5 * (scaleX[paint] ?? 1);
@@ -97,7 +101,14 @@ export function buildRadialGradient(
 }
 
 /** Maps the unit circle onto the gradient's ellipse in a box. */
-export function gradientPlacement(world: EditorWorld, paint: number, width: number, height: number): Affine {
+export function gradientPlacement(
+  world: EditorWorld,
+  paint: number,
+  width: number,
+  height: number,
+  left = 0,
+  top = 0,
+): Affine {
   const { scaleX, scaleY } = world.components.Computed;
   const cos = Math.cos(angleOf(world, paint));
   const sin = Math.sin(angleOf(world, paint));
@@ -108,8 +119,8 @@ export function gradientPlacement(world: EditorWorld, paint: number, width: numb
     b: across * sin * height,
     c: -down * sin * width,
     d: down * cos * height,
-    e: centreX(world, paint) * width,
-    f: centreY(world, paint) * height,
+    e: left + centreX(world, paint) * width,
+    f: top + centreY(world, paint) * height,
   };
 }
 
@@ -146,18 +157,16 @@ export function angularGradientStrokeStyle(
   ctx: DrawContext,
   width: number,
   height: number,
+  left = 0,
+  top = 0,
 ): CanvasGradient | CanvasPattern {
   const current = ctx.getTransform();
-  const placement = gradientPlacement(world, paint, width, height);
+  const placement = gradientPlacement(world, paint, width, height, left, top);
   const aside =
     current.a * current.d - current.b * current.c !== 0 &&
     scratchOfSize(Math.max(1, ctx.canvas.width), Math.max(1, ctx.canvas.height));
   if (!aside) {
-    const gradient = ctx.createConicGradient(
-      angleOf(world, paint),
-      centreX(world, paint) * width,
-      centreY(world, paint) * height,
-    );
+    const gradient = ctx.createConicGradient(angleOf(world, paint), placement.e, placement.f);
     addGradientStops(world, paint, gradient);
     return gradient;
   }
@@ -174,21 +183,23 @@ export function angularGradientStrokeStyle(
   return pattern;
 }
 
-/** The fill or stroke style of a solid or gradient paint over a box. */
+/** The fill or stroke style of a solid or gradient paint over a box, which may begin beside the layer's origin. */
 export function paintStyle(
   world: EditorWorld,
   paint: number,
   ctx: DrawContext,
   width: number,
   height: number,
+  left = 0,
+  top = 0,
 ): string | CanvasGradient | CanvasPattern {
   switch (world.components.Paint[paint]) {
     case PaintKind.LINEAR_GRADIENT:
-      return buildLinearGradient(world, paint, ctx, width, height);
+      return buildLinearGradient(world, paint, ctx, width, height, left, top);
     case PaintKind.RADIAL_GRADIENT:
-      return buildRadialGradient(world, paint, ctx, width, height);
+      return buildRadialGradient(world, paint, ctx, width, height, left, top);
     case PaintKind.ANGULAR_GRADIENT:
-      return angularGradientStrokeStyle(world, paint, ctx, width, height);
+      return angularGradientStrokeStyle(world, paint, ctx, width, height, left, top);
     default:
       return colorStyle(world.components.Computed.color[paint]);
   }

@@ -176,6 +176,21 @@ describe("gradients", () => {
     expect(stage.pixel(20, 70)).toEqual(red);
     expect(stage.pixel(70, 70)).toEqual(white);
   });
+
+  it.each([
+    ["upright", "linear", 0, 100, PaintKind.LINEAR_GRADIENT],
+    ["level", "angular", 100, 0, PaintKind.ANGULAR_GRADIENT],
+  ])("colour an %s line as well: %s", (_direction, _name, width, height, kind) => {
+    const { ColorStop, Paint, VectorPath } = world.components;
+    const sketch = { kind: GeometryKind.PATH, x: 50, y: 50, width, height, stroke: { width: 20 } };
+    const line = addShape(world, sketch);
+    setComponent(world, line, VectorPath, { paths: [{ d: `M0 0L${width} ${height}` }], w: width, h: height });
+    const stroke = world.components.Cache.strokes[line][0];
+    setComponent(world, stroke, Paint, kind);
+    child(stroke, (eid) => setComponent(world, eid, ColorStop, { color: RED }));
+    stage.draw();
+    expect([42, 58].map((at) => (width ? stage.pixel(100, at) : stage.pixel(at, 100)))).toEqual([red, red]);
+  });
 });
 
 const shadow = (parent: number, inner: boolean, offsetX: number, spread?: number) =>

@@ -147,9 +147,18 @@ export function drawStrokes(world: EditorWorld, eid: number): void {
   for (const lines of partStrokedLines(world, eid, outline)) strokeLines(world, eid, strokes, lines);
 }
 
+/**
+ * Over what a layer's gradients go along one side. A straight line has no extent to the other one, where nothing at all
+ * would be seen of it: there they go over its thickness.
+ */
+const gradientReach = (size: number, lineWidth: number) =>
+  size > 0 ? { from: 0, size } : { from: -lineWidth / 2, size: lineWidth };
+
 function strokeLines(world: EditorWorld, eid: number, strokes: readonly number[], lines: StrokedLines): void {
   const { Computed, Hidden } = world.components;
   const ctx = world.ctx!;
+  const across = gradientReach(Computed.width[eid] ?? 0, strokeWidthOf(world, eid));
+  const down = gradientReach(Computed.height[eid] ?? 0, strokeWidthOf(world, eid));
   ctx.save();
   try {
     applyLineStyle(ctx, world, eid, strokeWidthOf(world, eid));
@@ -162,7 +171,7 @@ function strokeLines(world: EditorWorld, eid: number, strokes: readonly number[]
       const blendMode = blendModeOf(world, stroke);
       if (opacity !== 1) ctx.globalAlpha = alpha * opacity;
       if (blendMode) ctx.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
-      const style = paintStyle(world, stroke, ctx, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0);
+      const style = paintStyle(world, stroke, ctx, across.size, down.size, across.from, down.from);
       strokeGeometry(ctx, geometry, style, Computed.dashOffset[eid] ?? 0);
       if (opacity !== 1) ctx.globalAlpha = alpha;
       if (blendMode) ctx.globalCompositeOperation = operation;
