@@ -1,6 +1,8 @@
 import { textSizingOf } from "@engine/text/style";
+import { readMatrix, updateLocalTransform } from "@engine/transforms";
 import { createEntity, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
+import { resizeEntity } from "@engine/world/geometry";
 import { expect, test } from "vitest";
 import { setLayerSide } from "./transform";
 
@@ -20,4 +22,21 @@ test("a text keeps the side that is set, as one step", () => {
   world.history.undo();
   world.history.undo();
   expect([textSizingOf(world, text), world.history.canUndo]).toEqual(["auto", false]);
+});
+
+test("a turned layer stays at its corner when one of its sides is set", () => {
+  const world = createTestWorld();
+  const { Geometry, LocalTransform, Rotation } = world.components;
+  const box = createEntity(world);
+  setComponent(world, box, Geometry, GeometryKind.RECT);
+  resizeEntity(world, box, { width: 100, height: 50 });
+  setComponent(world, box, Rotation, 90);
+  const corner = () => {
+    updateLocalTransform(world, box);
+    const { e, f } = readMatrix(LocalTransform, box);
+    return [Math.round(e), Math.round(f)];
+  };
+  expect(corner()).toEqual([75, -25]);
+  setLayerSide(world, box, "width", 300);
+  expect(corner()).toEqual([75, -25]);
 });

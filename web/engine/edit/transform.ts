@@ -1,5 +1,5 @@
 import { holdTextSide } from "@engine/text/style";
-import { holdGroups, transformOrigin, updateLocalTransform } from "@engine/transforms";
+import { holdGroups, keepStartInPlace, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import { findKeyframeTrack, replaceTrackKeyframes } from "@engine/world/animation";
 import {
   attachComponent,
@@ -51,9 +51,15 @@ export function setLayerSide(
   side: "width" | "height",
   length: number,
 ): void {
-  world.history.transaction("Resize", () => {
+  const resize = () => {
     if (isTextLayer(world, layer)) holdTextSide(world, layer, side);
     resizeEntity(world, layer, { [side]: Math.max(1, length) });
+  };
+  world.history.transaction("Resize", () => {
+    // One that grows while time passes can't stay at one corner for all of it.
+    const isAnimated = ["width", "height"].some((name) => findKeyframeTrack(world, layer, name) !== null);
+    if (isAnimated) resize();
+    else keepStartInPlace(world, layer, resize);
   });
 }
 

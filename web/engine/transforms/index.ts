@@ -23,6 +23,7 @@ export {
 } from "./local";
 export { notePlaced } from "./pivots";
 export {
+  keepStartInPlace,
   moveShown,
   positionForMiddle,
   refreshShown,

@@ -31,9 +31,10 @@ import {
   scaleAffine,
   skewAffine,
   translationAffine,
+  twoDecimals,
 } from "@engine/world/geometry";
 import { updateContainerSize } from "./container";
-import { layerParts, transformOrigin, updateLocalTransform } from "./local";
+import { layerParts, readMatrix, transformOrigin, updateLocalTransform } from "./local";
 
 /**
  * Where layers stand, and how they are put elsewhere. A value with keyframes has two numbers, the one that was set last
@@ -126,6 +127,32 @@ export function shiftPosition(world: EditorWorld, eid: number, by: Point): void 
     if (by[axis]) moveAlongAxis(world, eid, axis, value, { by: by[axis] });
   }
   if (by.x || by.y) refreshShown(world, eid);
+}
+
+/**
+ * Runs a change that makes a layer larger or smaller. One that is turned or scaled is so about its middle, and would wander
+ * off with that: it stays where its first line begins, which `startsAt` tells as a share of its width. One that is placed
+ * by its anchor grows around it.
+ */
+export function keepStartInPlace(
+  world: EditorWorld,
+  eid: number,
+  change: () => void,
+  startsAt: () => number = () => 0,
+): void {
+  const { AnchorPosition, Computed, LocalTransform } = world.components;
+  if (hasComponent(world, eid, AnchorPosition)) {
+    change();
+    return;
+  }
+  const place = () => {
+    updateLocalTransform(world, eid);
+    return { matrix: readMatrix(LocalTransform, eid), width: Computed.width[eid] ?? 0 };
+  };
+  const before = place();
+  change();
+  const [from, to] = [before, place()].map(({ matrix, width }) => applyAffine(matrix, startsAt() * width, 0));
+  shiftPosition(world, eid, { x: twoDecimals(from!.x - to!.x), y: twoDecimals(from!.y - to!.y) });
 }
 
 /** Finer than people write: half a hundredth of a degree can be seen at the far end of a large layer. */

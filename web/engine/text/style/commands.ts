@@ -1,4 +1,5 @@
 import { type EditorWorld, FontStyle, ListStyle, setComponent } from "@engine/world/core";
+import { keepTextInPlace } from "./in-place";
 import { CHARACTER_KEYS, PARAGRAPH_KEYS, pickStyle, type TextStylePatch, WHOLE_TEXT_KEYS } from "./keys";
 import {
   clearStyleOverrides,
@@ -13,11 +14,9 @@ import { editedSelection, touchedParagraphs } from "./selection";
 /** Sets style fields for all of a text, whatever its ranges said before. */
 function styleWholeText(world: EditorWorld, text: number, patch: TextStylePatch): void {
   const { color, ...fields } = patch;
-  world.history.transaction("Style text", () => {
-    if (Object.keys(fields).length > 0) setStyle(world, text, fields);
-    if (color !== undefined) setTextColor(world, text, color);
-    clearStyleOverrides(world, text, patch);
-  });
+  if (Object.keys(fields).length > 0) setStyle(world, text, fields);
+  if (color !== undefined) setTextColor(world, text, color);
+  clearStyleOverrides(world, text, patch);
 }
 
 const setStyle = (world: EditorWorld, text: number, fields: TextStylePatch): void =>
@@ -30,6 +29,12 @@ const setStyle = (world: EditorWorld, text: number, fields: TextStylePatch): voi
 export function applyTextStyle(world: EditorWorld, text: number, patch: TextStylePatch): void {
   const all = pickStyle(patch, Object.keys(patch));
   if (!all) return;
+  world.history.transaction("Style text", () =>
+    keepTextInPlace(world, text, () => styleSelectedText(world, text, all)),
+  );
+}
+
+function styleSelectedText(world: EditorWorld, text: number, patch: TextStylePatch): void {
   const selection = editedSelection(world, text);
   const paragraph = pickStyle(patch, PARAGRAPH_KEYS);
   const whole = pickStyle(patch, WHOLE_TEXT_KEYS);
@@ -37,23 +42,21 @@ export function applyTextStyle(world: EditorWorld, text: number, patch: TextStyl
   const selected = selection !== null && selection.end > selection.start;
   const chars = world.components.Chars[text] ?? "";
   if (!selection || chars === "" || (!paragraph && !selected)) {
-    styleWholeText(world, text, all);
+    styleWholeText(world, text, patch);
     return;
   }
-  world.history.transaction("Style text", () => {
-    if (paragraph) {
-      const touched = touchedParagraphs(chars, selection);
-      if (touched[0]?.start === 0 && touched.at(-1)?.end === chars.length) {
-        styleWholeText(world, text, paragraph);
-      } else {
-        for (const each of touched) styleParagraph(world, text, each, paragraph);
-      }
+  if (paragraph) {
+    const touched = touchedParagraphs(chars, selection);
+    if (touched[0]?.start === 0 && touched.at(-1)?.end === chars.length) {
+      styleWholeText(world, text, paragraph);
+    } else {
+      for (const each of touched) styleParagraph(world, text, each, paragraph);
     }
-    if (character && selected) {
-      styleTextRange(world, text, selection.start, selection.end, character);
-    }
-    if (whole) setStyle(world, text, whole);
-  });
+  }
+  if (character && selected) {
+    styleTextRange(world, text, selection.start, selection.end, character);
+  }
+  if (whole) setStyle(world, text, whole);
   if (character && !selected) styleWholeText(world, text, character);
 }
 

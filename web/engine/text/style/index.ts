@@ -6,6 +6,7 @@ export {
   toggledAtSelection,
   toggleItalic,
 } from "./commands";
+export { keepTextInPlace } from "./in-place";
 export { TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
 export { rememberedTextStyle, rememberTextStyle, type TextStylePreset } from "./preset";
 export { endTextStylePreview, isTextStylePreviewActive, previewTextStyle } from "./preview";

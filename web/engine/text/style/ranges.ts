@@ -9,6 +9,7 @@ import {
   PaintKind,
   setComponent,
 } from "@engine/world/core";
+import { keepTextInPlace } from "./in-place";
 import { PARAGRAPH_KEYS, TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
 
 /**
@@ -131,7 +132,10 @@ export function styleTextRange(
   const length = world.components.Chars[text]?.length ?? 0;
   const start = Math.min(length, Math.max(0, from));
   const end = Math.min(length, Math.max(start, to));
-  if (start < end) world.history.transaction("Style text", () => styleSpan(world, text, start, end, style));
+  if (start >= end) return;
+  world.history.transaction("Style text", () =>
+    keepTextInPlace(world, text, () => styleSpan(world, text, start, end, style)),
+  );
 }
 
 function styleSpan(

@@ -5,6 +5,7 @@ import { charIndexAtX, layoutText, lineEndPosition, listTextLines } from "@engin
 import {
   applyTextStyle,
   indentListParagraphs,
+  keepTextInPlace,
   rememberTextStyle,
   setEditedText,
   shiftTextRanges,
@@ -40,7 +41,7 @@ import {
   takeInChange,
   undoTextChange,
 } from "./changes";
-import { caretAtPoint, caretPlace, charIndexAtPoint, keepStartInPlace, staysOnLine } from "./geometry";
+import { caretAtPoint, caretPlace, charIndexAtPoint, staysOnLine } from "./geometry";
 import { type ActiveTextEdit, activeTextEdit, select, selectionOf, setActiveTextEdit } from "./state";
 
 /** Where the caret stands first: at a device-pixel point, behind the text, or with all of it selected. */
@@ -182,7 +183,7 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
       (event as InputEvent).inputType,
     );
     const write = () =>
-      keepStartInPlace(world, eid, () => {
+      keepTextInPlace(world, eid, () => {
         shiftTextRanges(world, eid, here, text);
         setComponent(world, eid, Chars, text);
       });

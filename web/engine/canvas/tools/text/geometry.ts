@@ -4,13 +4,11 @@ import {
   caretLineAt,
   charIndexAtX,
   getTextPathMapper,
-  layoutText,
   listTextLines,
   xOfCharIndex,
 } from "@engine/text";
-import { readMatrix, shiftPosition, updateLocalTransform } from "@engine/transforms";
-import { type EditorWorld, TextAlign } from "@engine/world/core";
-import { applyAffine, invertAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
+import type { EditorWorld } from "@engine/world/core";
+import { applyAffine, invertAffine, type Point } from "@engine/world/geometry";
 import { type ActiveTextEdit, selectionOf } from "./state";
 
 /** Takes points of a text's straight lines to device pixels: along its path, and turned in space with it. */
@@ -92,30 +90,4 @@ export function caretPlace({ world, eid, ta, endsLineAt }: ActiveTextEdit): Care
   const next = caretLineAt(lines, focus);
   const line = endsLineAt === focus && next.start === focus ? (lines[next.index - 1] ?? next) : next;
   return { line, x: xOfCharIndex(world, eid, line, focus) };
-}
-
-/** Where the first line of a text begins, by its alignment, in the space that the text lies in. */
-function startPoint(world: EditorWorld, text: number): Point {
-  // Its size may still be that of the words before an undo.
-  layoutText(world, text);
-  updateLocalTransform(world, text);
-  const { Computed, LocalTransform, TextStyle } = world.components;
-  const align = TextStyle.textAlign[text];
-  const share = align === TextAlign.CENTER ? 0.5 : align === TextAlign.RIGHT ? 1 : 0;
-  return applyAffine(readMatrix(LocalTransform, text), share * (Computed.width[text] ?? 0), 0);
-}
-
-/** A turned or scaled text does so about its middle, and would wander off while more words move that middle. */
-export function keepStartInPlace(world: EditorWorld, text: number, write: () => void): void {
-  if (isTranslation(readMatrix(world.components.LocalTransform, text))) {
-    write();
-    return;
-  }
-  const before = startPoint(world, text);
-  write();
-  const after = startPoint(world, text);
-  shiftPosition(world, text, {
-    x: twoDecimals(before.x - after.x),
-    y: twoDecimals(before.y - after.y),
-  });
 }

@@ -1,9 +1,10 @@
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { listTextKeyframes, toggleTextKeyframe } from "@engine/edit/keyframes";
 import { listTextLines, loadFontWithTimeout, textLinesOf } from "@engine/text";
-import { colorFillOf, listTextRanges, styleAtPosition } from "@engine/text/style";
+import { colorFillOf, listTextRanges, styleAtPosition, styleTextRange } from "@engine/text/style";
 import { setTextColor } from "@engine/text/style/ranges";
 import { addText } from "@engine/text/testing";
+import { readMatrix } from "@engine/transforms";
 import {
   activateScene,
   appendChild,
@@ -18,7 +19,9 @@ import {
   refreshInteractive,
   selectOnly,
   setComponent,
+  TextAlign,
 } from "@engine/world/core";
+import { applyAffine } from "@engine/world/geometry";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { caretPlace } from "./geometry";
@@ -333,6 +336,27 @@ describe("a text stays where it begins", () => {
     canvas.drag([50 + width, 150 + height / 2], [180, 150 + height / 2]);
     expect(Computed.height[text]).toBeGreaterThan(height);
     expect([Position.x[text], Position.y[text]]).toEqual([50, 150]);
+  });
+
+  test.each([
+    { name: "turned, with larger letters", rotation: 40, textAlign: TextAlign.LEFT, share: 0, from: 0 },
+    { name: "centred, with one larger word", rotation: 0, textAlign: TextAlign.CENTER, share: 0.5, from: 4 },
+  ])("$name", ({ rotation, textAlign, share, from }) => {
+    const text = addText(world, "one two", { x: 250, y: 150, textAlign });
+    const { Computed, Rotation, WorldTransform } = world.components;
+    setComponent(world, text, Rotation, rotation, false);
+    const start = () => {
+      canvas.frame();
+      const { x, y } = applyAffine(readMatrix(WorldTransform, text), share * Computed.width[text], 0);
+      return [Math.round(x), Math.round(y)];
+    };
+    const before = start();
+    const width = Computed.width[text];
+    const steps = world.history.undoCount;
+    styleTextRange(world, text, from, 7, { fontSize: 80 });
+    expect(start()).toEqual(before);
+    expect(Computed.width[text]).toBeGreaterThan(width);
+    expect(world.history.undoCount).toBe(steps + 1);
   });
 
   test("while more is typed into it, turned as it is", async () => {
