@@ -123,6 +123,10 @@ export class CaptionStyle implements CaptionStyleDecoder {
     this.initialized = this.initialize();
   }
 
+  get words(): string {
+    return this.groups.flatMap((words) => words.map(({ text }) => text)).join(" ");
+  }
+
   private async initialize() {
     try {
       const cues = await loadTranscriptWords(this.asset);

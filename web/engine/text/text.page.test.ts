@@ -7,6 +7,7 @@ import {
   createEntity,
   type EditorWorld,
   entitySubtree,
+  FontStyle,
   ListStyle,
   setComponent,
   TextAlign,
@@ -23,6 +24,7 @@ import {
   layoutTextLists,
   listTextLines,
   loadFontWithTimeout,
+  loadWorldTextFonts,
   outlineFacesOfFamily,
   textLinesOf,
   xOfCharIndex,
@@ -299,6 +301,15 @@ test("a text stands where its font has it as soon as that is there, though other
   askForFontsAgain();
   expect(now).not.toBe(before);
   expect(now).toBe(top());
+});
+
+test("films wait for the fonts of single words, and of words that stand in no text", async () => {
+  const text = addText(world, "One slanted word", { fontFamily: "Playfair Display" });
+  styleTextRange(world, text, 4, 11, { fontStyle: FontStyle.ITALIC });
+  await loadWorldTextFonts(world, "Привет");
+  const isThere = (font: string, letters: string) =>
+    document.fonts.check(`${font} 16px "Playfair Display"`, letters);
+  expect([isThere("italic", "slanted"), isThere("", "Привет")]).toEqual([true, true]);
 });
 
 test("nested lists count every level by itself", () => {

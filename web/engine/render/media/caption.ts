@@ -10,6 +10,8 @@ export interface CaptionStyleDecoder {
   readonly ready: boolean;
   /** Settles once the words are there, or can't be read. */
   readonly initialized: Promise<void>;
+  /** All of them. */
+  readonly words: string;
   applyStyles(world: EditorWorld, eid: number): void;
   seekTo(world: EditorWorld, eid: number, seconds: number): void;
   draw(world: EditorWorld, eid: number): void;
@@ -40,4 +42,12 @@ export function getCaptionDecoder(world: EditorWorld, eid: number): CaptionStyle
   // Whoever sets another type restyles the layer with it, as one step to undo.
   if (!hasComponent(world, eid, TextStyle)) decoder.applyStyles(world, eid);
   return decoder;
+}
+
+/** All words that the captions among these layers will show: they stand in no text. */
+export async function captionWordsOf(world: EditorWorld, layers: readonly number[]): Promise<string> {
+  const captions = layers.filter((eid) => hasComponent(world, eid, world.components.Caption));
+  const decoders = captions.flatMap((eid) => getCaptionDecoder(world, eid) ?? []);
+  await Promise.all(decoders.map(({ initialized }) => initialized));
+  return decoders.map(({ words }) => words).join(" ");
 }

@@ -1,5 +1,5 @@
 export { EntityAudioNode, getEntityAudioBus, rootToEntityChain } from "./audio-bus";
-export { type CaptionStyleDecoder, captionStyles, getCaptionDecoder } from "./caption";
+export { type CaptionStyleDecoder, captionStyles, captionWordsOf, getCaptionDecoder } from "./caption";
 export { type HeardClip, heardClips, sceneHasAudio } from "./heard";
 export { awaitsManyPictures, finerPictures, getImageDecoder, type ImageDecoder, openPicture } from "./image";
 export { decodeImageWithFallback } from "./image-decode";

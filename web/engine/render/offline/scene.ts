@@ -1,7 +1,12 @@
 import { createLayerCanvas } from "@engine/page";
 import { runFrameSystem } from "@engine/render/loop";
 import { layerMotion } from "@engine/render/loop/motion-pass";
-import { awaitsManyPictures, type EntityAudioNode, finerPictures } from "@engine/render/media";
+import {
+  awaitsManyPictures,
+  captionWordsOf,
+  type EntityAudioNode,
+  finerPictures,
+} from "@engine/render/media";
 import type { PaintHost } from "@engine/render/paint";
 import { loadEngineParts } from "@engine/run";
 import { loadWorldTextFonts } from "@engine/text";
@@ -147,7 +152,7 @@ export class OfflineScene {
   }
 
   private async startPictures(): Promise<void> {
-    await loadWorldTextFonts(this.world);
+    await loadWorldTextFonts(this.world, await captionWordsOf(this.world, this.members));
     await templates.realizeMounts(this.world);
     await this.startPrograms();
   }

@@ -1,4 +1,4 @@
-import { type EditorWorld, type FontRecord, FontStyle } from "@engine/world/core";
+import { type EditorWorld, type FontRecord, FontStyle, parentOf, queryEntities } from "@engine/world/core";
 import {
   BUILT_IN_FONTS,
   catalogFontFileUrl,
@@ -274,20 +274,30 @@ export async function loadFontWithTimeout(
   clearTimeout(timer);
 }
 
-/** Loads every font that the texts of a world use, with the scripts that they are written in. */
-export async function loadWorldTextFonts(world: EditorWorld): Promise<void> {
+/**
+ * Loads every font that the texts of a world use, with the scripts that they are written in, and those of `words` that will
+ * stand in them.
+ */
+export async function loadWorldTextFonts(world: EditorWorld, words = ""): Promise<void> {
   const { TextStyle, Chars } = world.components;
-  const letters = new Set<string>();
+  const letters = new Set(words);
   for (const chars of Chars) {
     for (const letter of chars ?? "") letters.add(letter);
   }
   const fonts = new Map<string, [family: string, weight: string, italic: boolean]>();
-  TextStyle.fontFamily.forEach((family, eid) => {
-    if (!family) return;
-    const weight = String(TextStyle.fontWeight[eid] ?? "400");
-    const italic = TextStyle.fontStyle[eid] === FontStyle.ITALIC;
+  for (const eid of queryEntities(world, [TextStyle])) {
+    // What some words of a text don't set themselves, they have from the text around them.
+    const styled = <Value>(column: readonly (Value | undefined)[]): Value | undefined => {
+      let owner: number | null = eid;
+      while (owner !== null && column[owner] === undefined) owner = parentOf(world, owner);
+      return owner === null ? undefined : column[owner];
+    };
+    const family = styled(TextStyle.fontFamily);
+    if (!family) continue;
+    const weight = String(styled(TextStyle.fontWeight) ?? "400");
+    const italic = (styled(TextStyle.fontStyle) ?? FontStyle.NORMAL) !== FontStyle.NORMAL;
     fonts.set(`${family}|${weight}|${italic}`, [family, weight, italic]);
-  });
+  }
   const text = [...letters].join("");
   await Promise.all([...fonts.values()].map((font) => loadFontWithTimeout(world, ...font, text)));
 }
