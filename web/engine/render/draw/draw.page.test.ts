@@ -191,7 +191,7 @@ describe("masks", () => {
 });
 
 describe("transitions", () => {
-  const cut = (type: TransitionType, duration = 20) => {
+  const cut = (type: TransitionType, duration = 20, opacity = 1) => {
     const { components } = world;
     const frame = addShape(world, { fill: 0xffffff });
     const first = addShape(world, { fill: RED, parent: frame });
@@ -204,6 +204,7 @@ describe("transitions", () => {
     Computed.start[second] = 50;
     Computed.end[second] = 100;
     Computed.visibility[first] = Computed.visibility[second] = 1;
+    Computed.opacity[frame] = opacity;
     return (frameTime: number) => {
       Computed.localTime[frame] = frameTime;
       stage.draw();
@@ -231,6 +232,21 @@ describe("transitions", () => {
     cut(TransitionType.FADE_TO_BLACK)(50);
     expect(stage.pixel(50, 50)).toEqual(black);
   });
+
+  it.each(["DISSOLVE", "FADE_TO_BLACK"] as const)(
+    "fades into the next clip in a faint frame, too: %s",
+    (type) => {
+      const showAt = cut(TransitionType[type], 20, 0.5);
+      const look = [40, 59.99].map((time) => {
+        showAt(time);
+        return stage.pixel(50, 50).map((value) => Math.round(value / 128));
+      });
+      expect(look).toEqual([
+        [2, 1, 1, 2],
+        [1, 1, 2, 2],
+      ]);
+    },
+  );
 });
 
 describe("passes", () => {

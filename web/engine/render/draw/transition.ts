@@ -31,6 +31,15 @@ export function runningTransitions(
   return running;
 }
 
+/**
+ * Where clips are translucent with the frame they lie in, what comes over the lower one by `share` doesn't hide it by as
+ * much: that has to fade as well, or it would shine through to the end. Returns both alphas.
+ */
+function alphasOver(alpha: number, share: number): { lower: number; upper: number } {
+  const upper = alpha * share;
+  return { lower: alpha === 1 ? 1 : (alpha - upper) / (1 - upper), upper };
+}
+
 /** Draws a clip and the one that follows it while the first turns into the second. */
 export function drawClipTransition(
   world: EditorWorld,
@@ -46,27 +55,30 @@ export function drawClipTransition(
   const width = Computed.width[parent] ?? 0;
   const height = Computed.height[parent] ?? 0;
   const type = Transition.type[clip] ?? TransitionType.DISSOLVE;
-  if (type === TransitionType.FADE_TO_BLACK || type === TransitionType.FADE_TO_WHITE) {
-    draw(world, progress < 0.5 ? clip : next);
-    // A tilted clip may still wait to be put on the canvas.
-    drawHooks.flushCompositeBatch(ctx);
-    ctx.save();
-    ctx.globalAlpha = progress < 0.5 ? 2 * progress : 2 * (1 - progress);
-    ctx.fillStyle = type === TransitionType.FADE_TO_BLACK ? "#000000" : "#FFFFFF";
-    ctx.fillRect(0, 0, width, height);
-    ctx.restore();
-    return;
-  }
-  draw(world, clip);
+  const alpha = ctx.globalAlpha;
   ctx.save();
   try {
-    if (type === TransitionType.DISSOLVE) {
-      ctx.globalAlpha = progress;
+    if (type === TransitionType.FADE_TO_BLACK || type === TransitionType.FADE_TO_WHITE) {
+      const { lower, upper } = alphasOver(alpha, 1 - Math.abs(1 - 2 * progress));
+      ctx.globalAlpha = lower;
+      draw(world, progress < 0.5 ? clip : next);
+      // A tilted clip may still wait to be put on the canvas.
+      drawHooks.flushCompositeBatch(ctx);
+      ctx.globalAlpha = upper;
+      ctx.fillStyle = type === TransitionType.FADE_TO_BLACK ? "#000000" : "#FFFFFF";
+      ctx.fillRect(0, 0, width, height);
+    } else if (type === TransitionType.DISSOLVE) {
+      const { lower, upper } = alphasOver(alpha, progress);
+      ctx.globalAlpha = lower;
+      draw(world, clip);
+      ctx.globalAlpha = upper;
+      draw(world, next);
     } else {
+      draw(world, clip);
       const shift = Math.trunc((1 - progress) ** 2 * width);
       ctx.translate(type === TransitionType.SLIDE_FROM_RIGHT ? shift : -shift, 0);
+      draw(world, next);
     }
-    draw(world, next);
   } finally {
     ctx.restore();
   }
