@@ -145,13 +145,17 @@ describe("lines", () => {
 
   test("centred words stay in the middle of the box that they lose", () => {
     const { Computed, Position } = world.components;
-    const box = { width: 300, height: 100 };
-    const text = addText(world, "Hello", { x: 100, textAlign: TextAlign.CENTER, box });
+    const sketch = { textAlign: TextAlign.CENTER, textBaseline: TextBaseline.MIDDLE };
+    const text = addText(world, "Hello", { x: 100, ...sketch, box: { width: 300, height: 200 } });
     layoutText(world, text);
-    setTextSizing(world, text, "auto");
-    layoutText(world, text);
+    for (const sizing of ["auto-height", "auto"] as const) {
+      setTextSizing(world, text, sizing);
+      layoutText(world, text);
+      expect(Computed.height[text]).toBeLessThan(150);
+      expect(Math.abs(Position.x[text] + Computed.width[text] / 2 - 250)).toBeLessThanOrEqual(0.5);
+      expect(Math.abs(Position.y[text] + Computed.height[text] / 2 - 100)).toBeLessThanOrEqual(0.5);
+    }
     expect(Computed.width[text]).toBeLessThan(150);
-    expect(Math.abs(Position.x[text] + Computed.width[text] / 2 - 250)).toBeLessThanOrEqual(0.5);
   });
 
   test("a style for the whole text reaches the letters in its keyframes", () => {
@@ -344,6 +348,14 @@ describe("on the canvas", () => {
     const ink = inkOf();
     expect(ink.left).toBeLessThan(20 + line[0].x - 20);
     expect(paragraphs[0].list.markerX).toBeLessThan(line[0].x);
+  });
+
+  test("the markers of a list are as faint as its words", () => {
+    const { Cache, Computed } = world.components;
+    const text = addText(world, "H", { x: 20, y: 20, listStyle: ListStyle.BULLET });
+    Computed.opacity[Cache.fills[text][0]] = 0.3;
+    stage.draw();
+    expect([inkOf((r) => r < 240).count > 0, inkOf((r) => r < 160).count]).toEqual([true, 0]);
   });
 
   test("the bullets of Hebrew paragraphs stand on their right", () => {

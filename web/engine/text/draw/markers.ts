@@ -11,18 +11,20 @@ import { measurePlainText, TABULAR_FIGURES } from "../layout/measure";
 import { shownText } from "../layout/runs";
 import { listLayoutOf, textLinesOf } from "../layout/token";
 import { drawBesideAnimatedToken } from "./animated-token";
-import { isPaintVisible, paintColor } from "./paints";
+import { applyPaintBlend, isPaintVisible, paintColor } from "./paints";
 
-/** The colour of a paragraph's marker: its first visible solid fill, else the text's. */
-export function listMarkerColor(world: EditorWorld, text: number, ranges: StyleRanges): string {
+/** A paragraph's marker has its first visible solid fill, else the text's. */
+function markerFillOf(world: EditorWorld, text: number, ranges: StyleRanges): number | undefined {
   const { Cache, Paint } = world.components;
-  for (const owner of [...ranges].reverse().concat(text)) {
-    const solid = Cache.fills[owner]?.find(
-      (fill) => isPaintVisible(world, fill) && Paint[fill] === PaintKind.SOLID,
-    );
-    if (solid !== undefined) return colorStyle(paintColor(world, solid)).toLowerCase();
-  }
-  return "#ffffff";
+  return [text, ...ranges]
+    .reverse()
+    .flatMap((owner) => Cache.fills[owner] ?? [])
+    .find((fill) => isPaintVisible(world, fill) && Paint[fill] === PaintKind.SOLID);
+}
+
+export function listMarkerColor(world: EditorWorld, text: number, ranges: StyleRanges): string {
+  const fill = markerFillOf(world, text, ranges);
+  return fill === undefined ? "#ffffff" : colorStyle(paintColor(world, fill)).toLowerCase();
 }
 
 /** Draws the bullets and numbers in front of a laid-out text's list paragraphs. They come in with their paragraphs. */
@@ -37,6 +39,7 @@ export function drawListMarkers(
   const lineParagraph = world.components.TextCache.lineParagraph[text] ?? [];
   const chars = shownText(world, text);
   const backwards = hasRightToLeft(chars) ? rightToLeftParagraphs(chars) : [];
+  const { globalAlpha, globalCompositeOperation } = context;
   textLinesOf(world, text)?.forEach((line, index) => {
     const paragraph = lineParagraph[index];
     const { list = null, origin = 0 } = lists.paragraphs[paragraph] ?? {};
@@ -47,6 +50,8 @@ export function drawListMarkers(
     const end = token.line.offsetX + markerX;
     applyRunFont(context, world, text, ranges);
     context.fillStyle = listMarkerColor(world, text, ranges);
+    const fill = markerFillOf(world, text, ranges);
+    if (fill !== undefined) applyPaintBlend(world, fill, context, globalAlpha);
     const width = measurePlainText(context, marker).width;
     const isPlain = !lists.nested;
     const room = !isPlain && numbered ? tabularMarkerWidth(world, text, ranges, marker) : width;
@@ -65,6 +70,7 @@ export function drawListMarkers(
       if (numbered) drawInCells(target, marker, x, token.y);
       else target.fillText(marker, x, token.y);
     });
+    Object.assign(context, { globalAlpha, globalCompositeOperation });
   });
 }
 
