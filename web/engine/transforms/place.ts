@@ -131,14 +131,14 @@ export function shiftPosition(world: EditorWorld, eid: number, by: Point): void 
 
 /**
  * Runs a change that makes a layer larger or smaller. One that is turned or scaled is so about its middle, and would wander
- * off with that: it stays where its first line begins, which `startsAt` tells as a share of its width. One that is placed
- * by its anchor grows around it.
+ * off with that. The point of it stays that `startsAt` tells, in shares of its sides; else the corner. One that is placed by
+ * its anchor grows around it.
  */
 export function keepStartInPlace(
   world: EditorWorld,
   eid: number,
   change: () => void,
-  startsAt: () => number = () => 0,
+  startsAt: () => Point = () => ({ x: 0, y: 0 }),
 ): void {
   const { AnchorPosition, Computed, LocalTransform } = world.components;
   if (hasComponent(world, eid, AnchorPosition)) {
@@ -147,11 +147,16 @@ export function keepStartInPlace(
   }
   const place = () => {
     updateLocalTransform(world, eid);
-    return { matrix: readMatrix(LocalTransform, eid), width: Computed.width[eid] ?? 0 };
+    const [width = 0, height = 0] = [Computed.width[eid], Computed.height[eid]];
+    return { matrix: readMatrix(LocalTransform, eid), width, height };
   };
   const before = place();
   change();
-  const [from, to] = [before, place()].map(({ matrix, width }) => applyAffine(matrix, startsAt() * width, 0));
+  const after = place();
+  const start = startsAt();
+  const [from, to] = [before, after].map(({ matrix, width, height }) =>
+    applyAffine(matrix, start.x * width, start.y * height),
+  );
   shiftPosition(world, eid, { x: twoDecimals(from!.x - to!.x), y: twoDecimals(from!.y - to!.y) });
 }
 

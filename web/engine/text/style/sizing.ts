@@ -3,9 +3,9 @@ import {
   detachComponent,
   type EditorWorld,
   hasComponent,
-  keepTextAlignment,
   setComponent,
 } from "@engine/world/core";
+import { keepTextInPlace } from "./in-place";
 
 /** How a text's box follows its words: in both directions, only downwards, or not at all. */
 export type TextSizing = "auto" | "auto-height" | "fixed";
@@ -19,13 +19,9 @@ export function textSizingOf(world: EditorWorld, text: number): TextSizing {
 export function setTextSizing(world: EditorWorld, text: number, sizing: TextSizing): void {
   const { Computed, Size, AutoHeight } = world.components;
   if (textSizingOf(world, text) === sizing) return;
-  world.history.transaction("Text sizing", () => {
-    if (sizing === "auto") {
-      const width = Computed.width[text];
-      detachComponent(world, text, Size);
-      // The words stay where they stood in the box.
-      keepTextAlignment(world, text, width);
-    } else {
+  const change = () => {
+    if (sizing === "auto") detachComponent(world, text, Size);
+    else {
       // The box stays as it is now: its stored height may be older than the words.
       setComponent(world, text, Size, {
         width: Math.max(1, Computed.width[text] ?? 1),
@@ -34,7 +30,8 @@ export function setTextSizing(world: EditorWorld, text: number, sizing: TextSizi
     }
     if (sizing === "auto-height") attachComponent(world, text, AutoHeight);
     else detachComponent(world, text, AutoHeight);
-  });
+  };
+  world.history.transaction("Text sizing", () => keepTextInPlace(world, text, change, true));
 }
 
 /**

@@ -30,7 +30,6 @@ export {
 export { setComponent } from "./set-component";
 export { refreshComputedSize } from "./sizes";
 export { anyOf, ChildOf, noneOf, type QueryTerm } from "./store";
-export { keepTextAlignment } from "./text-alignment";
 export { registerUpkeep, type StepUpkeep, setFollowing } from "./upkeep";
 export { type FrameSpan, resolveExportRange } from "./work-area";
 export * from "./world";
