@@ -2,6 +2,7 @@ import type * as Shaders from "@paper-design/shaders";
 import { FITS } from "../registry/codec";
 import type { EffectDefinition, EffectParam, EffectParams, EffectValue } from "../registry/definition";
 import { choice, number, presetsOver } from "../registry/params";
+import { loadShaderLibrary } from "./load-programs";
 
 export const PAINT_GROUPS = ["Gradients", "Patterns", "Image effects", "Logo effects"] as const;
 
@@ -92,7 +93,7 @@ export function paint({ program, params, presets, placement, moves, image = null
     ...rest,
     image,
     fragment: async () => {
-      const { shaders, vertexShaderSource } = await import("./programs");
+      const { shaders, vertexShaderSource } = await loadShaderLibrary();
       const fragment = program(shaders);
       return { vertex: vertexShaderSource, fragment: image ? goOnBeyondEdge(fragment) : fragment };
     },

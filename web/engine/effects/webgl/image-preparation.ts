@@ -1,5 +1,6 @@
 import { shownPictureOf } from "@engine/media/decode";
 import { notePictureChange } from "@engine/world/core";
+import { loadShaderLibrary } from "../library/load-programs";
 import type { EffectDefinition } from "../registry/definition";
 import { mediaSourceSize, type PictureSource } from "./sizes";
 
@@ -71,7 +72,7 @@ export function prepareEffectImage(
 async function runShaderImagePass(kind: ShaderImageKind, source: PictureSource): Promise<ImageBitmap | null> {
   const file = await pngOf(source);
   if (!file) return null;
-  const { shaders } = await import("../library/programs");
+  const { shaders } = await loadShaderLibrary();
   if (kind === "heatmap") return createImageBitmap((await shaders.toProcessedHeatmap(file)).blob);
   const process = kind === "liquidMetal" ? shaders.toProcessedLiquidMetal : shaders.toProcessedGemSmoke;
   return createImageBitmap((await process(file)).pngBlob);

@@ -1,6 +1,7 @@
 import { hasGraphicsCard, notices } from "@engine/page";
 import { velkPerfCount } from "@engine/render/loop";
 import { notePictureChange } from "@engine/world/core";
+import { loadShaderLibrary } from "../library/load-programs";
 import type { EffectImage, Inset } from "../registry/cpu-renderer";
 import type { EffectDefinition, GpuUniforms } from "../registry/definition";
 import { type EffectProgram, EffectPrograms } from "./programs";
@@ -414,7 +415,7 @@ function loadNoise(life: Life): Promise<void> {
   const noise = { texture: null as Texture | null, ready: Promise.resolve() };
   life.noise = noise;
   const load = async () => {
-    const { shaders } = await import("../library/programs");
+    const { shaders } = await loadShaderLibrary();
     const image = shaders.getShaderNoiseTexture();
     await image?.decode();
     const texture = createTexture(life.gl);
