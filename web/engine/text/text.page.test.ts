@@ -4,6 +4,8 @@ import { createStage, type Stage } from "@engine/render/draw/stage";
 import { hitTestEntity } from "@engine/render/hit";
 import { runFrameSystem } from "@engine/render/loop";
 import {
+  appendChild,
+  attachComponent,
   createEntity,
   type EditorWorld,
   entitySubtree,
@@ -379,6 +381,32 @@ describe("on the canvas", () => {
     for (const side of ["left", "right", "top", "bottom"] as const) {
       expect(Math.abs(film[side] - shown[side])).toBeLessThanOrEqual(1);
     }
+  });
+
+  test("a large text keeps its shadow while the view moves", () => {
+    const { Blur, Offset, Shadow } = world.components;
+    const text = addText(world, "HHH ".repeat(30), {
+      fontSize: 100,
+      color: 0x0000ff,
+      box: { width: 900, height: 900 },
+    });
+    const shadow = createEntity(world);
+    attachComponent(world, shadow, Shadow);
+    setComponent(world, shadow, Offset, { x: 0, y: 12 });
+    setComponent(world, shadow, Blur, 0);
+    appendChild(world, shadow, text);
+    const shadowAt = (x: number, y: number) => {
+      world.camera = { a: 2, b: 0, c: 0, d: 2, e: -x, f: -y };
+      world.timestamp.now += 16;
+      stage.draw();
+      return inkOf((_, __, b) => b < 100).count;
+    };
+    shadowAt(0, 0);
+    const moving = shadowAt(900, 900);
+    world.mode = "offline-video";
+    const whole = shadowAt(900, 900);
+    expect(whole).toBeGreaterThan(5000);
+    expect(Math.abs(moving / whole - 1)).toBeLessThan(0.1);
   });
 
   test("only the glyphs that fit stand on an open path", () => {

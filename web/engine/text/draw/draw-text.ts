@@ -127,6 +127,8 @@ export interface TextDrawingOptions {
   area?: Box | null;
   /** Lets the page draw the letters of long texts: much faster, but in steps of whole pixels when they move. */
   quick?: boolean;
+  /** Pixels of the context for one of the canvas. Shadows follow the view, which the context's space doesn't tell. */
+  fineness?: number;
 }
 
 /** Draws a text word by word: whoever has little time may stop between two words and go on later. */
@@ -136,7 +138,7 @@ export function* textDrawing(
   text: number,
   lines: TextLines,
   state: AnimatedTextState | null,
-  { area = null, quick = false }: TextDrawingOptions = {},
+  { area = null, quick = false, fineness = 1 }: TextDrawingOptions = {},
 ): Generator<void, void> {
   const { Computed, InnerShadow } = world.components;
   const tokens = lines
@@ -186,7 +188,7 @@ export function* textDrawing(
   };
 
   beginTextWarpBatch();
-  const scale = measuredZoom(world);
+  const scale = measuredZoom(world) * fineness;
   const hasWidth = strokeWidthOf(world, text) > 0;
   for (const token of tokens) {
     const shadows = resolveRunPaints(world, text, token.ranges, "shadows").filter(

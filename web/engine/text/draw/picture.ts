@@ -155,7 +155,9 @@ function startPicture(
     w: width / scaleX,
     h: height / scaleY,
   };
-  return { picture, steps: textDrawing(target, world, text, lines, null, { area: picture, quick: true }) };
+  const fineness = scaleX / context.getTransform().a;
+  const options = { area: picture, quick: true, fineness };
+  return { picture, steps: textDrawing(target, world, text, lines, null, options) };
 }
 
 function finish(gallery: Gallery, coming: Shown["coming"]): Picture | null {
