@@ -346,6 +346,12 @@ test.each([
     "#ff0000",
   ],
   ["no colour at all", "<path/>", "#000000"],
+  [
+    "one colour within a clip",
+    `<clipPath id="a"><path fill="white"/></clipPath><g clip-path="url(#a)"><path fill="#F00"/></g>`,
+    "#ff0000",
+  ],
+  ["a sign on a black ground that nobody names", `<rect width="9" height="9"/><path fill="#fff"/>`, null],
   ["two colours", `<path fill="red"/><path fill="blue"/>`, null],
   ["a gradient", `<linearGradient id="a"/><path fill="url(#a)"/>`, null],
 ])("a drawing with %s can be recoloured or not", async (_name, body, color) => {

@@ -1,4 +1,5 @@
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { normalizeCssColor } from "@engine/render/paint/css-colour";
 import type { EditorWorld } from "@engine/world/core";
 import { assetOf } from "./slots";
 
@@ -8,9 +9,13 @@ export interface SvgTint {
   color: string;
 }
 
-const NOT_TINTABLE: SvgTint = { tintable: false, color: "#000000" };
+const BLACK = "#000000";
+const CLEAR = "rgba(0, 0, 0, 0)";
+const NOT_TINTABLE: SvgTint = { tintable: false, color: BLACK };
 const MAX_BYTES = 2_000_000;
-const NO_PAINT = new Set(["", "none", "transparent", "inherit", "initial", "unset", "context-fill"]);
+const SHAPES = new Set(["path", "rect", "circle", "ellipse", "polygon", "polyline", "text"]);
+/** They tell what is seen of others. Their own colours never are. */
+const STENCILS = "clipPath, mask";
 const tints = new WeakMap<AssetRecord, Promise<SvgTint>>();
 
 /** Whether the picture of a fill is a drawing of one colour, and which. Never rejects. */
@@ -31,10 +36,10 @@ async function detect(asset: AssetRecord): Promise<SvgTint> {
   const file = await readAssetFile(asset);
   if (file.size > MAX_BYTES) return NOT_TINTABLE;
   const colors = paintedColors(await file.text());
-  return colors && colors.size <= 1 ? { tintable: true, color: [...colors][0] ?? "#000000" } : NOT_TINTABLE;
+  return colors && colors.size <= 1 ? { tintable: true, color: [...colors][0] ?? BLACK } : NOT_TINTABLE;
 }
 
-/** The colours that a drawing names; null when it paints with more than plain colours. */
+/** The colours that a drawing paints with; null when it paints with more than plain colours. */
 function paintedColors(svg: string): Set<string> | null {
   const page = new DOMParser().parseFromString(svg, "image/svg+xml");
   if (
@@ -44,16 +49,30 @@ function paintedColors(svg: string): Set<string> | null {
   }
   const colors = new Set<string>();
   const note = (value: string | null) => {
-    const color = (value ?? "").trim().toLowerCase();
-    if (!NO_PAINT.has(color) && !color.startsWith("url("))
-      colors.add(color === "currentcolor" ? "#000000" : color);
+    const text = (value ?? "").trim().toLowerCase();
+    const color = text === "currentcolor" ? BLACK : normalizeCssColor(text);
+    if (color && color !== CLEAR) colors.add(color);
   };
   const declarations = /(?:^|[\s;{])(?:fill|stroke|color|stop-color)\s*:\s*([^;}!]+)/gi;
+  const hasRules = page.querySelector("style") !== null;
   for (const element of page.querySelectorAll("*")) {
+    if (element.closest(STENCILS)) continue;
     note(element.getAttribute("fill"));
     note(element.getAttribute("stroke"));
     const styles = element.tagName === "style" ? element.textContent : element.getAttribute("style");
     for (const [, value] of (styles ?? "").matchAll(declarations)) note(value!);
+    if (SHAPES.has(element.tagName) && !isFillTold(element, hasRules)) colors.add(BLACK);
   }
   return colors;
+}
+
+/** Whether a shape's fill is named anywhere. Without that it is black. */
+function isFillTold(shape: Element, hasRules: boolean): boolean {
+  for (let at: Element | null = shape; at; at = at.parentElement) {
+    if (at.hasAttribute("fill") || /(^|[\s;])fill\s*:/i.test(at.getAttribute("style") ?? "")) return true;
+    // Others bring a fill to what is drawn there, and rules to whom they name.
+    if (at.tagName === "defs" || at.tagName === "symbol") return true;
+    if (hasRules && (at.hasAttribute("class") || at.hasAttribute("id"))) return true;
+  }
+  return false;
 }
