@@ -3,6 +3,7 @@ import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands/clipboard-marker
 import { createSignal } from "solid-js";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { FloatingPanel } from "../controls";
 import { Icon, type IconName, LivingMark } from "../icons";
 import { ignoreSecondPress, ThemePreferenceProvider } from "../theme";
 import {
@@ -270,6 +271,21 @@ test.each([
         <PopoverContent>Settings</PopoverContent>
       </Popover>
     ),
+  ],
+  [
+    "panel beside the inspector",
+    () => {
+      const [isOpen, setOpen] = createSignal(false);
+      let button!: HTMLButtonElement;
+      return (
+        <>
+          <Button ref={button} aria-expanded={isOpen()} onClick={() => setOpen((is) => !is)}>
+            Open
+          </Button>
+          <FloatingPanel open={isOpen()} anchorRef={() => button} />
+        </>
+      );
+    },
   ],
   [
     "menu of what it stands on",

@@ -2,16 +2,17 @@
 const TOO_SOON_MS = 500;
 const NEAR_PX = 6;
 
-/** What stands above the page until somebody has chosen in it. */
+/** What stands above the page until somebody has chosen in it or closes it. */
 const LAYER = "[role=menu], [data-slot=select-content], [role=dialog], [role=alertdialog]";
+const openLayers = () => [...document.querySelectorAll(LAYER)];
 const hasClosed = (layer: Element) => !layer.isConnected || layer.matches("[data-closed]");
 
 /** What costs something each time. */
 const ONCE = "[data-press-once]";
 
 interface Press {
-  /** A button whose panel, menu or list wasn't open. */
-  opener: Element | null;
+  /** What was open when a button was pressed. */
+  before: readonly Element[] | null;
   layer: Element | null;
   isOnce: boolean;
   time: number;
@@ -43,13 +44,12 @@ export function ignoreSecondPress(): () => void {
         time - last.time < TOO_SOON_MS &&
         Math.hypot(x - last.x, y - last.y) < NEAR_PX &&
         (last.isOnce ||
-          last.opener?.ariaExpanded === "true" ||
+          (last.before !== null && openLayers().some((layer) => !last?.before?.includes(layer))) ||
           (last.layer !== null && hasClosed(last.layer)));
       if (isSecond) return drop(event);
       const target = event.target as Element;
-      const button = target.closest("[aria-haspopup]");
-      const opener = button?.ariaExpanded === "true" ? null : button;
-      last = { opener, layer: target.closest(LAYER), isOnce: target.closest(ONCE) !== null, time, x, y };
+      const before = target.closest("button") && openLayers();
+      last = { before, layer: target.closest(LAYER), isOnce: target.closest(ONCE) !== null, time, x, y };
     },
     options,
   );
