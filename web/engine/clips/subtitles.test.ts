@@ -25,6 +25,16 @@ describe("subtitle files", () => {
     expect(joinWords(cue.words)).toBe(text);
   });
 
+  test("say what their escaped letters stand for, and keep cues apart that no empty line parts", async () => {
+    const cues = await parseSubtitles(
+      "1\n00:01.0 --> 00:02.0\nTom &amp; Ann &lt;3\n \n2\n00:03.0 --> 00:04.0\n \nlater",
+    );
+    expect(cues.map(({ text, words }) => [text, words[0].start])).toEqual([
+      ["Tom & Ann <3", 1],
+      ["later", 3],
+    ]);
+  });
+
   test.each([
     ["without hours", "WEBVTT\n\n00:01.5 --> 00:03.0 align:start\nhi", [[1.5, 3]]],
     ["with hours", "01:02:03.5 --> 01:02:04.5\nhi", [[3723.5, 3724.5]]],

@@ -9,6 +9,17 @@ export interface CaptionCue {
 }
 
 const TIMESTAMP = /(?:\d{1,2}:)?\d{1,2}:\d{2}[.,]\d{1,3}/g;
+/** How WebVTT writes letters that mean something in it, or can't be seen. */
+const ESCAPED: Readonly<Record<string, string>> = {
+  "&amp;": "&",
+  "&lt;": "<",
+  "&gt;": ">",
+  "&quot;": '"',
+  "&#39;": "'",
+  "&nbsp;": " ",
+  "&lrm;": "\u200E",
+  "&rlm;": "\u200F",
+};
 /** Captions that are worked on at a time. */
 const STEP = 100;
 /** A caption may break after a word that ends with one of these. */
@@ -29,13 +40,16 @@ export async function parseSubtitles(text: string): Promise<CaptionCue[]> {
   let block: string[] = [];
   for (let at = 0; at <= lines.length; at++) {
     const line = lines[at];
-    if (line) {
+    // Some programs put a blank between two cues instead of an empty line, or nothing.
+    const isNext = line?.includes("-->") && block.some((before) => before.includes("-->"));
+    if (line && !isNext) {
       block.push(line);
       continue;
     }
+    if (isNext && /^\d+\s*$/.test(block.at(-1)!)) block.pop();
     const cue = block.length ? parseCue(block) : null;
     if (cue) cues.push(cue);
-    block = [];
+    block = isNext ? [line!] : [];
     if (cues.length % STEP === 0) await giveTurn();
   }
   return cues.sort((a, b) => a.words[0].start - b.words[0].start);
@@ -50,7 +64,8 @@ function parseCue(lines: string[]): CaptionCue | null {
     .slice(at + 1)
     .join(" ")
     .replace(/<[^>]*>/g, "")
-    .replace(/\{[^}]*\}/g, "");
+    .replace(/\{[^}]*\}/g, "")
+    .replace(/&#?\w+;/g, (name) => ESCAPED[name] ?? name);
   const texts = splitWords(spoken);
   if (!texts.length) return null;
 

@@ -1,5 +1,6 @@
 import { lendSlots } from "@engine/basics";
 import { CaptionStyle } from "@engine/captions";
+import { loadTranscriptWords } from "@engine/clips";
 import { listFramePictures } from "@engine/media/source";
 import { notices } from "@engine/page";
 import { getMediaRootDirectory } from "@engine/store";
@@ -115,6 +116,16 @@ describe("a file that is imported", () => {
   ])("like %s, but called %s, is known by its bytes", async (fixture, name, type, facts) => {
     const file = new File([await fixtureFile(fixture)], name, { type });
     expect(await importMediaAsset(world, file)).toMatchObject({ type: "IMAGE", ...facts });
+  });
+
+  test.each([
+    ["Latin letters", [], (letter: number) => [letter]],
+    ["UTF-16", [0xff, 0xfe], (letter: number) => [letter, 0]],
+  ])("with subtitles in %s keeps their accents", async (_name, mark, write) => {
+    const text = "00:01.0 --> 00:02.0\nDéjà vu";
+    const bytes = [...mark, ...[...text].flatMap((letter) => write(letter.charCodeAt(0)))];
+    const asset = await importMediaAsset(world, new File([new Uint8Array(bytes)], "talk.srt"));
+    expect((await loadTranscriptWords(asset))[0]?.text).toBe("Déjà vu");
   });
 
   test("with an empty edit before its picture is encoded anew", async () => {

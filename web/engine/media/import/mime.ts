@@ -34,11 +34,13 @@ export async function detectMimeType(source: MediaSource): Promise<string | null
   return detectMimeType(await source.getFile());
 }
 
-function typeByName(name: string, type: string): string | null {
+export function subtitleTypeOf(name: string, type: string): string | null {
   if (/\.srt$/i.test(name) || type === "application/x-subrip") return "application/x-subrip";
-  if (/\.vtt$/i.test(name) || type === "text/vtt") return "text/vtt";
-  return hasText(type) ? type : null;
+  return /\.vtt$/i.test(name) || type === "text/vtt" ? "text/vtt" : null;
 }
+
+const typeByName = (name: string, type: string): string | null =>
+  subtitleTypeOf(name, type) ?? (hasText(type) ? type : null);
 
 async function typeOfContainer(input: Input): Promise<string | null> {
   try {

@@ -1,7 +1,9 @@
 import { type Notices, notices } from "@engine/page";
+import { subtitleTypeOf } from "./mime";
 import { inspectMp4Timeline, repairMp4Timeline } from "./mp4-timeline";
 import { imageTypeOf, normalizeImageFile } from "./normalize-image";
 import { playableFile } from "./playable";
+import { normalizeSubtitleFile } from "./subtitle-text";
 import { normalizeSvgFile } from "./svg";
 
 const isMp4 = (file: File) =>
@@ -15,6 +17,7 @@ export async function normalizeImportedFile(
   file: File,
   tell: Pick<Notices, "success" | "warning"> = notices,
 ): Promise<File> {
+  if (subtitleTypeOf(file.name, file.type)) return normalizeSubtitleFile(file);
   if (isMp4(file)) {
     const playable = await playableFile(file);
     if (playable !== file) {
