@@ -88,7 +88,7 @@ export function PreviewStage(props: { tile: PreviewItem; next: PreviewItem | nul
                     onMedia={player.attach}
                     onReady={(hasPicture) => {
                       setReadyFilm(key);
-                      if (!hasPicture) tell("This film has no picture");
+                      if (!hasPicture) tell("The picture of this film can’t be shown here");
                     }}
                     onFailed={() => tell("This film can’t be played here")}
                   />
