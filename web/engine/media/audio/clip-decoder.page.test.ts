@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { fixtureAsset, fixtureFile } from "../testing/fixtures";
 import { AudioClipDecoder } from "./clip-decoder";
 import { prepareSamples, readSamples } from "./samples";
+import { ScheduledSound } from "./scheduled-sound";
 
 const MONO = { sampleRate: 48_000, channels: 1 } as const;
 
@@ -34,6 +35,25 @@ test.each([
   let worst = 0;
   for (let i = 0; i < played.length; i++) worst = Math.max(worst, Math.abs(played[i]! - wanted[i]!));
   expect(worst).toBeLessThan(0.0001);
+});
+
+test.each([3, 5, 6, 7, 8])("of %i channels, those in the middle and behind are heard, too", async (count) => {
+  const context = new OfflineAudioContext(2, 100 * count, 48_000);
+  const bus = { context, input: context.destination };
+  for (let loud = 0; loud < count; loud++) {
+    const samples = Array.from({ length: count }, (_, at) =>
+      new Float32Array(100).fill(at === loud ? 0.5 : 0),
+    );
+    new ScheduledSound().schedule(bus, samples, 100 * loud, 100 * loud, 100 * loud + 100);
+  }
+  const played = await context.startRendering();
+  const heard = Array.from({ length: count }, (_, at) =>
+    [0, 1].map((side) => played.getChannelData(side)[100 * at + 50]! > 0.1),
+  );
+  // The fourth of six and more is for the bass, which small loudspeakers leave out.
+  const silent = heard.flatMap((sides, at) => (sides.includes(true) ? [] : at));
+  expect(silent).toEqual(count < 6 ? [] : [3]);
+  expect(heard[2]).toEqual([true, true]);
 });
 
 test("a short sound that is used often lies in memory once", async () => {

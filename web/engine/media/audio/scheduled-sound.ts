@@ -9,6 +9,23 @@ export const isOffline = (context: BaseAudioContext): boolean => !(context insta
 export const channelsOf = (buffer: AudioBuffer): Float32Array[] =>
   Array.from({ length: buffer.numberOfChannels }, (_, channel) => buffer.getChannelData(channel));
 
+/** Of sound with other numbers of channels browsers play the first two alone, and leave out the voices in the middle. */
+const PLAYED_CHANNELS = [1, 2, 4, 6];
+
+/** Sound as browsers can play it: left, right, middle, bass, and what comes from behind on either side. */
+function inPlayedChannels(channels: readonly Float32Array[]): readonly Float32Array[] {
+  if (PLAYED_CHANNELS.includes(channels.length)) return channels;
+  const [left, right, middle, ...others] = channels as [Float32Array, Float32Array, Float32Array];
+  const behind: readonly Float32Array[] = channels.length > 6 ? others.slice(1) : others;
+  const add = (side: number) => {
+    const sum = new Float32Array(left.length);
+    for (let from = side; from < behind.length; from += 2)
+      for (const [at, sample] of behind[from]!.entries()) sum[at]! += sample;
+    return sum;
+  };
+  return [left, right, middle, new Float32Array(left.length), add(0), add(1)];
+}
+
 /** What of a clip's sound waits for its time on an audio context. */
 export class ScheduledSound {
   /** With the context's sample at which each begins. */
@@ -23,10 +40,10 @@ export class ScheduledSound {
     const { sampleRate } = context;
     const start = Math.max(from, Math.ceil(context.currentTime * sampleRate));
     if (start >= to) return;
-    const buffer = context.createBuffer(samples.length, to - start, sampleRate);
-    for (const [channel, whole] of samples.entries()) {
-      buffer.copyToChannel(whole.subarray(start - at, to - at) as Float32Array<ArrayBuffer>, channel);
-    }
+    const channels = inPlayedChannels(samples.map((whole) => whole.subarray(start - at, to - at)));
+    const buffer = context.createBuffer(channels.length, to - start, sampleRate);
+    for (const [channel, part] of channels.entries())
+      buffer.copyToChannel(part as Float32Array<ArrayBuffer>, channel);
     const node = context.createBufferSource();
     node.buffer = buffer;
     node.connect(bus.input);
