@@ -78,21 +78,24 @@ export function addClipPath(world: EditorWorld): void {
   world.history.transaction("Add clip path", () => {
     for (const shape of shapes) {
       const flies = (world.components.Cache.keyframeTracks[shape]?.length ?? 0) > 0;
-      const place = flies ? () => {} : placeWithin(world, target, shape);
-      if (flies) reparentInPlace(world, shape, target);
-      else moveToParent(world, shape, target);
+      const place = flies ? null : placeWithin(world, target, shape);
+      if (place) moveToParent(world, shape, target);
+      else reparentInPlace(world, shape, target);
       attachComponent(world, shape, IsMask);
       setComponent(world, shape, MaskMode, MASK_MODE_CLIP);
       coverMaskedTime(world, shape);
-      place();
+      place?.();
     }
     attachComponent(world, target, Expanded);
   });
   finishClipPathPicking(world);
 }
 
-/** Measures where a shape lies as seen from a layer; the result writes that place and size. */
-function placeWithin(world: EditorWorld, target: number, shape: number): () => void {
+/**
+ * Measures where a shape lies as seen from a layer; the result writes that place and size. Null for one that also has to
+ * be mirrored or skewed to look the same in there.
+ */
+function placeWithin(world: EditorWorld, target: number, shape: number): (() => void) | null {
   const { Computed, Position, Rotation } = world.components;
   const anchor = transformOrigin(world, shape);
   const matrix = multiplyAffine(
@@ -101,6 +104,8 @@ function placeWithin(world: EditorWorld, target: number, shape: number): () => v
   );
   const at = applyAffine(matrix, anchor.x, anchor.y);
   const parts = layerParts(world, shape, matrix);
+  const skew = Math.abs(parts.skewX - (Computed.skewX[shape] ?? 0));
+  if (parts.scaleX * parts.scaleY < 0 || skew > 0.01 || Computed.skewY[shape]) return null;
   const [scaleX, scaleY] = [Computed.scaleX[shape] ?? 1, Computed.scaleY[shape] ?? 1];
   const oldWidth = Computed.width[shape] ?? 0;
   const oldHeight = Computed.height[shape] ?? 0;

@@ -120,6 +120,29 @@ test("a turned shape becomes the clip path of a scaled layer and stays in place"
   expect(parentOf(world, shape)).toBeNull();
 });
 
+test("a shape that clips a mirrored or stretched layer is mirrored or skewed in there, and looks the same", () => {
+  const { world } = page;
+  const { Rotation, Scale, WorldTransform: m } = world.components;
+  for (const scale of [
+    { x: -1, y: 1 },
+    { x: 2, y: 0.5 },
+  ]) {
+    const target = addBox(world, [100, 100, 200, 200]);
+    const shape = addBox(world, [150, 150, 80, 40]);
+    setComponent(world, target, Scale, scale);
+    setComponent(world, shape, Rotation, 30);
+    page.frame();
+    const seen = () => [m.a, m.b, m.c, m.d, m.e, m.f].map((field) => Math.round(field[shape] * 100) / 100);
+    const before = seen();
+    startClipPathPicking(world, target);
+    selectOnly(world, shape);
+    addClipPath(world);
+    page.frame();
+    expect(parentOf(world, shape)).toBe(target);
+    expect(seen()).toEqual(before);
+  }
+});
+
 test("a shape that was never timed masks for as long as its layer lasts", () => {
   const { world } = page;
   const { Computed, Delay, Trim } = world.components;
