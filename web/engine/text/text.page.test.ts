@@ -19,6 +19,7 @@ import {
 import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { askForFontsAgain } from "./fonts/document-fonts";
+import { forgetOutlineFaces } from "./fonts/outlines";
 import {
   charIndexAtX,
   getTextPathMapper,
@@ -143,6 +144,24 @@ describe("lines", () => {
     layoutText(world, text);
     expect([Chars[text], Position.x[text]]).toEqual(["Short", 100]);
     expect(centre()).toBe(before);
+  });
+
+  test("lines are as high before their font's file has been read as after", async () => {
+    const family = "Inter Tight";
+    await loadFontWithTimeout(world, family, "400", false);
+    const heightNow = () => {
+      const text = addText(world, "a\nb\nc", {
+        fontFamily: family,
+        fontSize: 48,
+        lineHeightUnit: 2,
+        leading: 0,
+      });
+      layoutText(world, text);
+      return world.components.Computed.height[text];
+    };
+    const after = heightNow();
+    forgetOutlineFaces(family);
+    expect(heightNow()).toBe(after);
   });
 
   test("centred words stay in the middle of the box that they lose", () => {

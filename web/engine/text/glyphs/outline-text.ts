@@ -14,7 +14,13 @@ import {
   type ShapedText,
 } from "../fonts";
 import { hasCounterAnimator } from "../glyph-animation/digits";
-import { resolveRunFont, type StyleRanges, type TextContext, textMeasureContext } from "./run-font";
+import {
+  measureExactHeight,
+  resolveRunFont,
+  type StyleRanges,
+  type TextContext,
+  textMeasureContext,
+} from "./run-font";
 import { type ContourPoint, commandsToSubpaths, contourToSubpath } from "./subpaths";
 
 /**
@@ -45,6 +51,7 @@ const ITALIC_SHEAR = 0.25;
 const shapings = new LruMap<string, ShapedText>(8192);
 const runPaths = new LruMap<string, Path2D>(2048);
 const baselineShifts = new LruMap<string, number>(512);
+const pageHeights = new Map<string, { ascent: number; descent: number }>();
 const glyphPaths = new WeakMap<Font, Map<number, Path2D | null>>();
 
 // A layout makes a list of ranges for each of its runs, so the list stands for the run until the next layout.
@@ -54,6 +61,7 @@ const runs = new WeakMap<StyleRanges, { text: number; generation: number; run: S
 let runShifts = new WeakMap<ShapingRun, { baseline: string; shift: number | null }>();
 
 onFontsLoaded(() => {
+  pageHeights.clear();
   baselineShifts.clear();
   runShifts = new WeakMap();
 });
@@ -362,14 +370,23 @@ export const glyphOutlineWidth = (
   extraFeatures?: FeatureSettings,
 ): number | null => glyphOutlineBoundaries(world, text, ranges, chars, extraFeatures)?.at(-1) ?? null;
 
-/** Height above and below the baseline as the font's file gives it. */
+/**
+ * Height above and below the baseline as the font's file gives it. The page tells the same until the file has been read:
+ * no line moves then.
+ */
 export function runFontMetrics(
   world: EditorWorld,
   text: number,
   ranges: StyleRanges,
-): { ascent: number; descent: number } | null {
+): { ascent: number; descent: number } {
   const run = resolveShapingRun(world, text, ranges);
-  if (!run) return null;
+  if (!run) {
+    const font = resolveRunFont(world, text, ranges);
+    const key = [font.family, font.weight, font.italic].join(SEPARATOR);
+    let height = pageHeights.get(key);
+    if (!height) pageHeights.set(key, (height = measureExactHeight(font)));
+    return { ascent: height.ascent * font.size, descent: height.descent * font.size };
+  }
   const { ascent, descent, unitsPerEm } = run.face.font;
   const scale = run.size / unitsPerEm;
   return { ascent: ascent * scale, descent: Math.abs(descent) * scale };

@@ -125,3 +125,16 @@ export function textMeasureContext(): TextContext {
   }
   return measureContext;
 }
+
+/** So large a font's measures are whole pixels, and right to a thousandth for a text. */
+const EXACT_SIZE = 10_000;
+
+/** Height above and below the baseline in shares of the font size, which the page rounds to pixels for a text. */
+export function measureExactHeight(font: RunFont): { ascent: number; descent: number } {
+  const context = textMeasureContext();
+  context.save();
+  applyFont(context, { ...font, size: EXACT_SIZE, spacing: 0, baseline: TextBaseline.ALPHABETIC });
+  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText("");
+  context.restore();
+  return { ascent: fontBoundingBoxAscent / EXACT_SIZE, descent: fontBoundingBoxDescent / EXACT_SIZE };
+}

@@ -178,19 +178,17 @@ function measureLine(
 ): Omit<LineMeasures, "advance"> {
   const tokenHeight = largest(line, (token) => token.height);
   const absolute = unit === ABSOLUTE || unit === DESIGN_TOOL;
-  let fileMetrics: { ascent: number; descent: number } | null = null;
+  let fontMetrics: { ascent: number; descent: number } | null = null;
   if (unit === DESIGN_TOOL) {
     const ofRuns = [...new Set(line.map((token) => token.ranges))].map((ranges) =>
       runFontMetrics(world, text, ranges),
     );
-    if (ofRuns.every((metrics) => metrics !== null)) {
-      fileMetrics = {
-        ascent: Math.max(...ofRuns.map(({ ascent }) => ascent)),
-        descent: Math.max(...ofRuns.map(({ descent }) => descent)),
-      };
-    }
+    fontMetrics = {
+      ascent: Math.max(...ofRuns.map(({ ascent }) => ascent)),
+      descent: Math.max(...ofRuns.map(({ descent }) => descent)),
+    };
   }
-  const natural = fileMetrics ? fileMetrics.ascent + fileMetrics.descent : tokenHeight;
+  const natural = fontMetrics ? fontMetrics.ascent + fontMetrics.descent : tokenHeight;
   let box = tokenHeight;
   if (absolute) {
     const fontSize = largest(line, (token) => runFontSize(world, text, token.ranges));
@@ -207,7 +205,7 @@ function measureLine(
       line,
       ({ metrics }) => metrics.fontBoundingBoxAscent - metrics.alphabeticBaseline,
     );
-    if (fileMetrics && Number.isFinite(aboveBaseline)) baseline += fileMetrics.ascent - aboveBaseline;
+    if (fontMetrics && Number.isFinite(aboveBaseline)) baseline += fontMetrics.ascent - aboveBaseline;
   } else {
     switch (world.components.TextStyle.textBaseline[text]) {
       case TextBaseline.MIDDLE:
