@@ -186,6 +186,8 @@ export async function duplicateProject(id: string, name?: string): Promise<Proje
     createdAt: now,
     lastAccessedAt: now,
     ...(entry.thumbnail ? { thumbnail: entry.thumbnail, velkThumbnailAt: now } : {}),
+    // The layers keep their durable ids.
+    ...(entry.velkThumbnailScene ? { velkThumbnailScene: entry.velkThumbnailScene } : {}),
   };
   await putProjectEntry(copy);
   return copy;
