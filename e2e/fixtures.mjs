@@ -116,6 +116,11 @@ const recipes = {
     const plain = await fixture("frames.mp4");
     await run("ffmpeg", ["-y", "-v", "error", "-itsoffset", "2", "-i", plain, "-c", "copy", output]);
   },
+  // Cut without being encoded anew: at its end some frames are missing.
+  "shortened.mp4": async (output) => {
+    const plain = await fixture("frames.mp4");
+    await run("ffmpeg", ["-y", "-v", "error", "-i", plain, "-t", "1.95", "-c", "copy", output]);
+  },
   // A playlist that holds its one piece itself.
   "film.m3u8": async (output) => {
     const piece = `${output}.ts`;

@@ -128,6 +128,11 @@ describe("a file that is imported", () => {
     expect((await loadTranscriptWords(asset))[0]?.text).toBe("Déjà vu");
   });
 
+  test("after it was cut without being encoded anew keeps its rate", async () => {
+    const asset = await importMediaAsset(world, await fixtureFile("shortened.mp4", "video/mp4"));
+    expect(asset.frameRate).toBe(30);
+  });
+
   test("with an empty edit before its picture is encoded anew", async () => {
     const asset = await importMediaAsset(world, await fixtureFile("edited.mp4", "video/mp4"));
     expect(told).toEqual(["Fixed a timing issue in a video"]);

@@ -68,10 +68,14 @@ export async function listUnplayable(file: Blob): Promise<("picture" | "sound")[
 
 /**
  * The average, except for recordings that skip unchanged frames: theirs would let all movement stutter, so
- * they get the rate at which frames follow one another while something moves.
+ * they get the rate at which frames follow one another while something moves. So do films that lack some frames where
+ * they were cut without being encoded anew.
  */
 async function frameRateOf(track: InputVideoTrack, average: number): Promise<number> {
-  const { frameRateIsConstant, bestGuessFrameRate } = await track.computeFrameRateMetrics();
+  const { frameRateIsConstant, bestGuessFrameRate, underlyingFrameRate } =
+    await track.computeFrameRateMetrics();
+  if (underlyingFrameRate && underlyingFrameRate > average && underlyingFrameRate < 1.05 * average)
+    return underlyingFrameRate;
   if (frameRateIsConstant || !(bestGuessFrameRate > 1.05 * average)) return average;
   return Math.min(bestGuessFrameRate, 120);
 }
