@@ -100,6 +100,21 @@ test("a closed project lets go of its films, after whoever still draws it", asyn
   await vi.waitFor(() => expect(film.dispose).toHaveBeenCalledOnce());
 });
 
+test("pictures that went with the graphics card are made anew", () => {
+  const { world } = engine;
+  const { ImageDecoder, TextCache } = world.components;
+  const photo = addBox(world, [0, 0, 100, 100]);
+  const dispose = vi.fn();
+  ImageDecoder[photo] = { dispose };
+  const text = addText(world, "Words whose picture is kept");
+  pass(32);
+  const lines = TextCache.tokens[text];
+  canvas.dispatchEvent(new Event("contextrestored"));
+  pass(32);
+  expect(dispose).toHaveBeenCalled();
+  expect(TextCache.tokens[text]).not.toBe(lines);
+});
+
 test("an untouched editor rests; a key, an undo step and playback wake it", () => {
   const { world } = engine;
   let ticks = 0;

@@ -18,7 +18,6 @@ import {
   createEditorWorld,
   type EditorWorld,
   noneOf,
-  notePictureChange,
   queryEntities,
   saveWorldState,
 } from "@engine/world/core";
@@ -26,6 +25,7 @@ import { createSignal } from "solid-js";
 import { matchBackingStore } from "./backing-store";
 import { createFrameTick } from "./frame-tick";
 import { releaseWhileHidden } from "./hidden";
+import { renewLostPictures } from "./lost-pictures";
 
 export interface EditorEngine {
   /** Boots the engine on a canvas, once, and starts the loop. */
@@ -148,8 +148,7 @@ export function createEngine(projectId: string): EditorEngine {
     if (world.canvas || disposed) return;
     world.canvas = canvas;
     world.ctx = canvas.getContext("2d");
-    // A browser short of memory may have cleared the canvas.
-    canvas.addEventListener("contextrestored", notePictureChange);
+    canvas.addEventListener("contextrestored", () => renewLostPictures(world));
     camera.init(canvas);
     await openStep("restore world", engineServices.restoreWorld);
     await openStep("realize mounts", templates.realizeMounts);

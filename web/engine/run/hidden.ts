@@ -1,10 +1,5 @@
-import {
-  documentSlots,
-  type EditorWorld,
-  noneOf,
-  notePictureChange,
-  queryEntities,
-} from "@engine/world/core";
+import { type EditorWorld, noneOf, notePictureChange, queryEntities } from "@engine/world/core";
+import { releaseShownMedia } from "./lost-pictures";
 
 /** Whoever only looks something up elsewhere comes back to all that was there. */
 const HIDDEN_MS = 3000;
@@ -16,12 +11,11 @@ const HIDDEN_MS = 3000;
 export function releaseWhileHidden(world: EditorWorld): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const release = () => {
-    const { Deleted, Geometry, Playback } = world.components;
+    const { Deleted, Playback } = world.components;
     const isPlaying = queryEntities(world, [Playback, noneOf(Deleted)]).some(
       (eid) => Playback.playing[eid] === 1,
     );
-    if (isPlaying) return;
-    for (const eid of queryEntities(world, [Geometry])) documentSlots.releaseDecoders(world, eid);
+    if (!isPlaying) releaseShownMedia(world);
   };
   const follow = () => {
     clearTimeout(timer);
