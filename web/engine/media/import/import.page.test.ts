@@ -234,6 +234,9 @@ test("a drawing's size comes from its attributes or its view box", async () => {
   const sizes: [string, { width: number; height: number }][] = [
     [`width="100" viewBox="0 0 400 300"`, { width: 100, height: 300 }],
     [`width="12px" height="7.5"`, { width: 12, height: 7.5 }],
+    [`width="1em" height="1em" viewBox="0 0 24 24"`, { width: 24, height: 24 }],
+    [`width="100%" height="100%" viewBox="0 0 200 100"`, { width: 200, height: 100 }],
+    [`width="1in" height="36pt" viewBox="0 0 2 1"`, { width: 96, height: 48 }],
     ["", { width: 300, height: 150 }],
   ];
   for (const [attributes, size] of sizes) {

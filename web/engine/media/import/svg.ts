@@ -19,8 +19,24 @@ function parseOutermost(text: string): Element {
   return parseDrawing(tag.endsWith("/>") ? opened : `${opened}</${prefix}svg>`);
 }
 
+/** Pixels to a unit. Others depend on where a drawing stands: an icon of "1em" isn't one pixel wide. */
+const UNITS: Readonly<Record<string, number>> = {
+  "": 1,
+  px: 1,
+  pt: 96 / 72,
+  pc: 16,
+  mm: 96 / 25.4,
+  cm: 96 / 2.54,
+  in: 96,
+};
+
+function pixelsOf(length: string | null): number {
+  const [, number = "", unit = ""] = /^\s*([\d.+-]+(?:e[+-]?\d+)?)\s*([a-z%]*)\s*$/i.exec(length ?? "") ?? [];
+  return Math.max(0, Number.parseFloat(number) * (UNITS[unit.toLowerCase()] ?? 0) || 0);
+}
+
 function sizeOf(root: Element): { width: number; height: number } {
-  const side = (name: string) => Number.parseFloat(root.getAttribute(name) ?? "") || 0;
+  const side = (name: string) => pixelsOf(root.getAttribute(name));
   const box = (root.getAttribute("viewBox") ?? "")
     .split(/[\s,]+/)
     .filter(Boolean)
