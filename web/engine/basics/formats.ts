@@ -23,7 +23,8 @@ export const formatPixelsTenths = (value: number) => `${tenths(value)}px`;
 export const formatPercentTenths = (value: number) => `${tenths(value)}%`;
 export const formatDegreesTenths = (value: number) => `${tenths(value)}°`;
 
-export const formatDimensions = (width: number, height: number) => `${width} × ${height}`;
+export const formatDimensions = (width: number, height: number) =>
+  `${toHundredths(width)} × ${toHundredths(height)}`;
 export const formatFrameRate = (rate: number) => `${toHundredths(rate)} FPS`;
 
 /** How long something is: "1:05", or "1:00:00" from an hour on. */
