@@ -1,5 +1,6 @@
 import {
   ChildOf,
+  changeTogether,
   deleteEntity,
   detachComponent,
   type EditorWorld,
@@ -190,11 +191,13 @@ export function rippleSequentialChildren(world: EditorWorld, parent: number): vo
   if (!hasComponent(world, parent, Sequential)) return;
   const clips = liveClips(world, parent).sort((a, b) => spanOf(world, a).start - spanOf(world, b).start);
   let taken = Number.NEGATIVE_INFINITY;
-  for (const clip of clips) {
-    const { start, end } = spanOf(world, clip);
-    if (end > start && start < taken) {
-      setComponent(world, clip, Delay, (Delay[clip] ?? 0) + taken - start);
+  changeTogether(world, () => {
+    for (const clip of clips) {
+      const { start, end } = spanOf(world, clip);
+      if (end > start && start < taken) {
+        setComponent(world, clip, Delay, (Delay[clip] ?? 0) + taken - start);
+      }
+      taken = Math.max(taken, spanOf(world, clip).end);
     }
-    taken = Math.max(taken, spanOf(world, clip).end);
-  }
+  });
 }

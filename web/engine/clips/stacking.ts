@@ -2,6 +2,7 @@ import { selectedForEdit } from "@engine/world/commands";
 import {
   ancestorsOf,
   appendChild,
+  changeTogether,
   type EditorWorld,
   parentOf,
   removeChild,
@@ -12,9 +13,11 @@ import {
 /** Numbers the layers of one parent by their place in the list, the rearmost first. */
 export function keepStackingOrder(world: EditorWorld, ordered: readonly number[]): void {
   const { ItemIndex } = world.components;
-  for (const [index, eid] of ordered.entries()) {
-    if (ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
-  }
+  changeTogether(world, () => {
+    for (const [index, eid] of ordered.entries()) {
+      if (ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
+    }
+  });
 }
 
 /** Layers from anywhere as they lie on each other, the rearmost first. */
@@ -44,17 +47,19 @@ export function sortByStacking(world: EditorWorld, layers: readonly number[]): n
 export function arrangeLayers(world: EditorWorld, parent: number | null, ordered: readonly number[]): void {
   const { ItemIndex } = world.components;
   const isHere = (eid: number) => parentOf(world, eid) === parent;
-  // Before others arrive: a number that is taken would make the parent number all its layers anew.
-  for (const [index, eid] of ordered.entries()) {
-    if (isHere(eid) && ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
-  }
-  for (const [index, eid] of ordered.entries()) {
-    const from = parentOf(world, eid);
-    if (from === parent) continue;
-    if (from !== null) removeChild(world, eid, from);
-    setComponent(world, eid, ItemIndex, index);
-    if (parent !== null) appendChild(world, eid, parent);
-  }
+  changeTogether(world, () => {
+    // Before others arrive: a number that is taken would make the parent number all its layers anew.
+    for (const [index, eid] of ordered.entries()) {
+      if (isHere(eid) && ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
+    }
+    for (const [index, eid] of ordered.entries()) {
+      const from = parentOf(world, eid);
+      if (from === parent) continue;
+      if (from !== null) removeChild(world, eid, from);
+      setComponent(world, eid, ItemIndex, index);
+      if (parent !== null) appendChild(world, eid, parent);
+    }
+  });
 }
 
 /** Moves members one place to the front or back; neighbours among them pass the next layer together. */

@@ -3,6 +3,7 @@ import { collectSnapPoints, resolveClipOverlaps, type SnapPoint, snapMoveOffset 
 import { selectHeldClip, selectionTargetOf } from "@engine/edit/selection";
 import { selectedForEdit } from "@engine/world/commands";
 import {
+  changeTogether,
   detachComponent,
   type EditorWorld,
   entityExists,
@@ -61,7 +62,9 @@ export function moveClips(world: EditorWorld, pressed: number): TimelineGesture 
       const next = isKept ? offset - snap.correction : offset;
       if (next === shift) return;
       shift = next;
-      for (const { clip, delay } of origins) writer.set(clip, Delay, delay + shift);
+      changeTogether(world, () => {
+        for (const { clip, delay } of origins) writer.set(clip, Delay, delay + shift);
+      });
     },
     end() {
       writer.finish();

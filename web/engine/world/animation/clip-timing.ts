@@ -1,6 +1,6 @@
 import { PaintKind } from "../core/codes";
 import { DEFAULT_CLIP_LENGTH } from "../core/create-entity";
-import { entitySubtree, hasComponent, isLayer, parentOf } from "../core/entities";
+import { ancestorsOf, entityExists, entitySubtree, hasComponent, isLayer, parentOf } from "../core/entities";
 import type { EditorWorld } from "../core/world";
 import { owningLayerOf } from "./channels";
 import { isRecordingCamera } from "./recording-camera";
@@ -103,15 +103,34 @@ function followEnd(world: EditorWorld, parent: number): void {
 /** Works out the timing of an entity's layer again, and of the containers around it as far as they change. */
 export function refreshContainerTiming(world: EditorWorld, eid: number): void {
   if (world.suspended.rows) return;
+  const layer = owningLayerOf(world, eid);
+  if (layer === null) return;
+  if (!world.unsettled) {
+    refreshTimingAround(world, [layer]);
+    return;
+  }
+  if (!spansChildren(world, layer) && retimeClip(world, layer)) followEnd(world, layer);
+  world.unsettled.layers.add(layer);
+}
+
+/** Works out the timing of layers again, and of the containers around them as far as they change, the innermost first. */
+export function refreshTimingAround(world: EditorWorld, layers: Iterable<number>): void {
   const { Cache, Deleted, Group } = world.components;
-  let at = owningLayerOf(world, eid);
-  if (at !== null && retimeClip(world, at)) followEnd(world, at);
-  // A deleted container is worked out when it comes back.
-  while (at !== null && (at = parentOf(world, at)) !== null && !hasComponent(world, at, Deleted)) {
-    const isChanged = retimeClip(world, at);
-    // Emptied or filled just now, a group begins or ceases to count, however long it is.
-    if (!isChanged && !(hasComponent(world, at, Group) && (Cache.children[at]?.length ?? 0) < 2)) return;
-    followEnd(world, at);
+  const given = new Set(layers);
+  const byDepth: Set<number>[] = [];
+  const add = (eid: number, depth: number) => (byDepth[depth] ??= new Set()).add(eid);
+  for (const layer of given) if (entityExists(world, layer)) add(layer, ancestorsOf(world, layer).length);
+  for (let depth = byDepth.length - 1; depth >= 0; depth--) {
+    for (const at of byDepth[depth] ?? []) {
+      const isChanged = retimeClip(world, at);
+      if (isChanged) followEnd(world, at);
+      // Emptied or filled just now, a group begins or ceases to count, however long it is.
+      const isSmall = hasComponent(world, at, Group) && (Cache.children[at]?.length ?? 0) < 2;
+      if (!isChanged && !isSmall && !given.has(at)) continue;
+      const parent = parentOf(world, at);
+      // A deleted container is worked out when it comes back.
+      if (parent !== null && !hasComponent(world, parent, Deleted)) add(parent, depth - 1);
+    }
   }
 }
 

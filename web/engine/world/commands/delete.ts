@@ -3,6 +3,7 @@ import { deleteKeyframes } from "../animation";
 import {
   activateScene,
   ChildOf,
+  changeTogether,
   childrenInOrder,
   deleteEntity,
   type EditorWorld,
@@ -61,7 +62,9 @@ export function deleteLayers(world: EditorWorld, layers: Iterable<number>, label
   const settleGroups = holdGroups(world, doomed);
   world.history.transaction(label, () => {
     const selected = queryEntities(world, [Selected]);
-    for (const eid of doomed) deleteEntity(world, eid);
+    changeTogether(world, () => {
+      for (const eid of doomed) deleteEntity(world, eid);
+    });
     const stays = selected.filter((eid) => isLive(world, eid));
     if (stays.length < selected.length) selectInStep(world, stays);
     settleGroups();

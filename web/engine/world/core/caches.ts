@@ -63,6 +63,22 @@ function rebuildList(world: EditorWorld, parent: number, list: DerivedList): voi
   Cache[list.name][parent] = found.length > 1 ? found.sort(orderOf(world, list)) : found;
 }
 
+const holdsLayers = ({ name }: DerivedList): boolean => name === "children" || name === "masks";
+
+/** Brings the lists of a container's layers up to date after many changes. */
+export function refreshLayerLists(world: EditorWorld, parent: number, normalise: boolean): void {
+  const { Cache } = world.components;
+  const before = Cache.children[parent] ?? [];
+  for (const list of listsOf(world.components).filter(holdsLayers)) {
+    const known = Cache[list.name][parent] ?? [];
+    rebuildList(world, parent, list);
+    const now = Cache[list.name][parent];
+    if (known.length === now.length && now.every((eid, at) => eid === known[at]))
+      Cache[list.name][parent] = known;
+  }
+  if (normalise) normalizeChildOrder(world, parent, before);
+}
+
 /**
  * Puts one child where it belongs in a sorted list, or takes it out. A parent may have thousands of children
  * that change one after another, so the others are not looked at. An unchanged list stays the same object.
@@ -110,6 +126,11 @@ export function refreshParentCaches(
   const isHere = parentOf(world, child) === parent && !hasComponent(world, child, Deleted);
   for (const list of listsOf(components)) {
     if (!list.concerns.some(has)) continue;
+    if (world.unsettled && holdsLayers(list)) {
+      const { lists } = world.unsettled;
+      lists.set(parent, normalise || lists.get(parent) === true);
+      continue;
+    }
     const before = Cache[list.name][parent] ?? [];
     const belongs = isHere && matchesTerms(world.entities, child, list.terms);
     const after = placeChild(before, child, belongs, orderOf(world, list));

@@ -28,6 +28,9 @@ export interface HistoryGroup {
   readonly serial: StepSerial;
 }
 
+/** The other commands may look at what follows from the changes before them. */
+const changesOne = (command: HistoryCommand | undefined): boolean => command?.eid !== undefined;
+
 /** An edit that stays open while the person may do other things, such as a text being typed. */
 export interface OpenEdit {
   /**
@@ -55,8 +58,13 @@ export const HISTORY_LIMIT = 100;
  *
  * An edit that is left open between a person's actions registers with `keepOpen`. What others change meanwhile ends
  * it and becomes a step of its own, unless the edit takes it in.
+ *
+ * What is taken back or done again goes through `together`, as many commands at once as change one entity each.
  */
-export function createHistory(limit = HISTORY_LIMIT) {
+export function createHistory(
+  limit = HISTORY_LIMIT,
+  together: (work: () => void) => void = (work) => work(),
+) {
   const undoStack: HistoryGroup[] = [];
   const redoStack: HistoryGroup[] = [];
   let open: { label: string; entries: HistoryCommand[] } | null = null;
@@ -147,12 +155,15 @@ export function createHistory(limit = HISTORY_LIMIT) {
   }
 
   function reverseFrom(entries: HistoryCommand[], first: number): void {
-    replay(() => {
-      while (entries.length > first) {
+    const goBack = () => {
+      do {
         const command = entries.pop()!;
         command.reverse();
         command.finalize?.();
-      }
+      } while (entries.length > first && changesOne(entries.at(-1)));
+    };
+    replay(() => {
+      while (entries.length > first) together(goBack);
     });
   }
 
@@ -177,8 +188,14 @@ export function createHistory(limit = HISTORY_LIMIT) {
       command.finalize?.();
     };
     let done = 0;
+    const goOn = () => {
+      do {
+        run(commands[done], forward);
+        done++;
+      } while (changesOne(commands[done]));
+    };
     try {
-      for (; done < commands.length; done++) run(commands[done], forward);
+      while (done < commands.length) together(goOn);
     } catch (error) {
       while (done-- > 0) {
         try {

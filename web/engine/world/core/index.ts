@@ -1,4 +1,5 @@
 export { normalizeChildOrder, rebuildCaches, refreshParentCaches } from "./caches";
+export { changeTogether } from "./change-together";
 export * from "./codes";
 export * from "./components";
 export {

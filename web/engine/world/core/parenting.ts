@@ -1,5 +1,6 @@
 import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { refreshParentCaches } from "./caches";
+import { changeTogether } from "./change-together";
 import { documentSlots } from "./document-slots";
 import {
   attachComponent,
@@ -173,7 +174,9 @@ export function reorderSelection(world: EditorWorld, where: "front" | "back" | n
             : Math.max(0, Math.min(rest.length, Math.trunc(where)));
       const ordered = [...rest.slice(0, below), ...moving, ...rest.slice(below)];
       if (ordered.every((eid, at) => eid === layers[at])) continue;
-      for (const [index, eid] of ordered.entries()) setComponent(world, eid, ItemIndex, index);
+      changeTogether(world, () => {
+        for (const [index, eid] of ordered.entries()) setComponent(world, eid, ItemIndex, index);
+      });
     }
   });
 }

@@ -1,11 +1,12 @@
 import type { AssetRecord } from "@engine/media/source/asset";
 import { type Affine, type Bounds, identityAffine, type Point, type Quad } from "../geometry/matrix";
 import { createTimelineIndex, type TimelineIndex } from "../time/timeline-index";
+import { changeTogether, type Unsettled } from "./change-together";
 import type { EditorTool } from "./codes";
 import { type ComponentStores, createComponentStores } from "./components";
 import { documentSlots, runWorldSetups } from "./document-slots";
 import { createHookTable, type HookTable } from "./entities";
-import { createHistory, type EditHistory } from "./history";
+import { createHistory, type EditHistory, HISTORY_LIMIT } from "./history";
 import { registerWorldHooks } from "./hooks";
 import { createOwnChanges } from "./picture-changes";
 import { createEntityStore, type EntityStore } from "./store";
@@ -144,6 +145,8 @@ export interface EditorWorld {
   readonly durableIds: Map<number, string>;
   /** Counts of who wants something left undone for now; see `suspend`. */
   readonly suspended: Record<Upkeep, number>;
+  /** What `changeTogether` has yet to work out; null while each change is followed at once. */
+  unsettled: Unsettled | null;
   /** Template keys whose owners want to hear of changes. */
   readonly watchedKeys: Map<string, number>;
   /** What goes on changing layers while time passes. */
@@ -188,7 +191,7 @@ export function createEditorWorld(
   const world: EditorWorld = {
     projectId,
     components,
-    history: createHistory(),
+    history: createHistory(HISTORY_LIMIT, (work) => changeTogether(world, work)),
     selection: { scene: null, tool: 0 },
     restoredActiveScene: null,
     restoredCanvasSize: null,
@@ -226,6 +229,7 @@ export function createEditorWorld(
     ownChanges: createOwnChanges(components, entities),
     durableIds: new Map(),
     suspended: { autoKeyframes: 0, layout: 0, rows: 0, storing: 0 },
+    unsettled: null,
     watchedKeys: new Map(),
     running: new Set(),
   };
