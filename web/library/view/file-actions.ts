@@ -1,6 +1,7 @@
 import { downloadMediaFile, StudioApiError, signMediaUrls } from "@engine/cloud/studio";
 import { downloadFile } from "@engine/desktop";
-import type { LibraryFileRow } from "@engine/store";
+import { recordingCompanions } from "@engine/media/source";
+import { type LibraryFileRow, listRemoteMappings } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { tellFailure, toast } from "@ui/kit";
 import { fileLibraryRowInFolder, libraryListingStore, recycleLibraryFile } from "../account";
@@ -98,6 +99,16 @@ export function createFileActions(options: {
       toast(`Moved ${formatFileCount(moved)}${where}`);
     });
 
+  /** The films of cameras that are listed as one with the screens recorded beside them. */
+  async function camerasOf(entries: readonly LibraryEntry[]): Promise<LibraryFileRow[]> {
+    const cameras = recordingCompanions(world?.assets.values() ?? []);
+    const films = entries.flatMap(({ assetId }) => cameras.get(assetId ?? "") ?? []);
+    if (!world || films.length === 0) return [];
+    const remotes = await listRemoteMappings(world.projectId);
+    const paths = new Set(films.map(({ id }) => remotes.get(id)?.key));
+    return libraryListingStore.listing()?.rows.filter(({ path }) => paths.has(path)) ?? [];
+  }
+
   async function deleteFromAccountLibrary(entries: readonly LibraryEntry[]): Promise<void> {
     const listed = entries.filter(({ row }) => row);
     if (listed.length === 0 || busy() || !(await askLibraryDelete(listed.map(({ name }) => name)))) return;
@@ -109,6 +120,7 @@ export function createFileActions(options: {
         CANNOT_DELETE,
       );
       if (moved === 0) return;
+      for (const row of await camerasOf(listed)) await recycleLibraryFile(accountIdOf(row)).catch(() => {});
       const title = moved > 1 ? `Moved ${moved} files to Recently deleted` : "Moved to Recently deleted";
       toast.success(title, {
         description: "Your library keeps it for 30 days.",
