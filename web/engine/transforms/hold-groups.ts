@@ -1,4 +1,5 @@
 import { runFrameSystem } from "@engine/render/loop/registry";
+import { fontLoadGeneration } from "@engine/text/fonts";
 import { findKeyframeTrack, shownRootFrame } from "@engine/world/animation";
 import {
   ancestorsOf,
@@ -86,6 +87,8 @@ function placedBy(world: EditorWorld, eid: number): unknown[] {
   const { Anchor, AnchorPosition, Computed, Flip, Pivot } = world.components;
   const flips = hasComponent(world, eid, Flip);
   return [
+    // The words in it get another size with their font, which nobody has changed.
+    fontLoadGeneration(),
     shownRootFrame(world, eid),
     parentOf(world, eid),
     Computed.positionX[eid],

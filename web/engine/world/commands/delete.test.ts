@@ -1,6 +1,7 @@
 import "@engine/run/parts";
 import { groupSelection, splitAtPlayhead, trimToSpan } from "@engine/clips";
 import { addAdjustmentLayer } from "@engine/clips/adjustment-layer";
+import { askForFontsAgain } from "@engine/text/fonts/document-fonts";
 import { keepTurnedGroups, readMatrix, settleSubtree } from "@engine/transforms";
 import {
   deleteKeyframes,
@@ -91,6 +92,23 @@ test("a turned group stays where it is when a member is hidden", () => {
   settleSubtree(world, group);
   const after = readMatrix(LocalTransform, group);
   for (const part of ["a", "b", "e", "f"] as const) expect(after[part]).toBeCloseTo(before[part], 1);
+});
+
+test("a turned group gets no other place by a font that comes while something else is dragged", () => {
+  const { Computed, Position, Rotation } = world.components;
+  const [text, other] = [layer(), layer()];
+  const group = groupOf([text, layer(scene, 400, 50)]);
+  setComponent(world, group, Rotation, 40);
+  keepTurnedGroups(world);
+  const place = () => [Position.x[group], Position.y[group]];
+  const before = place();
+  world.history.startTransaction("Move");
+  setComponent(world, other, Position, { x: 5 });
+  askForFontsAgain();
+  // Its words are wider now.
+  Computed.width[text] = 700;
+  keepTurnedGroups(world);
+  expect(place()).toEqual(before);
 });
 
 describe("the last keyframe", () => {
