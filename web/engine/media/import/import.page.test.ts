@@ -154,6 +154,17 @@ describe("an import that fails", () => {
       async () => new File(["hello"], "film.mp4", { type: "video/mp4" }),
       "Could not detect MIME type",
     ],
+    [
+      "a DVD's film",
+      async () => new File([new Uint8Array([0, 0, 1, 0xba]), await fixtureFile("tone.mp3")], "film.mpg"),
+      "Could not detect MIME type",
+    ],
+    [
+      "a file of which some bytes look like sound",
+      async () =>
+        new File([(await fixtureFile("tone.mp3")).slice(1500, 2500), new Uint8Array(100_000)], "notes.psd"),
+      "Unsupported file type",
+    ],
     ["a page", async () => new File(["<p>"], "page.html", { type: "text/html" }), "Unsupported file type"],
     [
       "a torn drawing",

@@ -30,7 +30,11 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
     if (mimeType.startsWith("audio/")) {
       if (!sound || !sampleRate) throw new Error("Sample rate not found");
       if (!channels) throw new Error("Channels not found");
-      return { type: "AUDIO", duration: await sound.computeDuration(), sampleRate, channels };
+      const duration = await sound.computeDuration();
+      // In many a file of another kind some bytes look like a moment of sound.
+      if (mimeType === "audio/mpeg" && duration < 0.25 && file.size > 100_000)
+        throw new Error("Unsupported file type");
+      return { type: "AUDIO", duration, sampleRate, channels };
     }
     const picture = await input.getPrimaryVideoTrack();
     if (!picture) throw new Error("Video track not found");
