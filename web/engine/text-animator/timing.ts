@@ -1,6 +1,7 @@
 import { clamp01 } from "@engine/basics";
 import { resolveEasing, setKeyframe } from "@engine/edit/keyframes";
 import { runFrameSystem } from "@engine/render/loop";
+import { missesFonts } from "@engine/text/glyphs/run-font";
 import {
   type Easing,
   type FrameRange,
@@ -10,6 +11,7 @@ import {
 } from "@engine/world/animation";
 import {
   ChildOf,
+  documentSlots,
   type EditorWorld,
   GeometryKind,
   hasComponent,
@@ -148,6 +150,11 @@ export function updateTextAnimatorDelays(world: EditorWorld): void {
     const basis = TextAnimator.basis[animator];
     // How many lines a text has is known once it was set: until then it keeps the time that it was stored with.
     if (basis === TextAnimatorBasis.LINE && !TextCache.tokens[layer] && Chars[layer]) continue;
+    if (TextCache.tokens[layer] && basis !== TextAnimatorBasis.CHAR) {
+      // Another font breaks it into other lines: while its own is on its way, and where that can't be had.
+      if (missesFonts(world, layer)) continue;
+      documentSlots.layoutText(world, layer);
+    }
     const units = Math.max(1, countAnimationUnits(world, layer, basis, motion));
     const span = Keyframe.time[keyframes.at(-1)!] - Keyframe.time[keyframes[0]];
     const known = seen.get(animator);

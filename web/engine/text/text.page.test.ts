@@ -3,6 +3,7 @@ import { listTextKeyframes, setKeyframe, toggleTextKeyframe } from "@engine/edit
 import { createStage, type Stage } from "@engine/render/draw/stage";
 import { hitTestEntity } from "@engine/render/hit";
 import { runFrameSystem } from "@engine/render/loop";
+import { updateTextAnimatorDelays } from "@engine/text-animator";
 import {
   appendChild,
   attachComponent,
@@ -13,8 +14,10 @@ import {
   ListStyle,
   setComponent,
   TextAlign,
+  TextAnimatorBasis,
   TextBaseline,
   TextDecoration,
+  TextMotion,
 } from "@engine/world/core";
 import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { beforeAll, beforeEach, describe, expect, test } from "vitest";
@@ -162,6 +165,32 @@ describe("lines", () => {
     const after = heightNow();
     forgetOutlineFaces(family);
     expect(heightNow()).toBe(after);
+  });
+
+  test("an animation by line keeps its length while its text waits for its font, and after it", async () => {
+    const { Keyframe, TextAnimator } = world.components;
+    const words = "Everything you need for a long summer on the road with friends";
+    const text = addText(world, words, { fontFamily: "Bebas Neue", box: { width: 300, height: 300 } });
+    let [animator, end] = [0, 0];
+    world.history.untrack(() => {
+      animator = createEntity(world);
+      const settings = { motion: TextMotion.REVEAL, basis: TextAnimatorBasis.LINE, delay: 0.4 };
+      setComponent(world, animator, TextAnimator, settings);
+      appendChild(world, animator, text);
+      setKeyframe(world, animator, "textAnimator.progress", { time: 0, value: 0 });
+      end = setKeyframe(world, animator, "textAnimator.progress", { time: 36, value: 1 });
+    });
+    const lines = () => {
+      layoutText(world, text);
+      updateTextAnimatorDelays(world);
+      return textLinesOf(world, text)?.length;
+    };
+    const timing = () => [TextAnimator.delay[animator], Keyframe.time[end]];
+    expect(lines()).not.toBe(3);
+    expect(timing()).toEqual([0.4, 36]);
+    await loadFontWithTimeout(world, "Bebas Neue", "400", false);
+    await expect.poll(lines).toBe(3);
+    expect(timing()).toEqual([0.4, 36]);
   });
 
   test("centred words stay in the middle of the box that they lose", () => {

@@ -64,6 +64,7 @@ export {
 export {
   bringFont,
   type FontLibrary,
+  isFontMissed,
   type LibraryFont,
   libraryFontsOf,
   loadAuthorisedFontFile,

@@ -238,16 +238,23 @@ export function loadFontFamily(world: EditorWorld, family: string): Promise<void
 }
 
 const requestedFaces = new Set<string>();
+const comingFaces = new Set<string>();
 
 /** Starts loading a face that a text is to be drawn in; the page tells when it has come. */
 export function requestFontFace(world: EditorWorld, family: string, weight: string, italic: boolean): void {
   const font = cssFontText(family, weight, italic);
   if (requestedFaces.has(font)) return;
   requestedFaces.add(font);
+  comingFaces.add(font);
   void loadFontFamily(world, family)
     .then(() => documentFonts()?.load(font, "Aa"))
-    .catch(() => requestedFaces.delete(font));
+    .catch(() => requestedFaces.delete(font))
+    .finally(() => comingFaces.delete(font));
 }
+
+/** Whether a text in this font is shown in another one: its own is on its way, or can't be had here. */
+export const isFontMissed = (family: string, weight: string, italic: boolean): boolean =>
+  missingFamilies.has(family) || comingFaces.has(cssFontText(family, weight, italic));
 
 /**
  * Waits until a text in this font can be measured and drawn, or for a fixed time at most. Never fails: the

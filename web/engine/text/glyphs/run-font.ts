@@ -1,5 +1,5 @@
 import { type EditorWorld, FontStyle, TextBaseline, TextCase, TextPosition } from "@engine/world/core";
-import { cssFamilyName, isFontFaceLoaded, requestFontFace } from "../fonts";
+import { cssFamilyName, isFontFaceLoaded, isFontMissed, requestFontFace } from "../fonts";
 
 /** Children of a text with `TextRange` whose characters a piece of text belongs to, in list order. */
 export type StyleRanges = readonly number[];
@@ -77,6 +77,18 @@ export function resolveRunFont(world: EditorWorld, text: number, ranges: StyleRa
     spacing: animatedRunValue(world, text, ranges, "letterSpacing") ?? 0,
     smallCaps: runStyleValue(world, text, ranges, "textCase") === TextCase.SMALL_CAPS,
   };
+}
+
+/** Whether some words of a text are shown in a font that isn't theirs, and may break into other lines. */
+export function missesFonts(world: EditorWorld, text: number): boolean {
+  const runs: StyleRanges[] = [
+    [],
+    ...(world.components.Cache.textRanges[text] ?? []).map((range) => [range]),
+  ];
+  return runs.some((ranges) => {
+    const { family, weight, italic } = resolveRunFont(world, text, ranges);
+    return isFontMissed(family, weight, italic);
+  });
 }
 
 const BASELINE_NAMES: Record<TextBaseline, CanvasTextBaseline> = {
