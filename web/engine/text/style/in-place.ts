@@ -1,5 +1,6 @@
-import { keepStartInPlace } from "@engine/transforms";
+import { keepStartInPlace, readMatrix } from "@engine/transforms";
 import { documentSlots, type EditorWorld, TextAlign, TextBaseline } from "@engine/world/core";
+import { isTranslation, type Point } from "@engine/world/geometry";
 
 /**
  * Runs a change of a text's words, or of how they look. The text stays where it begins: a centred one in the middle, also
@@ -12,9 +13,19 @@ export function keepTextInPlace(
   change: () => void,
   getsOtherBox = false,
 ): void {
-  const { TextCache, TextStyle } = world.components;
-  // Nobody has seen it yet.
-  if (!(TextCache.tokens[text] as unknown[] | undefined)?.length) {
+  const { LocalTransform, TextCache, TextStyle } = world.components;
+  const startsAt = (): Point => {
+    const align = TextStyle.textAlign[text];
+    const vertical = getsOtherBox ? TextStyle.textBaseline[text] : TextBaseline.TOP;
+    return {
+      x: align === TextAlign.CENTER ? 0.5 : align === TextAlign.RIGHT ? 1 : 0,
+      y: vertical === TextBaseline.MIDDLE ? 0.5 : vertical === TextBaseline.BOTTOM ? 1 : 0,
+    };
+  };
+  const isSeen = (TextCache.tokens[text] as unknown[] | undefined)?.length;
+  const { x, y } = startsAt();
+  // Most texts grow away from where they begin by themselves, and measuring thousands of them takes long.
+  if (!isSeen || (!x && !y && isTranslation(readMatrix(LocalTransform, text)))) {
     change();
     return;
   }
@@ -24,12 +35,5 @@ export function keepTextInPlace(
     change();
     documentSlots.layoutText(world, text);
   };
-  keepStartInPlace(world, text, changeAndMeasure, () => {
-    const align = TextStyle.textAlign[text];
-    const vertical = getsOtherBox ? TextStyle.textBaseline[text] : TextBaseline.TOP;
-    return {
-      x: align === TextAlign.CENTER ? 0.5 : align === TextAlign.RIGHT ? 1 : 0,
-      y: vertical === TextBaseline.MIDDLE ? 0.5 : vertical === TextBaseline.BOTTOM ? 1 : 0,
-    };
-  });
+  keepStartInPlace(world, text, changeAndMeasure, startsAt);
 }
