@@ -463,7 +463,12 @@ const COMMANDS: Command[] = [
     name: "adjust",
     run(stage, random) {
       const { world } = stage;
-      const chosen = selectSome(stage, random, isPlain(stage));
+      const { AdjustmentLayer, IsMask } = world.components;
+      const isAdjustable = (eid: number) =>
+        isPlain(stage)(eid) && ![AdjustmentLayer, IsMask].some((mark) => hasComponent(world, eid, mark));
+      const chosen = selectSome(stage, random, isAdjustable);
+      // With nothing of the kind selected, all layers are adjusted.
+      if (chosen.length === 0) return null;
       world.history.transaction("Adjust", () => {
         const adjustment = addAdjustmentLayer(world);
         if (adjustment !== null) setComponent(world, adjustment, world.components.Position, { x: 30, y: 20 });
