@@ -27,7 +27,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from "mediabunny";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import {
   type ExportProgressSample,
   type ExportResult,
@@ -390,6 +390,31 @@ test("cancelling leaves the file that was to be replaced, and the next export ru
   const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(await target.getFile()) });
   expect((await (await input.getPrimaryVideoTrack())!.computePacketStats()).packetCount).toBe(20);
   await folder.removeEntry("film-test.mp4");
+});
+
+test("an export whose encoder has stopped answering can be cancelled", async () => {
+  const { world } = await createStage();
+  const job = await exportSceneVideo(world, { scene: addScene(world, { fill: 0xff0000, length: 30 }) });
+  // As after a reset of the graphics card.
+  const encode = vi.spyOn(VideoEncoder.prototype, "encode").mockImplementation(() => {});
+  vi.spyOn(VideoEncoder.prototype, "encodeQueueSize", "get").mockReturnValue(99);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const result = job.render();
+  await vi.waitFor(() => expect(encode).toHaveBeenCalled());
+  job.cancel();
+  expect(await result).toEqual({ type: "canceled" });
+});
+
+test("a film doesn't go on without the pictures that went with the graphics card", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0xff0000, length: 30 });
+  const sink: FrameSink = {
+    start() {},
+    add: ({ canvas }) => void canvas.dispatchEvent(new Event("contextlost")),
+    finish: () => null,
+    cancel() {},
+  };
+  expect(await run(world, { scene, velkFrameSink: sink })).toMatchObject({ type: "error" });
 });
 
 test("a picture that can't be read ends the export with its name", async () => {

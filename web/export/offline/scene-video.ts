@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import {
   addSoundPiece,
   chooseEncoderSetup,
@@ -34,6 +35,31 @@ const FRAMES_AHEAD = 3;
 /** One being drawn, and those whose pixels are still being read. */
 const CANVASES = FRAMES_AHEAD + 2;
 const CLEAN_UP_FRAMES = 150;
+const CHECK_MS = 1000;
+/** After so many checks an encoder that was given a single frame won't answer any more. */
+const MOST_CHECKS = 30;
+const LONGEST_CANCEL_MS = 1000;
+
+/**
+ * Waits for the encoder, though not for ever: after a reset of the graphics card some never answer. Checks are counted, as a
+ * computer may sleep meanwhile.
+ */
+async function unlessStuck(work: Promise<void>, isCanceled = () => false): Promise<void> {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  const stuck = new Promise<void>((resolve, reject) => {
+    let checks = 0;
+    timer = setInterval(() => {
+      if (isCanceled()) resolve();
+      else if (++checks >= MOST_CHECKS)
+        reject(new Error("The film’s encoder doesn’t answer any more. Export again."));
+    }, CHECK_MS);
+  });
+  try {
+    await Promise.race([work, stuck]);
+  } finally {
+    clearInterval(timer);
+  }
+}
 
 /** What an export asks for, with everything filled in. */
 interface Film {
@@ -132,6 +158,7 @@ class FilmOutput {
     private readonly scene: OfflineScene,
     { latencyMode, hardwareAcceleration, bitrateMode, scalabilityMode }: EncoderSetup,
     audio: NonNullable<SceneExportOptions["audio"]>,
+    private readonly isCanceled: () => boolean,
   ) {
     this.output = new Output({ format: createOutputFormat(writer, film.format), target: writer.target });
     this.output.setMetadataTags({ comment: `Made with Velk v${version}` });
@@ -187,7 +214,7 @@ class FilmOutput {
     });
     this.added.catch(() => {}); // Who adds the next frame, or finishes, hears of it.
     this.ahead.push(this.added);
-    if (this.ahead.length > FRAMES_AHEAD) await this.ahead.shift();
+    if (this.ahead.length > FRAMES_AHEAD) await unlessStuck(this.ahead.shift()!, this.isCanceled);
   }
 
   private async sample(time: { timestamp: number; duration: number }): Promise<VideoSample> {
@@ -202,7 +229,7 @@ class FilmOutput {
   }
 
   async finish(): Promise<Blob | null> {
-    await this.added;
+    await unlessStuck(this.added);
     this.tvRange?.close();
     await this.output.finalize();
     return this.writer.close(this.film.format);
@@ -212,7 +239,8 @@ class FilmOutput {
   async cancel(): Promise<void> {
     this.tvRange?.close();
     await this.writer.abort();
-    await this.output.cancel().catch(() => {});
+    // It waits for an encoder that may not answer.
+    await Promise.race([this.output.cancel().catch(() => {}), pause(LONGEST_CANCEL_MS)]);
   }
 }
 
@@ -243,6 +271,8 @@ export async function exportSceneVideo(
   });
   const progress = createExportProgressTracker(film.frames, () => scene.canvas);
   const letPageTurn = createPageTurns();
+  let canceled = false;
+  const isCanceled = () => canceled;
   let writer: ExportFileWriter | null = null;
   let output: FilmOutput | null = null;
   let encoder: EncoderSetup = {
@@ -268,7 +298,7 @@ export async function exportSceneVideo(
         );
       }
       writer = await ExportFileWriter.open(options.target);
-      output = new FilmOutput(writer, film, scene, encoder, audio);
+      output = new FilmOutput(writer, film, scene, encoder, audio, isCanceled);
     }
   } catch (error) {
     await writer?.abort();
@@ -276,14 +306,12 @@ export async function exportSceneVideo(
     throw error;
   }
 
-  let canceled = false;
   return {
     cancel() {
       canceled = true;
     },
     async render() {
       try {
-        const isCanceled = () => canceled;
         return await renderFilm({ film, scene, sound, output, encoder, progress, options, isCanceled });
       } finally {
         scene.dispose();

@@ -81,6 +81,8 @@ export class OfflineScene {
   private readonly clocks = new Set<number>();
   private readonly stepMs: number;
   private readonly startPrograms: () => Promise<unknown>;
+  /** Whether the graphics card was reset: what was drawn aside for later frames went with it. */
+  private hasLostPictures = false;
   private disposed = false;
 
   static async open(source: EditorWorld, options: OfflineSceneOptions): Promise<OfflineScene> {
@@ -101,8 +103,7 @@ export class OfflineScene {
     const frameRate = commonFrameRate(source.frameRate, filmRate);
     this.stepMs = 1000 / filmRate;
     this.contextSettings = { willReadFrequently: options.readable ?? false };
-    this.context = canvas.getContext("2d", this.contextSettings)!;
-    this.contexts.push(this.context);
+    this.context = this.openContext(canvas);
     const world = createOfflineWorld(source, options.audio, { mode, frameRate });
     world.velkStill = options.still;
     world.filmRate = filmRate;
@@ -254,6 +255,7 @@ export class OfflineScene {
     this.world.hitRegions = [];
     this.world.isTrial = isTrial;
     runFrameSystem(this.world, "render");
+    if (this.hasLostPictures) throw new Error("The graphics card was reset. Export again.");
     if (strict) assertMediaDrawn(this.world, this.media);
   }
 
@@ -277,6 +279,15 @@ export class OfflineScene {
     return this.context.canvas;
   }
 
+  private openContext(canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D {
+    const context = canvas.getContext("2d", this.contextSettings)!;
+    canvas.addEventListener("contextlost", () => {
+      this.hasLostPictures = true;
+    });
+    this.contexts.push(context);
+    return context;
+  }
+
   private drawOn(context: OffscreenCanvasRenderingContext2D): void {
     this.context = context;
     this.world.canvas = context.canvas as unknown as HTMLCanvasElement;
@@ -291,7 +302,7 @@ export class OfflineScene {
     const next = (this.contexts.indexOf(this.context) + 1) % count;
     if (!this.contexts[next]) {
       const { width, height } = this.canvas;
-      this.contexts[next] = createLayerCanvas(width, height).getContext("2d", this.contextSettings)!;
+      this.openContext(createLayerCanvas(width, height));
     }
     this.drawOn(this.contexts[next]);
   }
