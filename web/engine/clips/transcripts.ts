@@ -12,7 +12,7 @@ export async function loadTranscriptWords(asset: AssetRecord): Promise<CaptionCu
   if (asset.type === "TRANSCRIPT") {
     const text = await (await readAssetFile(asset)).text();
     if (isSubtitleFile(asset)) return parseSubtitles(text);
-    return readCues(JSON.parse(text));
+    return parseTranscript(text);
   }
   return asset.type === "AUDIO" || asset.type === "VIDEO" ? readCues(asset.transcript ?? []) : [];
 }
@@ -24,6 +24,8 @@ const WORDS = z.pipe(
   z.transform((words) => words.filter((word) => word !== null)),
 );
 const SEGMENT = z.looseObject({ words: WORDS });
+
+export const parseTranscript = (text: string): CaptionCue[] => readCues(JSON.parse(text));
 
 /** Transcripts are lists of segments with words; older ones are lists of words. */
 function readCues(transcript: unknown): CaptionCue[] {

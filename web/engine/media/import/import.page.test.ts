@@ -165,6 +165,11 @@ describe("an import that fails", () => {
         new File([(await fixtureFile("tone.mp3")).slice(1500, 2500), new Uint8Array(100_000)], "notes.psd"),
       "Unsupported file type",
     ],
+    [
+      "an animation in JSON",
+      async () => new File([`{"v":"5.7.4","layers":[]}`], "logo.json", { type: "application/json" }),
+      "Unsupported file type",
+    ],
     ["a page", async () => new File(["<p>"], "page.html", { type: "text/html" }), "Unsupported file type"],
     [
       "a torn drawing",

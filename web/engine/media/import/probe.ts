@@ -1,3 +1,4 @@
+import { parseTranscript } from "@engine/clips";
 import { type AssetRecord, openMediaInput } from "@engine/media/source";
 import type { InputVideoTrack } from "mediabunny";
 import { readSvgSize, UNREADABLE_PICTURE } from "./svg";
@@ -18,6 +19,8 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
   if (TRANSCRIPTS.has(mimeType)) {
     if (file.size > MAX_TRANSCRIPT_BYTES)
       throw new Error("These subtitles are larger than 10 MB. Split them into several files.");
+    if (mimeType === "application/json" && !holdsWords(await file.text()))
+      throw new Error("Unsupported file type");
     return { type: "TRANSCRIPT" };
   }
   if (!mimeType.startsWith("audio/") && !mimeType.startsWith("video/"))
@@ -52,6 +55,15 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
     };
   } finally {
     input.dispose();
+  }
+}
+
+/** Many other things are kept as JSON, such as animations. */
+function holdsWords(text: string): boolean {
+  try {
+    return parseTranscript(text).length > 0;
+  } catch {
+    return false;
   }
 }
 
