@@ -1,5 +1,7 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
-import { groupSelection, ungroupEntities } from "@engine/clips";
+import { groupSelection, setClipEnd, ungroupEntities, updateEndAnchors } from "@engine/clips";
+import type { AssetRecord } from "@engine/media/source";
+import { refreshAssetTiming } from "@engine/render/media";
 import {
   CANVAS_COLOUR,
   createMemoryProjectDatabase,
@@ -21,6 +23,7 @@ import {
   hasComponent,
   isLayer,
   isLive,
+  PaintKind,
   parentOf,
   saveWorldState,
   selectEntitiesOnly,
@@ -1323,6 +1326,36 @@ test("keyframes that two people set in the same moment are all on one track", as
     await settle();
     expect([tracksOf(pages[0], first), tracksOf(pages[1], second)]).toEqual([[[0, 30]], [[0, 30]]]);
   }
+});
+
+test("a film fades out at its end, also while others don't know how long it is", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const film = { id: "film", type: "VIDEO", duration: 20 } as AssetRecord;
+  pages[0].world.assets.set("film", film);
+  await act(pages[0], (world, find) => {
+    const { AssetId, EndAnchor, Keyframe, Paint } = world.components;
+    const layer = draw(world, "Film", find("Scene"));
+    const [fill, end] = [createEntity(world), createEntity(world)];
+    setComponent(world, fill, Paint, PaintKind.VIDEO);
+    setComponent(world, fill, AssetId, "film");
+    setComponent(world, end, Keyframe, { time: 590, value: 0, easing: "" });
+    setComponent(world, end, EndAnchor, 10);
+    setComponent(world, end, world.components.Name, "End");
+    for (const part of [fill, end]) appendChild(world, part, layer);
+  });
+  const fadesAt = async () => {
+    for (let round = 0; round < 5; round++) {
+      for (const { world } of pages) for (let tick = 0; tick < 20; tick++) updateEndAnchors(world);
+      await settle();
+    }
+    return pages.map((page) => page.world.components.Keyframe.time[find(page, "End")]);
+  };
+  expect(await fadesAt()).toEqual([590, 590]);
+  pages[1].world.assets.set("film", film);
+  refreshAssetTiming(pages[1].world, "film");
+  expect(await fadesAt()).toEqual([590, 590]);
+  await act(pages[1], (world, find) => setClipEnd(world, find("Film"), 300));
+  expect(await fadesAt()).toEqual([290, 290]);
 });
 
 test("clips that two people put into a sequence in the same moment play one after another", async () => {

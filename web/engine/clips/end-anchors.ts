@@ -1,5 +1,10 @@
 import { getClipFrameRange, updateTextAnimatorDelays } from "@engine/text-animator";
-import { findKeyframeTrack, owningLayerOf, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
+import {
+  findKeyframeTrack,
+  lacksMediaLength,
+  owningLayerOf,
+  TEXT_ANIMATOR_PROGRESS,
+} from "@engine/world/animation";
 import {
   type Component,
   type EditorWorld,
@@ -103,8 +108,13 @@ function syncEndAnchoredKeyframes(world: EditorWorld, state: AnchorState): void 
     const { end } = getClipFrameRange(world, clip);
     const time = Keyframe.time[keyframe] ?? 0;
     const last = state.times.get(keyframe);
+    const anchor = end - time;
+    // From an end that is a guess nothing follows: those who know the right one would follow it in turn, without end.
+    if (EndAnchor[keyframe] !== anchor && lacksMediaLength(world, clip)) {
+      if (last === undefined) state.times.set(keyframe, time);
+      continue;
+    }
     if (last !== undefined && last !== time) {
-      const anchor = end - time;
       if (EndAnchor[keyframe] !== anchor) setFollowing(world, keyframe, EndAnchor, anchor);
       state.times.set(keyframe, time);
       continue;

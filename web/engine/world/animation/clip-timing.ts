@@ -28,9 +28,12 @@ const followsContainer = (world: EditorWorld, child: number): boolean =>
 const isEmptyGroup = (world: EditorWorld, eid: number): boolean =>
   hasComponent(world, eid, world.components.Group) && !world.components.Cache.children[eid]?.length;
 
+const playsMedia = ({ components: { Paint } }: EditorWorld, fill: number): boolean =>
+  Paint[fill] === PaintKind.VIDEO || Paint[fill] === PaintKind.SEQUENCE;
+
 /** How long the media of a clip lasts, in frames of the world; null for a clip without any. */
 export function getClipMediaDurationFrames(world: EditorWorld, eid: number): number | null {
-  const { Audio, AssetId, Cache, Paint } = world.components;
+  const { Audio, AssetId, Cache } = world.components;
   const lengthOf = (holder: number, types: string[]) => {
     const asset = world.assets.get(AssetId[holder]);
     // Some recordings don't tell how long they are.
@@ -42,11 +45,33 @@ export function getClipMediaDurationFrames(world: EditorWorld, eid: number): num
     if (length !== null) return length;
   }
   for (const fill of Cache.fills[eid] ?? []) {
-    if (Paint[fill] !== PaintKind.VIDEO && Paint[fill] !== PaintKind.SEQUENCE) continue;
+    if (!playsMedia(world, fill)) continue;
     const length = lengthOf(fill, ["VIDEO", "SEQUENCE"]);
     if (length !== null) return length;
   }
   return null;
+}
+
+/**
+ * Whether the end of a clip depends on media that this device knows nothing of: others have just added them, or they never
+ * leave the device of whoever did.
+ */
+export function lacksMediaLength(world: EditorWorld, eid: number): boolean {
+  const { Audio, AssetId, Cache, Trim } = world.components;
+  if (lastsToEnd(world, eid)) {
+    const parent = parentOf(world, eid);
+    return parent !== null && lacksMediaLength(world, parent);
+  }
+  if (hasComponent(world, eid, Trim)) return false;
+  if (spansChildren(world, eid))
+    return (Cache.children[eid] ?? []).some(
+      (child) => !followsContainer(world, child) && lacksMediaLength(world, child),
+    );
+  const isUnknown = (holder: number) => Boolean(AssetId[holder]) && !world.assets.has(AssetId[holder]);
+  return (
+    (hasComponent(world, eid, Audio) && isUnknown(eid)) ||
+    (Cache.fills[eid] ?? []).some((fill) => playsMedia(world, fill) && isUnknown(fill))
+  );
 }
 
 /** Works out where a clip stands on the timeline of its root, from its own settings, parent and children. */
