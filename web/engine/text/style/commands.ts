@@ -1,4 +1,4 @@
-import { type EditorWorld, FontStyle, ListStyle, setComponent } from "@engine/world/core";
+import { type EditorWorld, FontStyle, ListStyle, setComponent, TextDecoration } from "@engine/world/core";
 import { keepTextInPlace } from "./in-place";
 import { CHARACTER_KEYS, PARAGRAPH_KEYS, pickStyle, type TextStylePatch, WHOLE_TEXT_KEYS } from "./keys";
 import {
@@ -71,41 +71,56 @@ export function applyTextStyleToMany(
   });
 }
 
-const isBold = (style: TextStylePatch) => (style.fontWeight ?? "400") === "700";
-const isItalic = (style: TextStylePatch) => (style.fontStyle ?? FontStyle.NORMAL) !== FontStyle.NORMAL;
+type Toggle = "bold" | "italic" | "underline";
 
-/** Makes texts bold, or regular when all of them are bold already. */
-export function toggleBold(world: EditorWorld, texts: readonly number[]): void {
-  const bold = texts.every((text) => isBold(styleAtPosition(world, text, 0)));
-  world.history.transaction("Toggle bold", () => {
-    for (const text of texts) applyTextStyle(world, text, { fontWeight: bold ? "400" : "700" });
+/** For each style that a key turns over: whether a text has it, and what gives or takes it. */
+const TOGGLES: Record<
+  Toggle,
+  { isOn: (style: TextStylePatch) => boolean; on: TextStylePatch; off: TextStylePatch }
+> = {
+  bold: {
+    isOn: ({ fontWeight }) => fontWeight === "700",
+    on: { fontWeight: "700" },
+    off: { fontWeight: "400" },
+  },
+  italic: {
+    isOn: ({ fontStyle }) => (fontStyle ?? FontStyle.NORMAL) !== FontStyle.NORMAL,
+    on: { fontStyle: FontStyle.ITALIC },
+    off: { fontStyle: FontStyle.NORMAL },
+  },
+  underline: {
+    isOn: ({ textDecoration }) => textDecoration === TextDecoration.UNDERLINE,
+    on: { textDecoration: TextDecoration.UNDERLINE },
+    off: { textDecoration: TextDecoration.NONE },
+  },
+};
+
+/** Gives texts a style, or takes it away when all of them have it already. */
+function toggle(world: EditorWorld, texts: readonly number[], what: Toggle): void {
+  const { isOn, on, off } = TOGGLES[what];
+  const patch = texts.every((text) => isOn(styleAtPosition(world, text, 0))) ? off : on;
+  world.history.transaction(`Toggle ${what}`, () => {
+    for (const text of texts) applyTextStyle(world, text, patch);
   });
 }
 
-export function toggleItalic(world: EditorWorld, texts: readonly number[]): void {
-  const italic = texts.every((text) => isItalic(styleAtPosition(world, text, 0)));
-  const fontStyle = italic ? FontStyle.NORMAL : FontStyle.ITALIC;
-  world.history.transaction("Toggle italic", () => {
-    for (const text of texts) applyTextStyle(world, text, { fontStyle });
-  });
-}
+export const toggleBold = (world: EditorWorld, texts: readonly number[]): void =>
+  toggle(world, texts, "bold");
+export const toggleItalic = (world: EditorWorld, texts: readonly number[]): void =>
+  toggle(world, texts, "italic");
+export const toggleUnderline = (world: EditorWorld, texts: readonly number[]): void =>
+  toggle(world, texts, "underline");
 
-/** The patch with which a key press turns bold or italic over at the edited selection. */
-export function toggledAtSelection(
-  world: EditorWorld,
-  text: number,
-  what: "bold" | "italic",
-): TextStylePatch {
+/** The patch with which a key press turns a style over at the edited selection. */
+export function toggledAtSelection(world: EditorWorld, text: number, what: Toggle): TextStylePatch {
   const selection = editedSelection(world, text);
   const position = !selection
     ? 0
     : selection.end > selection.start
       ? selection.start
       : Math.max(0, selection.start - 1);
-  const style = styleAtPosition(world, text, position);
-  return what === "bold"
-    ? { fontWeight: isBold(style) ? "400" : "700" }
-    : { fontStyle: isItalic(style) ? FontStyle.NORMAL : FontStyle.ITALIC };
+  const { isOn, on, off } = TOGGLES[what];
+  return isOn(styleAtPosition(world, text, position)) ? off : on;
 }
 
 /** Moves list paragraphs one level in or out; false when the span touches no list. */

@@ -5,6 +5,7 @@ export {
   toggleBold,
   toggledAtSelection,
   toggleItalic,
+  toggleUnderline,
 } from "./commands";
 export { keepTextInPlace } from "./in-place";
 export { TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";

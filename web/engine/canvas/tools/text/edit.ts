@@ -12,6 +12,7 @@ import {
   toggledAtSelection,
 } from "@engine/text/style";
 import { isKeyboardTaken } from "@engine/world/commands";
+import { keysOf } from "@engine/world/commands/keys";
 import {
   activateScene,
   ancestorsOf,
@@ -222,8 +223,11 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
   return ta;
 }
 
-const isLetter = (event: KeyboardEvent, letter: string) =>
-  event.code ? event.code === `Key${letter.toUpperCase()}` : event.key.toLowerCase() === letter;
+const STYLE_KEYS: Record<string, "bold" | "italic" | "underline" | undefined> = {
+  "mod+b": "bold",
+  "mod+i": "italic",
+  "mod+u": "underline",
+};
 
 export function handleTextEditKey(event: KeyboardEvent): void {
   event.stopPropagation();
@@ -253,18 +257,19 @@ export function handleTextEditKey(event: KeyboardEvent): void {
     endTextEdit(world);
     return;
   }
-  const style = isLetter(event, "b") ? "bold" : isLetter(event, "i") ? "italic" : null;
-  if (command && !altKey && !shiftKey && style) {
+  const keys = keysOf(event);
+  const style = STYLE_KEYS[keys];
+  if (style) {
     event.preventDefault();
     const patch = toggledAtSelection(world, eid, style);
     noteSelection(edit);
     changeText(edit, () => applyTextStyle(world, eid, patch));
     return;
   }
-  if (command && !altKey && (isLetter(event, "z") || (isLetter(event, "y") && event.ctrlKey))) {
+  const isRedo = keys === "shift+mod+z" || (keys === "mod+y" && event.ctrlKey);
+  if (keys === "mod+z" || isRedo) {
     event.preventDefault();
-    if (shiftKey || !isLetter(event, "z")) redoTextChange(edit);
-    else undoTextChange(edit);
+    (isRedo ? redoTextChange : undoTextChange)(edit);
     return;
   }
   if ((key === "ArrowUp" || key === "ArrowDown") && !event.metaKey && !altKey && !edit.composing) {

@@ -20,6 +20,7 @@ import {
   selectOnly,
   setComponent,
   TextAlign,
+  TextDecoration,
 } from "@engine/world/core";
 import { applyAffine } from "@engine/world/geometry";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
@@ -183,6 +184,23 @@ describe("typing", () => {
     ta.value = "x";
     ta.dispatchEvent(new InputEvent("input", { inputType: "insertText" }));
   });
+});
+
+test("keys do what they say on every keyboard", () => {
+  const text = addText(world, "", { x: 50, y: 50 });
+  startEdit(text);
+  const ta = area();
+  ta.value = "x";
+  ta.dispatchEvent(new InputEvent("input", { inputType: "insertText" }));
+  const press = (key: string, code: string) =>
+    ta.dispatchEvent(new KeyboardEvent("keydown", { key, code, ctrlKey: true, cancelable: true }));
+  // A German keyboard has Z and Y the other way round.
+  press("z", "KeyY");
+  expect(charsOf(text)).toBe("");
+  press("y", "KeyZ");
+  expect(charsOf(text)).toBe("x");
+  press("u", "KeyU");
+  expect(world.components.TextStyle.textDecoration[text]).toBe(TextDecoration.UNDERLINE);
 });
 
 describe("what a person does beside an open text", () => {

@@ -1,5 +1,5 @@
 import { notices } from "@engine/page";
-import { toggleBold, toggleItalic } from "@engine/text/style";
+import { toggleBold, toggleItalic, toggleUnderline } from "@engine/text/style";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import type { Command } from "../table";
 import { copyProperties, hasCopiedProperties, pasteProperties, runEyedropper, selectedTexts } from "./looks";
@@ -24,6 +24,15 @@ export const textCommands: readonly Command[] = [
     whileTyping: true,
     enabled: hasTexts,
     perform: (world) => toggleItalic(world, selectedTexts(world)),
+  },
+  {
+    name: "underline",
+    label: "Underline",
+    keys: ["Mod+U"],
+    first: true,
+    whileTyping: true,
+    enabled: hasTexts,
+    perform: (world) => toggleUnderline(world, selectedTexts(world)),
   },
   {
     name: "copy-properties",
