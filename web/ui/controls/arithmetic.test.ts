@@ -39,6 +39,12 @@ test.each<[string, number | null]>([
   ["1.5x", 1.5],
   ["12 px", 12],
   ["-45°", -45],
+  ["1,5", 1.5],
+  ["0,125", 0.125],
+  ["1,920 px", 1920],
+  ["1.234,5", 1234.5],
+  ["1,234.5", 1234.5],
+  ["2,5*2", 5],
   ["no number", null],
 ])("a slider reads %s as %s", (text, value) => {
   expect(parseSliderText(text)).toBe(value);

@@ -51,9 +51,22 @@ export function evaluateArithmetic(text: string, unit?: string): number | null {
   return at === source.length && Number.isFinite(value) ? value : null;
 }
 
+/**
+ * Numbers of any country with a point: "1,5" is 1.5 and "1.234,5" is 1234.5. A comma before three digits parts thousands,
+ * as in "1,920".
+ */
+export const withPoints = (text: string): string =>
+  text.replace(/[\d.,]*,[\d.,]*/g, (number) => {
+    if (/^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(number)) return number.replaceAll(",", "");
+    const isDecimal = /^(\d*|\d{1,3}(\.\d{3})+),\d*$/.test(number);
+    return isDecimal ? number.replaceAll(".", "").replace(",", ".") : number;
+  });
+
 /** What a slider's label says, whatever unit stands behind the number. */
 export function parseSliderText(text: string): number | null {
-  const bare = text.replace(/px/gi, "").replace(/[%°]|(?![xX])\p{L}/gu, "");
+  const bare = withPoints(text)
+    .replace(/px/gi, "")
+    .replace(/[%°]|(?![xX])\p{L}/gu, "");
   const value = evaluateArithmetic(bare);
   if (value !== null) return value;
   return readLeadingNumber(bare.replace(/[^\d.-]/g, ""));

@@ -1,5 +1,12 @@
 import { createComputed, createSignal, on } from "solid-js";
-import { clampTo, evaluateArithmetic, readLeadingNumber, roundToPlacesOf, roundToStep } from "./arithmetic";
+import {
+  clampTo,
+  evaluateArithmetic,
+  readLeadingNumber,
+  roundToPlacesOf,
+  roundToStep,
+  withPoints,
+} from "./arithmetic";
 import { usePointerFollower } from "./pointer-drag";
 import { useSliderTransaction } from "./undo-step";
 
@@ -56,7 +63,7 @@ export function createNumberValue(props: NumberValueProps) {
     },
     commit(text: string) {
       if (!props.onNumber) return;
-      const trimmed = text.trim();
+      const trimmed = withPoints(text.trim());
       if (!trimmed && props.skipEmpty) return;
       const value = trimmed ? (evaluateArithmetic(trimmed, props.unit) ?? readLeadingNumber(trimmed)) : 0;
       if (value === null) return;
@@ -66,7 +73,7 @@ export function createNumberValue(props: NumberValueProps) {
     },
     /** Goes so many steps on from what the text says. */
     stepFrom(text: string, steps: number) {
-      const digits = /^[+\-−]?[\d.]*/.exec(text.trim())?.[0] ?? "";
+      const digits = /^[+\-−]?[\d.]*/.exec(withPoints(text.trim()))?.[0] ?? "";
       const step = props.step ?? 1;
       offer((ahead ?? readLeadingNumber(digits) ?? 0) + step * steps, step * Math.abs(steps));
     },
