@@ -79,13 +79,16 @@ export function isCommandEnabled(world: EditorWorld, name: string): boolean {
 }
 
 const preparations = new Set<(world: EditorWorld) => void>();
-/** Called before any command runs: whoever holds an edit open for the person, such as a text, ends it here. */
+/**
+ * Called before a command runs: whoever holds an edit open for the person, such as a text, ends it here. Those that work
+ * while somebody types leave them to it.
+ */
 export function registerCommandPreparation(prepare: (world: EditorWorld) => void): void {
   preparations.add(prepare);
 }
 
 export function performCommand(world: EditorWorld, command: Command, keys?: string): unknown {
-  for (const prepare of preparations) prepare(world);
+  if (!command.whileTyping) for (const prepare of preparations) prepare(world);
   return command.perform(world, keys);
 }
 

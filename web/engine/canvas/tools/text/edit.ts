@@ -11,7 +11,7 @@ import {
   shiftTextRanges,
   toggledAtSelection,
 } from "@engine/text/style";
-import { isKeyboardTaken } from "@engine/world/commands";
+import { commandsOnKeys, isKeyboardTaken } from "@engine/world/commands";
 import { keysOf } from "@engine/world/commands/keys";
 import {
   activateScene,
@@ -229,8 +229,13 @@ const STYLE_KEYS: Record<string, "bold" | "italic" | "underline" | undefined> = 
   "mod+u": "underline",
 };
 
+/** Saving and zooming go on while a text is written; all other keys belong to that. */
+const isForEditor = (keys: string): boolean =>
+  !STYLE_KEYS[keys] && commandsOnKeys(keys).some(({ whileTyping }) => whileTyping);
+
 export function handleTextEditKey(event: KeyboardEvent): void {
-  event.stopPropagation();
+  const keys = keysOf(event);
+  if (!isForEditor(keys)) event.stopPropagation();
   const edit = editOf(event.currentTarget);
   if (!edit) return;
   const { world, eid, ta } = edit;
@@ -257,7 +262,6 @@ export function handleTextEditKey(event: KeyboardEvent): void {
     endTextEdit(world);
     return;
   }
-  const keys = keysOf(event);
   const style = STYLE_KEYS[keys];
   if (style) {
     event.preventDefault();

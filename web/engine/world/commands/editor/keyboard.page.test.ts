@@ -238,6 +238,23 @@ test("who presses a button beside the text that they write goes on writing", asy
   endTextEdit(world);
 });
 
+test("who saves while they write a text goes on writing, and the browser saves no page", async () => {
+  const text = addText(world, "Hi", { x: 0, y: 0 });
+  world.canvas = document.createElement("canvas");
+  const stage = document.createElement("div");
+  stage.append(world.canvas);
+  document.body.append(stage);
+  beginTextEdit(world, text, false);
+  const saved = vi.fn((event: Event) => event.preventDefault());
+  window.addEventListener("engine:save", saved, { once: true });
+  const press = new KeyboardEvent("keydown", { key: "s", ctrlKey: true, bubbles: true, cancelable: true });
+  document.activeElement!.dispatchEvent(press);
+  expect([press.defaultPrevented, saved.mock.calls.length]).toEqual([true, 1]);
+  await userEvent.keyboard("t");
+  expect(world.components.Chars[text]).toBe("Hit");
+  endTextEdit(world);
+});
+
 test("keyframes of a second fill land on another layer's only one", () => {
   const [from, to, empty] = [layer(scene, 2), layer(scene, 1), layer()];
   const { Cache, Computed } = world.components;
