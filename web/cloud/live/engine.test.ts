@@ -1358,6 +1358,43 @@ test("a film fades out at its end, also while others don't know how long it is",
   expect(await fadesAt()).toEqual([290, 290]);
 });
 
+test("a group fades out at its end after two people moved what is in it at once", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  await act(pages[0], (world, find) => {
+    const { EndAnchor, Keyframe, Name, Trim } = world.components;
+    for (const name of ["First", "Second"])
+      setComponent(world, draw(world, name, find("Group")), Trim, { start: 0, end: 300 });
+    const end = createEntity(world);
+    setComponent(world, end, Keyframe, { time: 290, value: 0, easing: "" });
+    setComponent(world, end, EndAnchor, 10);
+    setComponent(world, end, Name, "End");
+    appendChild(world, end, find("Group"));
+  });
+  const frames = async (count: number, work = (_frame: number) => {}) => {
+    for (let frame = 0; frame < count; frame++) {
+      work(frame);
+      for (const { world } of pages) updateEndAnchors(world);
+      await vi.advanceTimersByTimeAsync(16);
+    }
+  };
+  await frames(30);
+  const move = ({ world }: Page, clip: number, delay: number) =>
+    setComponent(world, clip, world.components.Delay, delay);
+  for (let round = 1; round <= 4; round++) {
+    await frames(40 + round, (frame) => {
+      move(pages[0], find(pages[0], "First"), round * 100 + 2 * frame);
+      move(pages[1], find(pages[1], "Second"), round * 100 + 3 * frame);
+    });
+    await frames(60);
+    await settle();
+    const fades = pages.map((page) => {
+      const { Computed, Keyframe } = page.world.components;
+      return Computed.end[find(page, "Group")]! - Keyframe.time[find(page, "End")]!;
+    });
+    expect(fades).toEqual([10, 10]);
+  }
+});
+
 test("clips that two people put into a sequence in the same moment play one after another", async () => {
   const { pages, act, settle, find } = await twoPeople();
   const put = (page: Page, name: string, sequence: number) => {

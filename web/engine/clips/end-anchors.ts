@@ -26,17 +26,27 @@ import { setClipEnd, setClipStart } from "./clip-edges";
  */
 
 const TIMELINE_IDLE_PASS_TICKS = 20;
+/** So many frames later the distance that belongs to a keyframe of others has come as well. */
+const OTHERS_SETTLE_TICKS = 30;
 
 interface AnchorState {
   dirty: boolean;
   ticks: number;
   /** Each anchored keyframe's time after the last pass. One that has another time now was moved by someone. */
   times: Map<number, number>;
+  /** Keyframes that others have just moved, and until when they stay where those put them. */
+  others: Map<number, number>;
   /** Where each entrance began after the last pass, and its clip. */
   entrances: Map<number, { start: number; first: number }>;
 }
 const stateOf = perWorld((world) => {
-  const state: AnchorState = { dirty: true, ticks: 0, times: new Map(), entrances: new Map() };
+  const state: AnchorState = {
+    dirty: true,
+    ticks: 0,
+    times: new Map(),
+    others: new Map(),
+    entrances: new Map(),
+  };
   const { Keyframe, KeyframeTrack, TextAnimator, EndAnchor, Trim, Chars, Deleted } = world.components;
   const watched: Component[] = [Keyframe, KeyframeTrack, TextAnimator, EndAnchor, Trim, Chars, Deleted];
   const touch = () => {
@@ -51,6 +61,12 @@ const stateOf = perWorld((world) => {
       if (world.suspended.rows) forgetEntrances(world, state, clip);
     });
   }
+  // Where others see a clip end may be over by now, as when two people move what is in a group: the distance holds.
+  onComponent(world, "set", Keyframe, (keyframe) => {
+    if (!world.suspended.rows || !state.times.has(keyframe)) return;
+    state.times.set(keyframe, Keyframe.time[keyframe]);
+    state.others.set(keyframe, state.ticks + OTHERS_SETTLE_TICKS);
+  });
   return state;
 });
 
@@ -119,6 +135,8 @@ function syncEndAnchoredKeyframes(world: EditorWorld, state: AnchorState): void 
       state.times.set(keyframe, time);
       continue;
     }
+    if (state.ticks < (state.others.get(keyframe) ?? 0)) continue;
+    state.others.delete(keyframe);
     const target = end - (EndAnchor[keyframe] ?? 0);
     if (target !== time) setFollowing(world, keyframe, Keyframe, { time: target });
     state.times.set(keyframe, target);
