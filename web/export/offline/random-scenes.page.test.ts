@@ -45,7 +45,7 @@ const { VITE_FIRST, VITE_SCENES } = import.meta.env as Record<string, string | u
 /** Some of what hundreds of them found, or others by number. */
 const seeds = VITE_FIRST
   ? Array.from({ length: Number(VITE_SCENES ?? 1) }, (_, at) => Number(VITE_FIRST) + at)
-  : [2, 4, 12, 24];
+  : [2, 4, 12, 24, 5007];
 
 test.each(seeds)("pictures and films show scene %i as the canvas does", async (seed) => {
   const stage = await createStage(SIZE.width, SIZE.height);

@@ -155,7 +155,8 @@ export function* textDrawing(
     if (ranges !== fontRanges) applyRunFont(context, world, text, ranges);
     fontRanges = ranges;
   };
-  // A film has no next frame to save work for, and letters drawn under their transforms are sharper.
+  // Outlines are drawn sooner than pictures of them, and sharper. The page's own letters would move in steps of whole
+  // pixels; a film has no next frame to save work for.
   const drawsDirectly = tokens.length > MANY_TOKENS || world.mode !== "realtime" || isCrowded(world, state);
   const drawToken = (token: TextToken, mode: TextDrawMode, stroked: boolean) => {
     const { ranges } = token;
@@ -184,7 +185,8 @@ export function* textDrawing(
       if (stroked) canvas.strokeText(chars, x, pieceY);
       else canvas.fillText(chars, x, pieceY);
     };
-    drawAnimatedTextToken(context, state, token, y, piece, mode, drawsDirectly);
+    const hasOutlines = !isPlain(token.chars) && shapingRunOf(world, text, ranges) !== null;
+    drawAnimatedTextToken(context, state, token, y, piece, mode, drawsDirectly || hasOutlines);
   };
 
   beginTextWarpBatch();

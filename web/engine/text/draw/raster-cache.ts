@@ -112,11 +112,13 @@ export function drawTextViaRasterCache(
 ): RasterImage | null {
   if (!(box.w > 0 && box.h > 0) || typeof context.getTransform !== "function") return null;
   const { a, b, c, d, e, f } = context.getTransform();
-  const deviceScale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
+  // A picture that is turned loses its sharpness, and takes longer than the letters.
+  if (Math.abs(b) > 1e-6 || Math.abs(c) > 1e-6) return null;
+  const deviceScale = Math.max(Math.abs(a), Math.abs(d));
   if (!(Number.isFinite(deviceScale) && deviceScale > 0)) return null;
   const scale = deviceScale * Math.max(1, boost);
   let area = box;
-  if (Math.abs(b) < 1e-6 && Math.abs(c) < 1e-6 && boost <= 1) {
+  if (boost <= 1) {
     // On whole device pixels the picture is copied without blurring.
     area = {
       x: (Math.floor(a * box.x + e) - e) / a,
