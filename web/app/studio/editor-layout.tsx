@@ -39,10 +39,20 @@ function createLookingSignal(): Accessor<boolean> {
   return isLooking;
 }
 
+/** A swipe sideways over a panel would lead the browser a page back, out of the open project. */
+function holdSwipes(): void {
+  const { style } = document.documentElement;
+  style.overscrollBehaviorX = "none";
+  onCleanup(() => {
+    style.overscrollBehaviorX = "";
+  });
+}
+
 /** The canvas with its panels: media on the left, properties on the right, the timeline below. */
 export function EditorLayout() {
   const engine = useEngine();
   const layout = useLayout();
+  holdSwipes();
   /** Whoever only looks has the canvas, the timeline and those who are there. */
   const isLooking = createLookingSignal();
   const hasTools = createMemo(() => layout.uiVisible() && !isLooking());

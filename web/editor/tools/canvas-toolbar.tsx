@@ -1,3 +1,4 @@
+import { forwardWheelToCanvas } from "@engine/canvas/camera";
 import { useLiveValue } from "@engine/live";
 import { isFeatureOff } from "@engine/settings";
 import { commandKeys, getCommand, runCommand } from "@engine/world/commands";
@@ -79,6 +80,11 @@ export function CanvasToolbar() {
     <div
       role="toolbar"
       aria-label="Tools"
+      // Who turns the canvas under it doesn't mean the whole page.
+      on:wheel={{
+        handleEvent: (event: WheelEvent) => forwardWheelToCanvas(event, event.currentTarget as Element),
+        passive: false,
+      }}
       class="absolute bottom-3 left-1/2 z-20 flex h-10 -translate-x-1/2 items-center rounded-xl border bg-background px-1.5 shadow-lift"
     >
       <ToolButton shown={currentOf(VIEW_TOOLS) ?? VIEW_TOOLS[0]} pressed={!!currentOf(VIEW_TOOLS)} />
