@@ -1,6 +1,7 @@
 import "./features";
 import { FrameAiMenu } from "@ai/assistant/chat";
 import { CanvasToolbar, DrawingOverlay } from "@editor/tools";
+import { forwardWheelToCanvas } from "@engine/canvas/camera";
 import { useEngine } from "@ui/controls";
 import { Show } from "solid-js";
 import { ENGINE_CANVAS_ID } from "../engine-provider";
@@ -28,6 +29,14 @@ export function CanvasStage(props: {
       onDrop={(event) => void handleCanvasDrop(world, event)}
       onDragOver={(event) => handleCanvasDragOver(world, event)}
       onDragLeave={handleCanvasDragLeave}
+      // Two fingers that part over what floats here mean the canvas, and not the browser's page.
+      on:wheel={{
+        handleEvent: (event: WheelEvent) => {
+          if (event.ctrlKey && !event.defaultPrevented)
+            forwardWheelToCanvas(event, event.currentTarget as Element);
+        },
+        passive: false,
+      }}
     >
       <canvas
         id={ENGINE_CANVAS_ID}
