@@ -8,4 +8,5 @@ export const updaterArea = ({ ground, logs, tabs }: DesktopApp) =>
     ground,
     log: (level, message) => logs.pushLog(level, message, "updater"),
     notify: (state) => tabs()?.emit(MAIN_CHANNELS.APP_UPDATE_CHANGED, state),
+    mayEnd: async () => tabs()?.prepareAll() ?? true,
   });

@@ -29,6 +29,7 @@ function setUp({
   const focused = signalSource();
   const shown = signalSource();
   const told: AppUpdateState[] = [];
+  const mayEnd = vi.fn(async () => true);
   const updates = {
     onNews: news.on,
     folder,
@@ -58,6 +59,7 @@ function setUp({
     },
     log: () => {},
     notify: (state) => told.push(state),
+    mayEnd,
     source,
   });
   const handlers: Record<string, RequestHandler> = { ...updater.handlers };
@@ -66,6 +68,7 @@ function setUp({
   return {
     desk,
     updates,
+    mayEnd,
     told,
     focus: focused.tell,
     show: shown.tell,
@@ -78,8 +81,8 @@ function setUp({
 }
 const found: UpdateNews[] = [{ kind: "checking" }, { kind: "found" }];
 
-it("looks for updates now and then, and tells every tab of one until a person puts it off", () => {
-  const { desk, updates, told, focus, hear, ask, choose, log } = setUp();
+it("looks for updates now and then, and tells every tab of one until a person puts it off", async () => {
+  const { desk, updates, mayEnd, told, focus, hear, ask, choose, log } = setUp();
   expect(updates.begin).toHaveBeenCalledWith("http://a", "k");
   vi.advanceTimersByTime(29_999);
   expect(updates.check).not.toHaveBeenCalled();
@@ -106,8 +109,11 @@ it("looks for updates now and then, and tells every tab of one until a person pu
   expect(ask("state")).toEqual(told[1]);
   expect(desk.state().questions).toEqual([]);
   expect(choose("velk-update-check")).toBe(false);
+  // Some tab exports.
+  mayEnd.mockResolvedValueOnce(false);
+  ask("restart");
   expect(choose("Restart to Update")).toBe(true);
-  expect(updates.install).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(updates.install).toHaveBeenCalledTimes(1));
   vi.advanceTimersByTime(3_600_000);
   expect(updates.check).toHaveBeenCalledTimes(3);
   expect(log()).toMatch(

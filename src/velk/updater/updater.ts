@@ -46,6 +46,8 @@ export interface UpdaterOptions {
   log: (level: "info" | "error", message: string) => void;
   /** Tells every tab. */
   notify: (state: AppUpdateState) => void;
+  /** Asks every tab: one that exports or records must end first, and says so. */
+  mayEnd: () => Promise<boolean>;
   source?: ReleaseSource | null;
 }
 
@@ -55,7 +57,7 @@ export class AutoUpdater implements DesktopArea {
     [C.APP_UPDATE_STATE]: () => this.updateState(),
     [C.APP_UPDATE_LATER]: () => this.dismiss(),
     [C.APP_UPDATE_RESTART]: () => {
-      if (this.downloadedVersion) this.restart();
+      if (this.downloadedVersion) void this.restart();
     },
   };
   private logPath: string | null = null;
@@ -200,8 +202,8 @@ export class AutoUpdater implements DesktopArea {
     this.options.notify(this.updateState());
   }
 
-  restart(): void {
-    this.updates?.install();
+  async restart(): Promise<void> {
+    if (await this.options.mayEnd()) this.updates?.install();
   }
 
   /** One of them shows. */
@@ -214,7 +216,7 @@ export class AutoUpdater implements DesktopArea {
         visible: !isReady,
         perform: () => this.checkForUpdatesInteractive(),
       },
-      { id: RESTART_ITEM_ID, label: "Restart to Update", visible: isReady, perform: () => this.restart() },
+      { id: RESTART_ITEM_ID, label: "Restart to Update", visible: isReady, perform: () => void this.restart() },
     ];
   }
 
@@ -238,7 +240,7 @@ export class AutoUpdater implements DesktopArea {
       "It will be installed the next time you open Velk. You can restart now, or keep working.",
       ["Restart Now", "Later"],
     );
-    if (answer === 0) this.restart();
+    if (answer === 0) void this.restart();
     else this.dismiss();
   }
 
@@ -248,7 +250,7 @@ export class AutoUpdater implements DesktopArea {
       "Move to My Folder",
       "Not Now",
     ]);
-    if (answer !== 0) return;
+    if (answer !== 0 || !(await this.options.mayEnd())) return;
     try {
       // The moved application starts by itself.
       await this.updates?.move();
