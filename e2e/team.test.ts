@@ -101,6 +101,13 @@ test("two people of a team work on a film together, and one after the other left
       await expect.poll(() => page.getByLabel("Project name").inputValue(), { interval: 100 }).toBe("Fjord");
     }
 
+    // Nobody deletes what somebody else works in.
+    await ines.page.getByRole("button", { name: "Open Studio menu" }).click();
+    await ines.page.getByRole("menuitem", { name: "File" }).hover();
+    await ines.page.getByRole("menuitem", { name: "Delete project" }).click();
+    await ines.page.getByRole("button", { name: "Delete", exact: true }).click();
+    await ines.page.getByText("Mira is working in it.").waitFor();
+
     // Whoever stays goes on and saves, without opening anything anew.
     await ines.open();
     await mira.drawSquare(400, 300);

@@ -28,6 +28,13 @@ export async function confirmProjectDelete(
   });
 }
 
+/** Says why, where it is somebody else's work that speaks against it. */
+export function tellProjectFailure(failure: string, error: unknown): void {
+  console.warn(`[velk] ${failure}`, error);
+  const isTaken = (error as { kind?: unknown } | null)?.kind === "locked";
+  toast.error(failure, isTaken ? { description: `${(error as Error).message}.` } : undefined);
+}
+
 /**
  * Renaming, duplicating and deleting from a list of projects: what every list does the same way. Lists hear of the
  * changes from the registry.
@@ -42,9 +49,7 @@ export function createProjectActions() {
       if (await isProjectSomeoneElses(id)) throw new Error("The project belongs to another account.");
       await act();
     } catch (error) {
-      console.warn(`[velk] ${failure}`, error);
-      const isTaken = (error as { kind?: unknown } | null)?.kind === "locked";
-      toast.error(failure, isTaken ? { description: `${(error as Error).message}.` } : undefined);
+      tellProjectFailure(failure, error);
     }
   }
 

@@ -1,3 +1,6 @@
+import { presenceFaces } from "@cloud/live/presence";
+import { isOfTeamNow } from "@cloud/sync";
+import { deleteCloudProject } from "@engine/cloud/studio";
 import { prepareTabLeave } from "@engine/page";
 import {
   announceProjectDeletion,
@@ -8,7 +11,9 @@ import {
 import { useNavigate } from "@solidjs/router";
 import { toast } from "@ui/kit";
 import { createEffect, on, onCleanup } from "solid-js";
+import { tellProjectFailure } from "../dashboard/project-actions";
 
+const FAILURE = "Couldn’t delete project";
 const CLOSING_MS = 10_000;
 const waiting = new Map<string, () => void>();
 
@@ -39,6 +44,12 @@ export function leaveWhenDeletedElsewhere(projectId: string): void {
  * Deletes the project that this page shows. The page lets go of it first: an open engine would write it again.
  */
 export async function deleteOpenProject(projectId: string, leavePage: () => void): Promise<void> {
+  const others = presenceFaces().map(({ name }) => name);
+  if (others.length > 0) {
+    const names = new Intl.ListFormat("en").format(others);
+    toast.error(FAILURE, { description: `${names} ${others.length === 1 ? "is" : "are"} working in it.` });
+    return;
+  }
   const answer = await prepareTabLeave("navigate");
   if (!answer.ok) {
     toast(answer.reason);
@@ -46,6 +57,8 @@ export async function deleteOpenProject(projectId: string, leavePage: () => void
   }
   announceProjectDeletion(projectId);
   try {
+    // Once this page has left it, somebody else may begin to work in it.
+    if (isOfTeamNow()) await deleteCloudProject(projectId);
     await new Promise<void>((closed, stayed) => {
       waiting.set(projectId, closed);
       setTimeout(() => stayed(new Error("The project is still open.")), CLOSING_MS);
@@ -54,7 +67,6 @@ export async function deleteOpenProject(projectId: string, leavePage: () => void
     await deleteProject(projectId);
   } catch (error) {
     cancelProjectDeletion(projectId);
-    console.error("[velk] the project could not be deleted", error);
-    toast.error("Couldn’t delete project");
+    tellProjectFailure(FAILURE, error);
   }
 }

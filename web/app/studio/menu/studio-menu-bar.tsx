@@ -1,4 +1,5 @@
 import { availableCarriers, openLinkSetup } from "@ai/assistant/link";
+import { isOfTeamNow } from "@cloud/sync";
 import { isPerformanceShown, togglePerformance } from "@editor/canvas/performance";
 import { openPromptInput } from "@editor/generation/prompt-input";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
@@ -172,7 +173,7 @@ function StudioFileMenu() {
   async function askDelete() {
     const { projectId: id } = world;
     const name = await getProjectName(id).catch(() => "Untitled");
-    if (await confirmProjectDelete({ id, name })) {
+    if (await confirmProjectDelete({ id, name }, isOfTeamNow())) {
       await deleteOpenProject(id, () => navigate("/projects", { replace: true }));
     }
   }
