@@ -216,7 +216,12 @@ export class AutoUpdater implements DesktopArea {
         visible: !isReady,
         perform: () => this.checkForUpdatesInteractive(),
       },
-      { id: RESTART_ITEM_ID, label: "Restart to Update", visible: isReady, perform: () => void this.restart() },
+      {
+        id: RESTART_ITEM_ID,
+        label: "Restart to Update",
+        visible: isReady,
+        perform: () => void this.restart(),
+      },
     ];
   }
 
