@@ -13,6 +13,7 @@ import { unwrap } from "idb";
 import { showArrival } from "./arrival";
 import { durableIdsOf } from "./durable-ids";
 import { beginEntityJournal, CANVAS_COLOUR } from "./journal/capture";
+import { parseVersion } from "./parse-version";
 import {
   openProjectDatabase,
   PROJECT_STORES,
@@ -233,7 +234,7 @@ export async function importProjectDocument(
 
 /** Reads a stored or received document's text. */
 export async function parseProjectDocument(json: string): Promise<ProjectDocument> {
-  const document: ProjectDocument | null = JSON.parse(json);
+  const document = parseVersion(json) as ProjectDocument | null;
   if (typeof document?.projectId !== "string" || !Array.isArray(document.entities)) {
     throw new Error("Malformed project document");
   }
