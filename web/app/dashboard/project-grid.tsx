@@ -56,7 +56,8 @@ export const PROJECT_SORT_ORDERS = [
 ] as const;
 type SortOrder = (typeof PROJECT_SORT_ORDERS)[number]["id"];
 
-const LISTED = 200;
+/** More at once would take long to draw. */
+const SHOWN_AT_ONCE = 200;
 
 interface GridItem extends DashboardProject {
   createdAt: string;
@@ -72,7 +73,7 @@ async function loadItems(): Promise<Omit<ProjectListing, "projects"> & { project
   const [listing, entries] = await Promise.all([
     dashboardProjectSource.projects(currentUser()?.id ?? null, new AbortController().signal),
     // The listing tells when they can't be read.
-    listRecentProjects(LISTED).catch(() => []),
+    listRecentProjects(Number.POSITIVE_INFINITY).catch(() => []),
   ]);
   const known = new Map<string, ProjectRegistryEntry>(entries.map((entry) => [entry.id, entry]));
   const projects = listing.projects.map((project) => ({
@@ -118,7 +119,6 @@ export function ProjectGrid(props: {
   /** Only one's own projects, or only those of the team; all without it. */
   velkScope?: "personal" | "team";
   title?: string;
-  limit?: number;
   viewToggle?: boolean;
   onBack?: () => void;
   /** Stands at the end of the first line. */
@@ -140,15 +140,17 @@ export function ProjectGrid(props: {
     pageSettings().define<"grid" | "list">("projects.view", "grid"),
   );
   const isOfTeam = () => props.velkScope === "team";
-  const shown = createMemo(() => {
+  const found = createMemo(() => {
     const text = searchForm(query().trim());
-    const found = (listing.latest?.projects ?? []).filter(
+    const matching = (listing.latest?.projects ?? []).filter(
       (project) =>
         (!props.velkScope || isTeamProject(project) === isOfTeam()) &&
         searchForm(project.name).includes(text),
     );
-    return found.sort(compareItems[order()]).slice(0, props.limit ?? LISTED);
+    return matching.sort(compareItems[order()]);
   });
+  const [most, setMost] = createSignal(SHOWN_AT_ONCE);
+  const shown = createMemo(() => found().slice(0, most()));
   const isLoading = () => listing.latest === undefined;
   const open = (id: string) => navigate(studioRoute(id));
   const openListed = (id: string) => {
@@ -243,6 +245,11 @@ export function ProjectGrid(props: {
             />
           </Match>
         </Switch>
+        <Show when={found().length > shown().length}>
+          <Button variant="secondary" class="mt-6" onClick={() => setMost(most() + SHOWN_AT_ONCE)}>
+            Show more
+          </Button>
+        </Show>
       </section>
     </>
   );

@@ -176,7 +176,6 @@ export async function loadProjectThumbnail(
   return remote?.blob ?? entry?.thumbnail;
 }
 
-const LISTED_LOCALLY = 200;
 /** After that the list shows what is on this device, and asks again. */
 const ACCOUNT_ANSWERS_MS = 10_000;
 
@@ -188,7 +187,7 @@ const deviceContext: ListLoadContext = {
       ({ version, team_id }) => version > 0 || team_id,
     );
   },
-  localProjects: () => listRecentProjects(LISTED_LOCALLY),
+  localProjects: () => listRecentProjects(Number.POSITIVE_INFINITY),
   syncState: getSyncState,
   deletedHere: (id) => isProjectBeingDeleted(id) || isProjectDeletePending(id),
 };

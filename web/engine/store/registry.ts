@@ -163,16 +163,9 @@ export async function renameProject(id: string, name: string): Promise<void> {
 
 /** The most recently opened first. */
 export async function listRecentProjects(limit = 10): Promise<ProjectRegistryEntry[]> {
-  const index = (await openRegistry()).transaction("projects").store.index("by-last-accessed");
-  const entries: ProjectRegistryEntry[] = [];
-  for (
-    let cursor = await index.openCursor(null, "prev");
-    cursor && entries.length < limit;
-    cursor = await cursor.continue()
-  ) {
-    entries.push(cursor.value);
-  }
-  return entries;
+  // One after the other they would take much longer.
+  const oldestFirst = await (await openRegistry()).getAllFromIndex("projects", "by-last-accessed");
+  return oldestFirst.reverse().slice(0, limit);
 }
 
 /** `cloudTime` names the cloud copy that this very picture came from. */
