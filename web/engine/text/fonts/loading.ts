@@ -209,8 +209,8 @@ export async function loadLibraryFonts(world: EditorWorld): Promise<void> {
 async function loadLibraryFamily(world: EditorWorld, family: string): Promise<boolean> {
   const fonts = library?.fontsOf(world).filter((font) => font.family === family) ?? [];
   if (fonts.length === 0) return false;
-  await Promise.all(fonts.map(loadAuthorisedFontFile));
-  return true;
+  const loaded = await Promise.allSettled(fonts.map(loadAuthorisedFontFile));
+  return loaded.some(({ status }) => status === "fulfilled");
 }
 
 /** Makes a family's faces known to the page, from wherever it can be had. Never fails. */
