@@ -57,10 +57,15 @@ function orderOf(world: EditorWorld, list: DerivedList): (a: number, b: number) 
 
 function rebuildList(world: EditorWorld, parent: number, list: DerivedList): void {
   const { Cache, Deleted } = world.components;
-  const found = world.entities.children[parent]!.filter(
-    (eid) => matchesTerms(world.entities, eid, list.terms) && !hasComponent(world, eid, Deleted),
-  );
-  Cache[list.name][parent] = found.length > 1 ? found.sort(orderOf(world, list)) : found;
+  // Most lists of most layers are empty: opening a project would make tens of thousands of those.
+  let found: number[] | undefined;
+  for (const eid of world.entities.children[parent]!) {
+    if (!matchesTerms(world.entities, eid, list.terms) || hasComponent(world, eid, Deleted)) continue;
+    if (found) found.push(eid);
+    else found = [eid];
+  }
+  if (!found && Cache[list.name][parent]?.length === 0) return;
+  Cache[list.name][parent] = found && found.length > 1 ? found.sort(orderOf(world, list)) : (found ?? []);
 }
 
 const holdsLayers = ({ name }: DerivedList): boolean => name === "children" || name === "masks";

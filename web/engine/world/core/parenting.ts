@@ -135,8 +135,9 @@ export function stackingOrderOf(world: EditorWorld, parent: number | null): numb
 export function refreshInteractive(world: EditorWorld): void {
   const { Interactive, Sequential, Scene } = world.components;
   const pickable = new Set<number>();
+  const holdsLayers = (eid: number) => world.entities.children[eid]?.some((child) => isLayer(world, child));
   const visit = (eid: number, isRoot: boolean) => {
-    const children = stackingOrderOf(world, eid);
+    const children = holdsLayers(eid) ? stackingOrderOf(world, eid) : [];
     const isFrame = isRoot && hasComponent(world, eid, Scene) && children.length > 0;
     if (!hasComponent(world, eid, Sequential) && !isFrame) {
       pickable.add(eid);

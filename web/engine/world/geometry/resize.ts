@@ -1,11 +1,10 @@
 import { findKeyframeTrack, keyframesOf } from "../animation/channels";
 import { recordAutoKeyframe } from "../animation/keyframes";
 import { ConstraintMode } from "../core/codes";
-import { detachComponent, hasComponent, parentOf, queryEntities } from "../core/entities";
+import { detachComponent, hasComponent, parentOf } from "../core/entities";
 import { perWorld } from "../core/per-world";
 import { setComponent } from "../core/set-component";
 import { refreshComputedSize } from "../core/sizes";
-import { ChildOf, noneOf } from "../core/store";
 import { type EditorWorld, suspend } from "../core/world";
 
 export interface SizeChange {
@@ -55,7 +54,8 @@ function layOut(world: EditorWorld, eid: number): void {
 }
 
 const liveChildren = (world: EditorWorld, eid: number): readonly number[] =>
-  queryEntities(world, [noneOf(world.components.Deleted), ChildOf(eid)]);
+  world.entities.children[eid]?.filter((child) => !hasComponent(world, child, world.components.Deleted)) ??
+  [];
 
 /**
  * What stretched children lack for keeping to both edges of a frame that became too small for them: they stay one pixel
