@@ -155,9 +155,16 @@ export function setFitMode(world: EditorWorld, layer: number, fill: number, mode
   });
 }
 
-/** Fills with a picture or a video of the project. Answers whether the fill took it. */
+const MEDIA_PAINTS: Partial<Record<AssetRecord["type"], PaintKind>> = {
+  IMAGE: PaintKind.IMAGE,
+  VIDEO: PaintKind.VIDEO,
+  SEQUENCE: PaintKind.SEQUENCE,
+};
+
+/** Fills with a picture, a film or an image sequence of the project. Answers whether the fill took it. */
 export function fillWithAsset(world: EditorWorld, layer: number, fill: number, asset: AssetRecord): boolean {
-  if (asset.type !== "IMAGE" && asset.type !== "VIDEO") return false;
+  const paint = MEDIA_PAINTS[asset.type];
+  if (paint === undefined) return false;
   const { AssetId, Color, ColorStop, ImageCrop, Name, Paint, ScaleMode: Fit } = world.components;
   // A layer that is called like its file goes on being so.
   const isNamedAfterFile = Name[layer] !== undefined && Name[layer] === world.assets.get(AssetId[fill])?.name;
@@ -167,7 +174,7 @@ export function fillWithAsset(world: EditorWorld, layer: number, fill: number, a
     replaceTrackKeyframes(world, fill, "color", []);
     detachComponent(world, fill, Color);
     setComponent(world, fill, AssetId, asset.id);
-    setComponent(world, fill, Paint, asset.type === "IMAGE" ? PaintKind.IMAGE : PaintKind.VIDEO);
+    setComponent(world, fill, Paint, paint);
     const isCropped = hasComponent(world, fill, Fit) && Fit[fill] === ScaleMode.CROP;
     if (isCropped && cropBoxOf(world, layer, asset)) setComponent(world, fill, ImageCrop, resetFillCrop());
     else if (isCropped || !hasComponent(world, fill, Fit)) {

@@ -167,3 +167,14 @@ test("a layer lasts no longer than the film that fills it, a scene as long as it
   attachComponent(world, layer, Scene);
   expect(endWithFilm()).toBe(10);
 });
+
+test.each([
+  ["IMAGE", PaintKind.IMAGE],
+  ["VIDEO", PaintKind.VIDEO],
+  ["SEQUENCE", PaintKind.SEQUENCE],
+] as const)("a file of type %s fills a layer in its own way", (type, kind) => {
+  const file = { id: "file", type, name: "file", duration: 2 } as AssetRecord;
+  const fill = paint(PaintKind.SOLID);
+  expect(fillWithAsset(world, layer, fill, file)).toBe(true);
+  expect(world.components.Paint[fill]).toBe(kind);
+});
