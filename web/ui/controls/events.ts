@@ -1,3 +1,4 @@
+import { keysOf } from "@engine/world/commands/keys";
 import { createEffect, type JSX, on } from "solid-js";
 
 /** Calls a handler in either of the shapes that elements take: a function, or one with its first argument. */
@@ -100,4 +101,4 @@ const NOT_TEXT = new Set([
 
 /** Whether these are the keys of undo or redo. A field in which nothing was typed leaves them to the document. */
 export const isUndoKey = (event: KeyboardEvent): boolean =>
-  (event.ctrlKey || event.metaKey) && !event.altKey && /^[zy]$/i.test(event.key);
+  ["mod+z", "shift+mod+z", "mod+y"].includes(keysOf(event));

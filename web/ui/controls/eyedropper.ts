@@ -1,4 +1,5 @@
 import { parseColorValue } from "@engine/world/colour";
+import { keysOf } from "@engine/world/commands/keys";
 import { createSignal, onCleanup, onMount } from "solid-js";
 import { toast } from "../kit/toast";
 
@@ -10,8 +11,7 @@ const inText = (target: EventTarget | null) =>
   target.closest('input, textarea, select, [contenteditable="true"]') !== null;
 
 function onKeyDown(event: KeyboardEvent) {
-  if (event.key.toLowerCase() !== "i" || event.metaKey || event.ctrlKey || event.altKey || event.repeat)
-    return;
+  if (keysOf(event) !== "i" || event.repeat) return;
   // Someone who types "ivory" wants no eyedropper.
   if (inText(event.target)) return;
   event.preventDefault();
