@@ -1,7 +1,10 @@
 import "@ui/theme/theme.css";
+import { provide } from "@engine/basics";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { flushLiveReaders } from "@engine/live";
+import type { AssetRecord } from "@engine/media/source";
 import { runFrameSystem } from "@engine/render/loop";
+import { addAsset } from "@engine/render/offline/testing";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   activateScene,
@@ -21,12 +24,14 @@ import {
   TransitionType,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { catalogueEntry, type FamilyEntry, loadPreset } from "@templates/catalogue";
-import { listTemplateMounts, mountTemplatePreset } from "@templates/programs";
+import { editTemplate, listTemplateMounts, mountTemplatePreset } from "@templates/programs";
 import { DocumentContext } from "@ui/controls";
 import { doublePress, middleOf, mouse, show } from "@ui/kit/testing";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { libraryAssets } from "../canvas/dropped-media";
 import { setTemplatePickerRequest } from "../templates/picker-request";
 import { InspectorColumn } from "./inspector-panel";
 import { applyFrameSize } from "./operations/frame-size";
@@ -552,6 +557,33 @@ test("an icon that is pressed on the canvas gets its picture in the panel", asyn
   expect(lightest()).toBeGreaterThan(200);
   await page.getByRole("button", { name: "Dark", exact: true }).click();
   await expect.poll(lightest).toBeLessThan(150);
+});
+
+test("a film that comes late joins the pictures that a template has by then", async () => {
+  const { world } = stage;
+  const entry = catalogueEntry("carousel-01") as FamilyEntry;
+  const photo = (name: string) => addAsset(world, new File([], name), { width: 4, height: 5 });
+  const images = [photo("one"), photo("two")];
+  const host = await mountTemplatePreset(world, entry.family, await loadPreset(entry), { images });
+  const late = photo("late");
+  let arrive = () => {};
+  const pull = () =>
+    new Promise<AssetRecord>((come) => {
+      arrive = () => come(world.assets.get(late)!);
+    });
+  onTestFinished(provide(libraryAssets, { pull }));
+  const add = page.getByRole("button", { name: "Add assets" });
+  await expect.element(add).toBeVisible();
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData(ASSET_DRAG_TYPE, "lib:late");
+  add.element().dispatchEvent(new DragEvent("drop", { bubbles: true, dataTransfer }));
+
+  selectEntitiesOnly(world, []);
+  await expect.element(add).not.toBeInTheDocument();
+  const { Template } = world.components;
+  editTemplate(world, host, "Remove", () => ({ images: [images[1]!] }));
+  arrive();
+  await expect.poll(() => Template.images[host]).toEqual([images[1], late]);
 });
 
 test("a camera's path can be edited on after an undo has taken out the selected pin", async () => {

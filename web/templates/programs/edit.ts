@@ -1,4 +1,4 @@
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { sliderOf } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
@@ -21,7 +21,8 @@ export function editTemplate(
   label: string,
   edit: (shown: TemplateSettings) => TemplateChange | null,
 ): boolean {
-  const shown = currentTemplate(world, host);
+  // A picture may still have been on its way when somebody deleted it.
+  const shown = hasComponent(world, host, world.components.Deleted) ? null : currentTemplate(world, host);
   const family = FAMILIES.get(shown?.template ?? "");
   const change = shown && family && edit(shown);
   if (!change) return false;

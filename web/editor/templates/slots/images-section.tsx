@@ -196,7 +196,11 @@ function MediaDrop(props: {
         event.preventDefault();
         event.stopPropagation();
         setOver(false);
-        void importDroppedMedia(world, event.dataTransfer).then(props.onDrop);
+        void importDroppedMedia(world, event.dataTransfer).then(async (assets) => {
+          // A drag that is cancelled would take them back.
+          await world.history.whenFree();
+          props.onDrop(assets);
+        });
       }}
     >
       {props.children}

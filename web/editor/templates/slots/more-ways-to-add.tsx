@@ -8,7 +8,7 @@ import {
 import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
 import { inLibraryOrder } from "@library/assets";
 import { openLibrary } from "@library/picker";
-import { canConnectScene } from "@templates/programs";
+import { canConnectScene, shownTemplate } from "@templates/programs";
 import { useWorld } from "@ui/controls";
 import {
   DropdownMenu,
@@ -31,11 +31,14 @@ export const isPictureOrFilm = ({ type }: AssetRecord): boolean => type === "IMA
 
 /** Fills a template with a folder of the project, or lets it show another scene. */
 export function MoreWaysToAdd(props: { host: number; list: SlotList }) {
+  const world = useWorld();
   return (
     <DropdownMenu placement="bottom-end">
       <DropdownMenuTrigger as={TooltipIconButton} icon="more-three-dots" label="More ways to add" />
       <DropdownMenuContent>
-        <DropdownMenuItem onSelect={() => addFromLibrary(props.list)}>Media library</DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => addFromLibrary(world, props.host, props.list)}>
+          Media library
+        </DropdownMenuItem>
         <Show when={!props.list.isSingle()}>
           <DropdownMenuSub>
             <DropdownMenuSubTrigger>Project folder</DropdownMenuSubTrigger>
@@ -56,12 +59,8 @@ export function MoreWaysToAdd(props: { host: number; list: SlotList }) {
 }
 
 /** What is chosen there comes into the slots, unless these were changed meanwhile. */
-function addFromLibrary(list: SlotList): void {
-  const shown = () =>
-    list
-      .slots()
-      .map(({ image }) => image)
-      .join();
+function addFromLibrary(world: EditorWorld, host: number, list: SlotList): void {
+  const shown = () => shownTemplate(world, host)?.images.join();
   const before = shown();
   openLibrary({
     target: list.isSingle()

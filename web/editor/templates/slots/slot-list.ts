@@ -1,6 +1,6 @@
 import { formatDimensions } from "@engine/basics";
 import { getEntityPixelSize } from "@engine/world/commands";
-import { editTemplate } from "@templates/programs";
+import { editTemplate, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { seenPictures } from "@templates/registry/seen";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
@@ -26,6 +26,18 @@ import {
 /** Until its file is there, and for frames. */
 const USUAL_PICTURE = { width: 4, height: 5 };
 
+type Template = NonNullable<ReturnType<typeof shownTemplate>>;
+
+/** The slots as a list shows them: sample cards stand for none. */
+const listedSlots = (template: Template | null): readonly SlotState[] =>
+  template && !template.images.every(isSampleCardPath) ? slotsOf(template) : [];
+
+/** How many slots there are; undefined where there is always room for one more. */
+function roomIn(template: Template | null): number | undefined {
+  const family = FAMILIES.get(template?.template ?? "");
+  return family?.slots?.({ ...family.defaults, ...template?.params });
+}
+
 /** Reads anew only when something of its key is another. */
 function createKeyed<T>(keyOf: () => readonly unknown[], read: () => T): () => T {
   let known: { key: readonly unknown[]; value: T } | null = null;
@@ -41,13 +53,9 @@ function createKeyed<T>(keyOf: () => readonly unknown[], read: () => T): () => T
 export function useSlotList(host: number, edited: EditedTemplate) {
   const world = useWorld();
   const key = world.components.Key[host] ?? "";
-  const slots = createMemo(() => {
-    const template = edited.template();
-    return template && !template.images.every(isSampleCardPath) ? slotsOf(template) : [];
-  });
+  const slots = createMemo(() => listedSlots(edited.template()));
   const family = () => FAMILIES.get(edited.template()?.template ?? "");
-  /** How many slots there are; undefined where there is always room for one more. */
-  const room = () => family()?.slots?.(edited.params());
+  const room = () => roomIn(edited.template());
   const selected = () => getSelectedTemplateSlots(key);
   const sizeOf = ({ image }: SlotState) => {
     const { width, height } = world.assets.get(image) ?? {};
@@ -88,8 +96,11 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     ),
   );
 
-  const commit = (next: readonly SlotState[], label = "Change template images") =>
-    editTemplate(world, host, label, (shown) => withSlots(shown, next));
+  /** What comes late, such as a large film, meets the slots as they are by then, though no list shows them any more. */
+  const commit = (
+    edit: (slots: readonly SlotState[], shown: Template) => readonly SlotState[],
+    label = "Change template images",
+  ) => editTemplate(world, host, label, (shown) => withSlots(shown, edit(listedSlots(shown), shown)));
 
   /** Where a range begins that is picked with Shift. */
   let anchor: number | null = null;
@@ -154,31 +165,34 @@ export function useSlotList(host: number, edited: EditedTemplate) {
 
     /** Changes what is set for one slot. */
     change(at: number, change: Partial<SlotState>) {
-      const slot = slots()[at];
-      if (slot) commit(slots().with(at, { ...slot, ...change }), EDIT_LABEL);
+      if (slots()[at])
+        commit((now) => now.map((slot, row) => (row === at ? { ...slot, ...change } : slot)), EDIT_LABEL);
     },
-    add: (images: readonly string[]) => commit(addImages(slots(), images, room(), selected())),
+    add(images: readonly string[]) {
+      // Music, say, doesn't take the sample cards away.
+      if (images.length) commit((now, shown) => addImages(now, images, roomIn(shown), selected()));
+    },
     /** Shows these pictures and no others. */
-    fill: (images: readonly string[]) => commit(addImages([], images, room())),
+    fill: (images: readonly string[]) => commit((_now, shown) => addImages([], images, roomIn(shown))),
     replace(at: number, image: string) {
-      const slot = slots()[at];
-      if (slot) commit(slots().with(at, withImage(slot, image)));
+      if (slots()[at]) commit((now) => now.map((slot, row) => (row === at ? withImage(slot, image) : slot)));
     },
     hide: (rows: readonly number[], hidden: boolean) =>
-      commit(slots().map((slot, at) => (rows.includes(at) ? { ...slot, hidden } : slot))),
+      commit((now) => now.map((slot, at) => (rows.includes(at) ? { ...slot, hidden } : slot))),
     remove(rows: readonly number[]) {
-      commit(removeTemplateImages(slots(), rows, Boolean(family()?.slotLabels?.(edited.params()).length)));
+      const isNamed = Boolean(family()?.slotLabels?.(edited.params()).length);
+      commit((now) => removeTemplateImages(now, rows, isNamed));
       select([]);
     },
     clear() {
-      commit([]);
+      commit(() => []);
       select([]);
     },
     move(rows: readonly number[], boundary: number) {
-      const before = slots();
+      const before = listedSlots(shownTemplate(world, host));
       const next = moveSlotEntries(before, rows, boundary);
       if (!next) return;
-      commit(next, "Reorder template images");
+      commit(() => next, "Reorder template images");
       const places = rows.map((row) => next.indexOf(before[row]));
       select(places, places[0]);
     },
