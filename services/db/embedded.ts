@@ -5,10 +5,10 @@ import { createRequire } from "node:module";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
-import { PGlite, type Transaction, types } from "@electric-sql/pglite";
+import { PGlite, types } from "@electric-sql/pglite";
 import { version } from "../../node_modules/@electric-sql/pglite/package.json";
-import type { Database, Queries } from ".";
-import { keepStatements } from "./statements";
+import type { Database } from ".";
+import { openStatements } from "./statements";
 
 /** The build brings an empty database; it has the version of the library that made it. */
 const MODEL = fileURLToPath(new URL(`../database/${version}`, import.meta.url));
@@ -32,8 +32,12 @@ async function makeDatabase(folder: string): Promise<void> {
   await rename(making, folder);
 }
 
-/** Its own buffers are made for many people on a large disk. The system keeps the files in memory anyway. */
-const SMALL = ["-c", "shared_buffers=8MB", "-c", "wal_buffers=256kB"];
+const SMALL = [
+  // Its own buffers are made for many people on a large disk. The system keeps the files in memory anyway.
+  ...["-c", "shared_buffers=8MB", "-c", "wal_buffers=256kB"],
+  // It has some memory ready for each connection that could come. There is one.
+  ...["-c", "max_connections=5", "-c", "max_wal_senders=0", "-c", "autovacuum_worker_slots=1"],
+];
 
 const folderIn = (dataFolder: string) => join(dataFolder, "database");
 
@@ -47,23 +51,6 @@ export async function openEmbedded(dataFolder: string): Promise<Database> {
     parsers: { [types.INT8]: Number },
     startParams: [...PGlite.defaultStartParams, ...SMALL],
   });
-  keepStatements(client);
-  const queriesOf = (on: PGlite | Transaction): Queries => ({
-    query: async <T>(text: string, values: readonly unknown[] = []) =>
-      (await on.query<T>(text, [...values])).rows,
-    run: async (script) => void (await on.exec(script)),
-  });
-  const transaction: Database["transaction"] = (work) =>
-    client.transaction((transaction) => work(queriesOf(transaction)));
-  return {
-    ...queriesOf(client),
-    transaction,
-    upgrade: transaction,
-    isShared: false,
-    async listen(channel, onNotice) {
-      const stop = await client.listen(channel, onNotice);
-      return { stop: () => stop() };
-    },
-    close: () => client.close(),
-  };
+  const statements = openStatements(client);
+  return { ...statements, upgrade: statements.transaction, isShared: false };
 }

@@ -26,6 +26,11 @@ it("answers a statement that it knows as it did the first time, whatever happene
     await within.query("select 1 / $1::int as one", [0]);
   });
   await expect(spoilt).rejects.toThrow("zero");
+  // Nor is one kept that goes on after a mistake.
+  const deaf = db.transaction(async (within) => {
+    await within.query("select 1 / $1::int as one", [0]).catch(() => {});
+  });
+  await expect(deaf).rejects.toThrow("failed");
   await add("Boats");
 
   // More texts than are kept, so that the first ones are read anew.

@@ -186,11 +186,11 @@ const remove = route(contract.deleteProject, async (call) => {
 const readVersion = route(contract.readProjectVersion, async (call) => {
   const { db, person, query } = call;
   const [found] = await db.query<{ file: string; bytes: number }>(
-    "select file, bytes from project_versions where project_id = $1 and version = $2",
-    [query.id, query.version],
+    `select file, bytes from project_versions join project_rights using (project_id)
+       where project_id = $1 and version = $2 and project_rights.person_id = $3 and not is_deleted`,
+    [query.id, query.version, person.id],
   );
-  const isOpen = found && (await findOpen(db, person.id, query.id));
-  const { file, bytes } = isOpen ? found : noProject();
+  const { file, bytes } = found ?? noProject();
   await sendBytes(call.request, call.response, bytes, (part) => readFile(call, file, part), {
     // Pages pack the document themselves and want the very bytes back.
     "Content-Type": "application/octet-stream",

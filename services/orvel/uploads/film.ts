@@ -3,7 +3,6 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ORVEL_UPLOAD_LIMITS } from "@contracts/orvel";
 import type { InputVideoTrack } from "mediabunny";
-import sharp from "sharp";
 import { encode } from "../../encoder";
 import { describePicture } from "../../pictures";
 import { refuse } from "../../server";
@@ -121,6 +120,8 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
     }),
   };
   if (!looks[0]) return { ...facts, blurhash: UNKNOWN };
+  // Loaded where it is needed: the build puts this file beside others that the service itself loads.
+  const { default: sharp } = await import("sharp");
   // The pictures lie in the film as the camera was held.
   const upright = sharp(await sharp(looks[0]).rotate(rotation).toBuffer());
   const posterWidth = Math.min(POSTER_WIDTH, facts.width);
