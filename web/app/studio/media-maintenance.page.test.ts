@@ -26,7 +26,7 @@ function use(id: string) {
 beforeEach(() => {
   world = createTestWorld();
   told.length = 0;
-  for (const kind of ["success", "info", "error"] as const) {
+  for (const kind of ["success", "info", "warning", "error"] as const) {
     vi.spyOn(toast, kind).mockImplementation((title) => told.push(String(title)));
   }
 });
@@ -48,6 +48,12 @@ test("media is saved beside what the folder holds, whatever its names", async ()
     addAsset(id, name);
   }
   await downloadProjectMedia(world);
+  // The program of a template is nobody's file, and one whose download broke off has nothing to give.
+  addAsset("5", "program.js");
+  world.assets.get("5")!.type = "SCRIPT";
+  addAsset("", "broken.png");
+  for (const id of ["1", "2", "3"]) world.assets.delete(id);
+  await downloadProjectMedia(world);
   vi.unstubAllGlobals();
   const texts: Record<string, string> = {};
   for await (const [name, handle] of folder.entries()) {
@@ -59,8 +65,9 @@ test("media is saved beside what the folder holds, whatever its names", async ()
     "A (2).png": "2",
     "a (3).png": "3",
     "day-night.png": "4",
+    "day-night (1).png": "4",
   });
-  expect(told).toEqual(["Downloaded 4 assets"]);
+  expect(told).toEqual(["Downloaded 4 assets", "Downloaded 1 of 2 assets"]);
 });
 
 test("only copies that nothing shows are duplicates, and the oldest stays", async () => {

@@ -2,7 +2,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
 import { scanMediaInUse } from "@engine/edit/media-uses";
 import { extensionForMimeType, removeMediaAssets } from "@engine/media/import";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, listFramePictures, readWholeFile } from "@engine/media/source";
 import { getCopiedEntities } from "@engine/world/commands";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import {
@@ -42,9 +42,20 @@ async function freeNamesIn(destination: FilesDestination): Promise<(name: string
   };
 }
 
+/** An asset's file, or all pictures of a sequence. */
+async function listFilesOf(asset: AssetRecord): Promise<{ name: string; file: File }[]> {
+  if (asset.type !== "SEQUENCE" || !asset.directoryHandle) {
+    return [{ name: fileNameOf(asset), file: await readWholeFile(asset) }];
+  }
+  const pictures = await listFramePictures(asset.directoryHandle);
+  const files = await Promise.all(pictures.map((picture) => picture.getFile()));
+  return files.map((file) => ({ name: fileNameOf({ name: file.name, mimeType: file.type }), file }));
+}
+
 /** Saves all media files of the project into a folder. Files that are there stay as they are. */
 export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
-  const assets = [...world.assets.values()];
+  // The programs of templates are no media.
+  const assets = [...world.assets.values()].filter(({ type }) => type !== "SCRIPT");
   if (assets.length === 0) {
     toast.info("No media to download");
     return;
@@ -53,16 +64,28 @@ export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
     const destination = await pickFilesDestination("Velk media.zip");
     if (!destination) return;
     const isFree = await freeNamesIn(destination);
+    const missing: { name: string; error: unknown }[] = [];
     for (const asset of assets) {
-      const file = await readAssetFile(asset);
-      const wanted = fileNameOf(asset);
-      const { stem, ext } = splitFileName(wanted);
-      let name = wanted;
-      for (let count = 1; !(await isFree(name)); count++) name = `${stem} (${count})${ext && `.${ext}`}`;
-      await addFileToDestination(destination, name, file);
+      const files = await listFilesOf(asset).catch((error) => {
+        missing.push({ name: asset.name, error });
+        return [];
+      });
+      for (const { name: wanted, file } of files) {
+        const { stem, ext } = splitFileName(wanted);
+        let name = wanted;
+        for (let count = 1; !(await isFree(name)); count++) name = `${stem} (${count})${ext && `.${ext}`}`;
+        await addFileToDestination(destination, name, file);
+      }
     }
+    if (missing.length === assets.length) throw missing[0]!.error;
     await finishZipDestination(destination);
-    toast.success(`Downloaded ${counted(assets.length, "asset")}`);
+    if (missing.length === 0) {
+      toast.success(`Downloaded ${counted(assets.length, "asset")}`);
+      return;
+    }
+    toast.warning(`Downloaded ${assets.length - missing.length} of ${counted(assets.length, "asset")}`, {
+      description: `No whole file on this device: ${missing.map(({ name }) => name).join(", ")}`,
+    });
   } catch (error) {
     tellFailure("Couldn’t download the media")(error);
   }
