@@ -130,7 +130,8 @@ export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): v
     snapshotConstraintSizes(world, root);
   }
   // A container spans all its children: one of them stands for those that came with it.
-  const containers = new Map(roots.map((root) => [parentOf(world, root) ?? root, root]));
+  const containers = new Map(roots.map((root) => [parentOf(world, root), root]));
+  containers.delete(null);
   for (const root of containers.values()) refreshContainerTiming(world, root);
   refreshInteractive(world);
   world.rebuildTimelineIndex();
