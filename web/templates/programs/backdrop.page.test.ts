@@ -56,4 +56,11 @@ test("cards fade into the topmost fill that is seen behind them", async () => {
   await waitForBackdrop(world, layer);
   expect(withBackdrop(world, layer, stored).fadeBg).toBe("#FF8000");
   expect(waitForBackdrop(world, layer)).toBeNull();
+
+  const logo = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 1"><path fill="#0080ff" d="M0 0h2v1H0z"/></svg>`;
+  const drawing = new File([logo], "logo.svg", { type: "image/svg+xml" });
+  setComponent(world, picture, AssetId, addAsset(world, drawing, { width: 300, height: 150 }));
+  withBackdrop(world, layer, stored);
+  await waitForBackdrop(world, layer);
+  expect(withBackdrop(world, layer, stored).fadeBg).toBe("#0080FF");
 });

@@ -1,3 +1,4 @@
+import { decodeStillImage } from "@engine/media/decode";
 import { readAssetFile } from "@engine/media/source";
 import {
   gradientStops,
@@ -29,13 +30,12 @@ const SIDE = 8;
 
 /** The colour that a picture has on the whole; null for one that can't be seen. */
 async function averageImageColor(file: Blob): Promise<string | null> {
-  const small = await createImageBitmap(file, {
-    resizeWidth: SIDE,
-    resizeHeight: SIDE,
-    resizeQuality: "medium",
-  });
+  const resized = { resizeWidth: SIDE, resizeHeight: SIDE, resizeQuality: "medium" } as const;
+  // Browsers make no bitmap of the file of a drawing.
+  const isDrawing = file.type === "image/svg+xml";
+  const small = await (isDrawing ? decodeStillImage(file) : createImageBitmap(file, resized));
   const context = new OffscreenCanvas(SIDE, SIDE).getContext("2d", { willReadFrequently: true })!;
-  context.drawImage(small, 0, 0);
+  context.drawImage(small, 0, 0, SIDE, SIDE);
   const { data } = context.getImageData(0, 0, SIDE, SIDE);
   const sum = [0, 0, 0, 0];
   for (let at = 0; at < data.length; at += 4) {
