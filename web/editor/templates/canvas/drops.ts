@@ -129,10 +129,15 @@ async function dropMedia(world: EditorWorld, data: DataTransfer, host: number, p
   const { scene, point, onCanvas } = place;
   // Where it was let go: until it is imported, the template may have moved on.
   const card = cardUnder(world, host, onScreen(world, onCanvas));
+  const pictureThere = () => card && shownTemplate(world, host)?.images[card.image];
+  const meant = pictureThere();
   const assets = await readDroppedMedia(world, data, scene);
+  // A drag that is cancelled would take them back.
+  await world.history.whenFree();
   const isShown = ({ id }: { id: string }) => isSlotMedia(world, id);
   const ids = assets.filter(isShown).map(({ id }) => id);
-  if (ids.length && card) replaceCard(world, host, card, ids);
+  // Somebody may have removed or moved the picture that they were meant to replace.
+  if (ids.length && card && pictureThere() === meant) replaceCard(world, host, card, ids);
   else if (ids.length) addMediaToTemplate(world, host, ids);
   const others = assets.filter((asset) => !isShown(asset));
   if (scene !== null && others.length) await placeAssetsAsLayers(world, others, point, scene);

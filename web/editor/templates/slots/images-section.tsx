@@ -58,8 +58,11 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
   };
   const [isAdding, setAdding] = createSignal(false);
   let addButton!: HTMLButtonElement;
-  const add = (assets: readonly AssetRecord[]) => {
+  const world = useWorld();
+  const add = async (assets: readonly AssetRecord[]) => {
     setAdding(false);
+    // A drag that is cancelled would take them back.
+    await world.history.whenFree();
     list.add(assets.filter(isPictureOrFilm).map(({ id }) => id));
   };
   return (
@@ -196,11 +199,7 @@ function MediaDrop(props: {
         event.preventDefault();
         event.stopPropagation();
         setOver(false);
-        void importDroppedMedia(world, event.dataTransfer).then(async (assets) => {
-          // A drag that is cancelled would take them back.
-          await world.history.whenFree();
-          props.onDrop(assets);
-        });
+        void importDroppedMedia(world, event.dataTransfer).then(props.onDrop);
       }}
     >
       {props.children}
