@@ -9,6 +9,7 @@ import {
 } from "@engine/clips";
 import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
 import { copyEasingOf, pasteEasing, readCopiedEasing } from "@engine/edit/keyframes";
+import { isAudioLayer } from "@engine/edit/kinds";
 import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
 import { hasKeyframesOnClipboard, keysLabel, selectedForEdit } from "@engine/world/commands";
 import { hasComponent, type Tag, type TransitionType } from "@engine/world/core";
@@ -114,7 +115,7 @@ function ClipMenu(props: { clip: number }) {
         <ContextMenuSeparator />
         <ToggleItem clip={props.clip} tag={Muted} media="audio" />
       </Show>
-      <Show when={type === "VIDEO"}>
+      <Show when={type === "VIDEO" && !isAudioLayer(world, props.clip)}>
         <ToggleItem clip={props.clip} tag={PictureOff} media="video" />
       </Show>
     </>

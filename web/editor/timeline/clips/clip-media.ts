@@ -1,3 +1,4 @@
+import { isAudioLayer } from "@engine/edit/kinds";
 import { makeStillThumbnail } from "@engine/media/posters/still";
 import { type AssetRecord, awaitedPictureOf } from "@engine/media/source";
 import {
@@ -43,6 +44,8 @@ export function clipKind(world: EditorWorld, clip: number, asset: AssetRecord | 
   if (hasComponent(world, clip, c.AdjustmentLayer)) return "adjustment";
   const paints = (c.Cache.fills[clip] ?? []).map((fill) => c.Paint[fill]);
   if (paints.includes(PaintKind.HTML) || paints.includes(PaintKind.SURFACE)) return "html";
+  // A film may be there for its sound alone.
+  if (isAudioLayer(world, clip)) return "audio";
   return asset ? assetClipKind(asset) : "shape";
 }
 

@@ -2,6 +2,7 @@ import { directionOf, inOwnDirection, joinWords } from "@engine/basics";
 import { fitLabelText, measureText } from "@engine/canvas/hud";
 import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
 import { clipRate, TIMELINE_METRICS } from "@engine/clips";
+import { isAudioLayer } from "@engine/edit/kinds";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { drawAudioClipWaveform } from "@engine/media/audio";
 import { type AssetRecord, awaitedPictureOf, type TranscriptWord } from "@engine/media/source";
@@ -121,13 +122,14 @@ function drawMedia(
 ): void {
   const { world, ctx, width, colors } = surface;
   const row = { ctx, rowHeight: bar.height, width };
-  const awaited = awaitedPictureOf(world, asset.id);
+  const isSound =
+    isAudioLayer(world, clip) ||
+    asset.type === "AUDIO" ||
+    (asset.type === "VIDEO" && hasComponent(world, clip, world.components.PictureOff));
+  const awaited = isSound ? undefined : awaitedPictureOf(world, asset.id);
   if (awaited || asset.type === "IMAGE" || asset.type === "SEQUENCE") {
     drawPictures(ctx, bar, awaited ?? clipPicture(asset), start);
-  } else if (
-    asset.type === "AUDIO" ||
-    (asset.type === "VIDEO" && hasComponent(world, clip, world.components.PictureOff))
-  ) {
+  } else if (isSound) {
     const offsetY = bar.height > SMALL_ROW ? labelHeight : 2;
     drawAudioClipWaveform(world, row, clip, { asset, color: colors.clip.audio.primary, offsetY, padding: 4 });
   } else if (asset.type === "VIDEO") {

@@ -24,6 +24,7 @@ export function getLayerIcon(world: EditorWorld, eid: number): IconName {
   if (has(c.Group)) return "group";
   if (has(c.Caption)) return "captions-small";
   if (c.Geometry[eid] === GeometryKind.TEXT) return "text-small";
+  if (has(c.Audio)) return "audio-small";
   const media = ASSET_ICONS[clipAsset(world, eid)?.type ?? ""];
   if (media) return media;
   if ((c.Cache.fills[eid] ?? []).some((fill) => c.Paint[fill] === PaintKind.HTML)) return "html-small";
