@@ -19,6 +19,7 @@ import {
   GeometryKind,
   hasComponent,
   PaintKind,
+  parentOf,
   selectEntitiesOnly,
   setComponent,
   TransitionType,
@@ -182,6 +183,23 @@ test.each([
   await frames();
   await type("Color", "ff0000");
   expect(layers.map((eid) => Cache.fills[eid].map((fill) => Color[fill]))).toEqual([[0xff0000], [0xff0000]]);
+});
+
+test("different pictures of several layers go by no name, and get the same opacity", async () => {
+  const { world } = stage;
+  const { Appearance, AssetId, Paint } = world.components;
+  const fills = ["a.png", "b.png"].map((name, at) => {
+    const fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.IMAGE);
+    setComponent(world, fill, AssetId, addAsset(world, new File([], name), { width: 4, height: 5 }));
+    appendChild(world, fill, layer(GeometryKind.RECT, [0, at * 50, 100, 40]));
+    return fill;
+  });
+  setComponent(world, fills[1]!, Appearance, { opacity: 0.5 });
+  await select(...fills.map((fill) => parentOf(world, fill)!));
+  await expect.element(page.getByText("Mixed")).toBeVisible();
+  await type("Opacity", "100");
+  expect(fills.map((fill) => Appearance.opacity[fill])).toEqual([1, 1]);
 });
 
 test("three layers get equal gaps", async () => {

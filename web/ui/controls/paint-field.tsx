@@ -131,8 +131,8 @@ export function PaintField(props: PaintFieldProps) {
           class={cn("w-10 text-right", !props.keyframe && "mr-2")}
           onCommit={(text) => {
             const value = Number(text.replace("%", "").trim() || Number.NaN);
-            const next = clampTo(Math.round(value), 0, 100);
-            if (Number.isFinite(value) && next !== percent()) props.onChangeOpacity?.(next / 100);
+            // The one that is shown, too: other layers that it is written for may have another.
+            if (Number.isFinite(value)) props.onChangeOpacity?.(clampTo(Math.round(value), 0, 100) / 100);
           }}
         />
         <Show when={props.keyframe}>

@@ -19,6 +19,7 @@ import {
   KeyframeToggle,
   LabelledRow,
   PaintField,
+  pacedReader,
   useDocumentValue,
   useSliderTransaction,
   useWorld,
@@ -88,7 +89,13 @@ export function FillPaintRow(props: {
   const kind = useLiveField(Paint, fill, PaintKind.SOLID);
   const color = useLiveField(Computed.color, fill, NEW_FILL_COLOR);
   const opacity = useLiveField(Computed.opacity, fill, 1);
-  const name = useDocumentValue(() => paintLabel(world, props.fillEid));
+  /** Null for pictures of several layers that aren't the same. */
+  const name = useDocumentValue(
+    pacedReader(world, () => {
+      const own = paintLabel(world, props.fillEid);
+      return props.alsoFills?.some((fill) => paintLabel(world, fill) !== own) ? null : own;
+    }),
+  );
   const isSolid = () => kind() === PaintKind.SOLID;
   const drag = useSliderTransaction("Edit paint opacity");
   const lettersColor = useDocumentValue(() => selectedLettersColor(world, props.nodeEid, props.fillEid));
@@ -100,9 +107,16 @@ export function FillPaintRow(props: {
     <PaintField
       color={lettersColor() ?? color()}
       opacity={opacity()}
-      name={isSolid() ? undefined : name()}
+      name={isSolid() ? undefined : (name() ?? "Mixed")}
       label={isSolid() ? undefined : paintKindLabel(kind()).toLowerCase()}
-      swatch={<PaintThumbnail fill={props.fillEid} />}
+      swatch={
+        <Show
+          when={isSolid() || name() !== null}
+          fallback={<span class="block size-4 rounded-xs bg-muted" />}
+        >
+          <PaintThumbnail fill={props.fillEid} />
+        </Show>
+      }
       onClick={() => props.onClick()}
       onChangeColor={(next) => {
         if (lettersColor() !== null) styleTexts(world, [props.nodeEid], { color: next });
