@@ -15,6 +15,8 @@ export interface HistoryCommand<T = unknown> {
   finalize?(): void;
   /** Runs once, when the history forgets the command. */
   dispose?(): void;
+  /** Whether all that it changed is as it was before. Commands that can't tell have done something. */
+  isWithoutEffect?(): boolean;
 }
 
 declare const stepSerial: unique symbol;
@@ -98,6 +100,8 @@ export function createHistory(
       reverseFrom(entries, 0);
       return;
     }
+    // Nobody should have to undo a step that did nothing, or lose for it what could be redone.
+    if (entries.every((command) => command.isWithoutEffect?.())) return;
     undoStack.push({ label, entries, serial: ++lastSerial as StepSerial });
     if (undoStack.length > limit) forget(undoStack.splice(0, undoStack.length - limit));
     forget(redoStack.splice(0));

@@ -9,6 +9,7 @@ import {
   readDivisibleChange,
   readSnapshot,
   readWithFields,
+  samePlain,
   withoutDivisibleChange,
   writeSnapshot,
 } from "./snapshot";
@@ -124,6 +125,11 @@ class ComponentChange implements HistoryCommand {
       world.history.untrack(() => this.reverse());
       throw error;
     }
+  }
+
+  isWithoutEffect(): boolean {
+    const { world, eid, component, before, had } = this;
+    return had && hasComponent(world, eid, component) && samePlain(readSnapshot(component, eid), before);
   }
 
   reverse(): void {

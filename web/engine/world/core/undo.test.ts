@@ -371,3 +371,23 @@ test("an adjustment is stored without a target that is deleted, whose number ano
   world.history.undo();
   expect(stored()).toEqual([2, 3]);
 });
+
+test("a step in which everything stays as it was is none, and what was undone can still be redone", () => {
+  const { world } = storedWorld();
+  const { Position, Rotation } = world.components;
+  startWorld(world);
+  world.history.clear();
+  const change = (x: number) =>
+    world.history.transaction("Move", () => {
+      setComponent(world, 2, Position, { x });
+      setComponent(world, 2, Rotation, x);
+    });
+  change(30);
+  change(50);
+  world.history.undo();
+  change(30);
+  setComponent(world, 2, Rotation, 30);
+  expect([world.history.undoCount, world.history.canRedo]).toEqual([1, true]);
+  world.history.redo();
+  expect(Position.x[2]).toBe(50);
+});
