@@ -24,10 +24,8 @@ export function createCanvasColour(
     get value(): number {
       return known;
     },
-    /** Whether the person chose one that hasn't been taken for sending. */
-    get isChanged(): boolean {
-      return isChanged;
-    },
+    /** Whether the person chose one that has no place in the room yet. `ops` are on their way there. */
+    isOnItsWay: (ops: readonly LiveEditOp[]): boolean => isChanged || ops.some(({ k }) => k === "bg"),
     /** The person chose it without the others. */
     noteChange: (): void => void (isChanged = true),
     takeChange(): LiveEditOp[] {

@@ -30,14 +30,8 @@ import { retold } from "@engine/store/shared";
 import type { EditorWorld } from "@engine/world/core";
 import type { MergeNews } from "../merge";
 import type { CanvasColour } from "./canvas-colour";
-import {
-  describeDeletions,
-  findNewDeletions,
-  listDeletions,
-  settleDeletions,
-  tellDeletions,
-} from "./deletions";
-import { type InFlight, isTooLarge, splitIntoFrames } from "./in-flight";
+import { describeDeletions, findNewDeletions, isUntouched, listDeletions, tellDeletions } from "./deletions";
+import { arrivedBy, type InFlight, isTooLarge, namesEdits, newestOf, splitIntoFrames } from "./in-flight";
 import { mergeWithRoom } from "./join";
 import type { OwnUndo } from "./own-undo";
 import type { createSharedFiles } from "./shared-files";
@@ -166,12 +160,6 @@ export interface ReceivedEdit {
   at: number;
 }
 
-/** An entity as it was sent, and the edit that brought it. */
-export interface SentBefore {
-  edit: string;
-  entity: SharedEntity;
-}
-
 interface Around {
   readonly inFlight: InFlight;
   readonly bridge: WorldBridge;
@@ -182,8 +170,6 @@ interface Around {
   readonly hasBase: boolean;
   /** Since when it isn't known what they do, in milliseconds. */
   readonly awaySince: number;
-  /** What others may have had before, too, if the edit reached them. */
-  readonly sentBefore: ReadonlyMap<string, SentBefore>;
   /** What has come from the room since its copy was made, where that tells what it has. */
   readonly early: readonly ReceivedEdit[];
   /** Whether the person may change the project. */
@@ -197,6 +183,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
   const room = createJournalCheckpoint();
   const files = new Map<string, LiveAssetValue>();
   const changedAt = new Map<string, number>();
+  const editsOf = new Map<string, ArrivedEdits>();
   let got = parts.at(-1)?.got;
   let background: number | undefined;
   const readShared = (op: LiveEditOp) => {
@@ -225,6 +212,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
       if (typeof text === "string" && op.w) room.texts.set(op.e, readText(text, op.l, op.w));
       // Older pages don't tell what they have.
       else if (typeof text === "string" && !got) room.texts.set(op.e, nameText(text, { isChanged: true }));
+      if (op.w) editsOf.set(op.e, newestOf(op.w));
       if (op.t !== undefined) changedAt.set(op.e, Date.now() - op.t);
     }
   }
@@ -243,11 +231,14 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
       ops.filter((op) => bridge.canHold(op)),
       id,
     );
-    for (const one of touched) changedAt.set(one, at);
-    const [page, count] = id.split("-") as [string, string];
-    got = joinEdits(got!, { [page]: Number(count) });
+    for (const one of touched) {
+      changedAt.set(one, at);
+      editsOf.set(one, newestOf([id]));
+    }
+    for (const op of ops) if (namesEdits(op)) editsOf.set(op.e, newestOf(op.w));
+    got = joinEdits(got!, arrivedBy(id, ops));
   }
-  return { room, files, background, changedAt, got };
+  return { room, files, background, changedAt, editsOf, got };
 }
 
 /** A text as the room has it, with all that others may have, and as the person made it. */
@@ -296,14 +287,12 @@ function findCommon({ parentId, properties }: SharedEntity, room: SharedEntity):
 /** What this copy and the room's both had before they parted. `confirmed` is this one without what is on its way. */
 function findBase(
   room: JournalCheckpoint,
-  got: ArrivedEdits,
   confirmed: ReadonlyMap<string, SharedEntity>,
   forgotten: ReadonlyMap<string, SharedEntity | undefined>,
-  { inFlight, sentBefore }: Around,
+  { inFlight }: Around,
 ): JournalCheckpoint {
   const base = createJournalCheckpoint(confirmed);
   for (const [id, entity] of forgotten) setRecord(base, id, entity);
-  for (const [id, { edit, entity }] of sentBefore) if (hasArrived(edit, got)) setRecord(base, id, entity);
   for (const [id, there] of room.records) {
     const here = confirmed.get(id) ?? inFlight.document.records.get(id);
     if (here && !base.records.has(id)) setRecord(base, id, findCommon(here, there));
@@ -325,25 +314,25 @@ export async function adoptRoomCopy(
   const listed = await (world.store as ProjectStore).queue.journal.read().catch(() => null);
   if (!isCurrent()) return false;
   const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
-  const { room, files, background, changedAt, got } = readRoomCopy(parts, around);
+  const { room, files, background, changedAt, editsOf, got } = readRoomCopy(parts, around);
   const { saved = 0 } = parts.at(-1) ?? {};
   const theirs = { got: got ?? {}, saved };
   inFlight.confirmArrived(theirs.got);
-  const isOwnColour = around.colour.isChanged || inFlight.ops.some(({ k }) => k === "bg");
-  if (background !== undefined && !isOwnColour) around.colour.show(background);
+  if (background !== undefined && !around.colour.isOnItsWay(inFlight.ops)) around.colour.show(background);
   around.takeIn();
-  const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > (bridge.editedAt(id) ?? Date.now());
   const own = inFlight.document;
   const { records: shown } = own;
-  const [confirmed, heardOf] = inFlight.beneath(() => [new Map(shown), new Set(own.tombstones.keys())]);
-  // Older pages don't tell what they have.
-  const forgotten = got ? inFlight.findForgotten(theirs) : new Map<string, undefined>();
-  const base = hasBase ? findBase(room, theirs.got, confirmed, forgotten, around) : createJournalCheckpoint();
-  const isRestored = (id: string) => inFlight.isRestored(id, theirs);
-  const { gone, ...copies } = hasBase
-    ? settleDeletions({ base, own, room }, heardOf, isRestored)
-    : { base, own, room, gone: [] };
-  let ops: LiveEditOp[] = gone.map((e) => ({ k: "del", e }));
+  const confirmed = inFlight.beneath(() => new Map(shown));
+  const isOthersWork = (id: string) => {
+    const [now, before] = [shown.get(id), confirmed.get(id)];
+    return now === before || (now !== undefined && before !== undefined && isUntouched(before, now));
+  };
+  const changedHereAt = (id: string) =>
+    (isOthersWork(id) ? inFlight.lastChange(id) : bridge.editedAt(id)) ?? Date.now();
+  const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > changedHereAt(id);
+  const forgotten = inFlight.findForgotten(got ? theirs : null);
+  const base = hasBase ? findBase(room, confirmed, forgotten, around) : createJournalCheckpoint();
+  let ops: LiveEditOp[] = [];
   if (inFlight.hasEntities || !hasBase || forgotten.size > 0) {
     const texts = new Map<string, TextVersions>();
     for (const id of shown.keys()) {
@@ -351,18 +340,22 @@ export async function adoptRoomCopy(
       if (inRoom && known && mine?.root === inRoom.root)
         texts.set(id, { room: inRoom, known, own: mine, isNewerInRoom: isNewerInRoom(id) });
     }
-    const merged = await mergeWithRoom(world.projectId, { ...copies, hasBase, isNewerInRoom });
+    const merged = await mergeWithRoom(world.projectId, { base, own, room, hasBase, isNewerInRoom });
     if (!isCurrent()) return false;
     const o = Math.max(0, Date.now() - around.awaySince);
     const isOverruling = (id: string) => merged.overruled.includes(id) && !isNewerInRoom(id);
-    const tell = (op: LiveEditOp) => (op.k === "put" && isOverruling(op.e) ? { ...op, o } : op);
+    const tell = (op: LiveEditOp): LiveEditOp => {
+      if (op.k !== "put") return op;
+      const t = Date.now() - Math.max(changedAt.get(op.e) ?? 0, changedHereAt(op.e));
+      return { ...op, ...(t > 0 && { t }), ...(isOverruling(op.e) && { o }) };
+    };
     const ofTexts = [...texts].flatMap(([id, versions]) => bringText(id, versions));
     const ofMerge = merged.ops.flatMap((op) => {
       if (op.k !== "put") return op;
       if (op.n) return { ...op, ...describeLetters(own, op.e, op.s ?? {}) };
       return texts.has(op.e) ? leaveText(op) : op;
     });
-    ops = [...ops, ...[...ofTexts, ...ofMerge].map(tell)];
+    ops = [...ofTexts, ...ofMerge].map(tell);
     around.onMerged(merged.news);
   }
   // What the person did meanwhile comes last.
@@ -374,12 +367,14 @@ export async function adoptRoomCopy(
     if (hasBase && !isSameJson(before, after)) undo.noteOthers(id, before, after);
   }
   const deletions = around.mayEdit ? findNewDeletions(own, room) : [];
-  inFlight.begin(room, theirs);
+  inFlight.begin(room, theirs, editsOf);
+  for (const [id, at] of changedAt) inFlight.changedAt.set(id, at);
   for (const told of tellDeletions(deletions)) inFlight.add(told);
   inFlight.add([...ofCanvas, ...ops]);
-  if (around.mayEdit) inFlight.noteBrought(theirs);
+  const deleted = deletions.flatMap((deletion) => [...deletion.keys()]);
+  const brought = new Set([...ops.flatMap((op) => ("e" in op ? op.e : [])), ...deleted]);
+  if (around.mayEdit) inFlight.tellBrought(theirs, [...brought].filter(isOthersWork));
   inFlight.add(ownSince);
-  for (const [id, at] of changedAt) inFlight.changedAt.set(id, at);
   const isOther = (id: string) => !isSameJson(shown.get(id), room.records.get(id));
   bridge.await([...new Set([...shown.keys(), ...room.records.keys()])].filter(isOther));
   around.files.enter({ values: files, touched, hasBase });
@@ -388,14 +383,14 @@ export async function adoptRoomCopy(
 
 /** A project as the room has it, in operations that make it anew. */
 export function describeCopy(
-  { document, changedAt }: InFlight,
+  { document, changedAt, describeEdits }: InFlight,
   colour: number,
   files: ReadonlyMap<string, LiveAssetValue> | null,
 ): LiveEditOp[][] {
   const { records, children } = document;
   const ops: LiveEditOp[] = [{ k: "bg", v: colour }];
   for (const [a, v] of files ?? []) ops.push({ k: "asset", a, v });
-  ops.push(...describeDeletions(listDeletions(document)));
+  ops.push(...describeDeletions(listDeletions(document), describeEdits));
   const visit = (parent: string | null) => {
     for (const id of children.get(parent) ?? []) {
       const { parentId, properties } = records.get(id)!;
@@ -408,7 +403,7 @@ export function describeCopy(
         n: 1,
         s: properties,
         ...t,
-        ...describeLetters(document, id, properties),
+        ...describeEdits(id, properties),
       };
       ops.push(isTooLarge(whole) ? { k: "put", e: id, p: parentId } : whole);
       visit(id);

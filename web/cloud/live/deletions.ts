@@ -3,13 +3,11 @@ import {
   createJournalCheckpoint,
   isSameJson,
   type JournalCheckpoint,
-  placeLike,
   type SharedEntity,
-  setRecord,
 } from "@engine/store";
 
-// A deletion knows what it deleted. So it holds wherever that stands as it was then, whichever edits a copy has heard of,
-// and it travels to copies that never had it: somebody may still come back with it.
+// A deletion knows what it deleted, and travels to copies that never had that: what others put into it meanwhile stands where
+// it stood, and where somebody worked on it without knowing, it comes back as it was.
 
 /** What was deleted together, as it was then, by its ids. */
 type Deletion = ReadonlyMap<string, SharedEntity>;
@@ -67,17 +65,20 @@ export const tellDeletions = (deletions: Iterable<Deletion>): LiveEditOp[][] =>
   );
 
 /** The same as a part of a whole copy, which makes and deletes all of it again. */
-export const describeDeletions = (deletions: Iterable<Deletion>): LiveEditOp[] =>
+export const describeDeletions = (
+  deletions: Iterable<Deletion>,
+  editsOf: (id: string, properties: SharedEntity["properties"]) => { w?: string[] },
+): LiveEditOp[] =>
   chooseTold(deletions).flatMap((deletion) => [
     ...Array.from(
       deletion,
-      ([e, { parentId: p, properties: s }]): LiveEditOp => ({ k: "put", e, p, n: 1, s }),
+      ([e, { parentId: p, properties: s }]): LiveEditOp => ({ k: "put", e, p, n: 1, s, ...editsOf(e, s) }),
     ),
     ...Array.from(deletion.keys(), (e): LiveEditOp => ({ k: "del", e })),
   ]);
 
-/** Whether nobody has worked on an entity since it was deleted: its neighbours, or what it aims at, may have gone or come. */
-function isUntouched(was: SharedEntity, now: SharedEntity, isThere: (id: string) => boolean): boolean {
+/** Whether nobody has worked on an entity since it was like that: its neighbours, or what it aims at, may have gone or come. */
+export function isUntouched(was: SharedEntity, now: SharedEntity, isThere = (_id: string) => true): boolean {
   const workOn = ({ parentId, properties }: SharedEntity) => {
     const { ItemIndex, AdjustTargets, ...work } = properties;
     const { ids = [] } = (AdjustTargets ?? {}) as { ids?: string[] };
@@ -94,70 +95,33 @@ export interface Copies {
 }
 
 /**
- * What the deletions of `from` leave nothing of in another copy: nobody there has worked on it, or on what was deleted with
- * it. `isNews` tells whether the other copy may not have heard of a deletion. Where something speaks against one, what both
- * had takes in the rest of it.
+ * One side deleted what the other one has worked on: it comes back as it was when it went, with all that went with it. What
+ * was deleted in it or taken out of it before that stays so. Answers the copies with it, or null when there is nothing more.
  */
-function findSettled(
-  from: JournalCheckpoint,
-  { records, children }: JournalCheckpoint,
-  base: JournalCheckpoint,
-  isNews: (id: string) => boolean,
-): ReadonlySet<string> {
-  const settled = new Set<string>();
-  /** These have nothing in them but what was put elsewhere before they were deleted. */
-  const emptied = new Set<string>();
-  const childrenOf = (id: string) => [...(children.get(id) ?? [])];
-  // Somebody may have changed it, and deleted it then.
-  const isAsBefore = (id: string, was: SharedEntity) =>
-    [was, base.records.get(id)].some(
-      (one) => one && isUntouched(one, records.get(id)!, (of) => records.has(of)),
-    );
-  const deletions = Array.from(listDeletions(from), (deletion) => {
-    const here = [...deletion].filter(([id]) => records.has(id));
-    const same = here.filter(([id, was]) => isNews(id) && isAsBefore(id, was)).map(([id]) => id);
-    return { deletion, same, isWhole: same.length === here.length };
-  });
-  const settle = (deletion: Deletion, same: readonly string[]) => {
-    const left = same.flatMap(childrenOf).filter((id) => !deletion.has(id) && !settled.has(id));
-    if (!left.every((id) => from.records.has(id) || emptied.has(id))) return;
-    const parentOf = (id: string) => records.get(id)?.parentId ?? null;
-    for (const id of left) {
-      for (let at = parentOf(id); at !== null && deletion.has(at); at = parentOf(at)) emptied.add(at);
+export function withLastContents(copies: Copies, returned: readonly string[]): Copies | null {
+  const restore = (side: JournalCheckpoint, other: JournalCheckpoint): JournalCheckpoint => {
+    const isGoneForBoth = (id: string) => copies.base.records.has(id) && !other.records.has(id);
+    const back = new Map<string, SharedEntity>();
+    for (const top of returned) {
+      const was = side.records.has(top) ? undefined : side.tombstones.get(top);
+      if (!was) continue;
+      // Where it stood may be gone, too: the other side tells where it belongs.
+      let home = was.parentId;
+      if (home !== null && !side.records.has(home)) home = other.records.get(top)?.parentId ?? null;
+      while (home !== null && !side.records.has(home)) home = other.records.get(home)?.parentId ?? null;
+      const together = side.goneWith.get(top) ?? new Map([[top, was]]);
+      const isInIt = (id: string | null): boolean =>
+        id === top ||
+        (id !== null && together.has(id) && !isGoneForBoth(id) && isInIt(together.get(id)!.parentId));
+      for (const [id, entity] of together) if (!side.records.has(id) && isInIt(id)) back.set(id, entity);
+      back.set(top, { ...was, parentId: home });
     }
-    for (const id of same) if (!emptied.has(id)) settled.add(id);
+    if (back.size === 0) return side;
+    const { tombstones, goneWith } = side;
+    return { ...createJournalCheckpoint([...side.records, ...back]), tombstones, goneWith };
   };
-  for (let known = -1; known !== settled.size + emptied.size; ) {
-    known = settled.size + emptied.size;
-    for (const { deletion, same, isWhole } of deletions) if (isWhole) settle(deletion, same);
-  }
-  for (const id of deletions.flatMap(({ same }) => same)) {
-    if (settled.has(id)) continue;
-    setRecord(base, id, records.get(id));
-    // What lies in it here stood in there for both.
-    for (const child of childrenOf(id).filter((one) => from.records.has(one))) {
-      const here = records.get(child)!;
-      setRecord(base, child, placeLike(here, (base.records.get(child) ?? here).properties));
-    }
-  }
-  return settled;
-}
-
-/**
- * Takes out of two copies what one has deleted and the other one has as it was then. Answers with them what is still to be
- * deleted in the room. `heardOf` are deletions of which the own copy knew before, `isRestored` tells what was made again
- * since in a way of which the room hasn't heard.
- */
-export function settleDeletions(
-  { base, own, room }: Copies,
-  heardOf: ReadonlySet<string>,
-  isRestored: (id: string) => boolean,
-): Copies & { gone: readonly string[] } {
-  const here = findSettled(room, own, base, (id) => !heardOf.has(id) && !isRestored(id));
-  const there = findSettled(own, room, base, (id) => !heardOf.has(id) || base.records.has(id));
-  const rest = ({ records }: JournalCheckpoint) =>
-    createJournalCheckpoint([...records].filter(([id]) => !here.has(id) && !there.has(id)));
-  return { base: rest(base), own: rest(own), room: rest(room), gone: [...there] };
+  const [own, room] = [restore(copies.own, copies.room), restore(copies.room, copies.own)];
+  return own === copies.own && room === copies.room ? null : { ...copies, own, room };
 }
 
 /**
@@ -175,7 +139,7 @@ export function findUnheard(mine: readonly LiveEditOp[], theirs: readonly LiveEd
   });
   const isSame = (id: string) => {
     const [was, now] = [told.get(id), made.get(id)];
-    return was !== undefined && now !== undefined && isUntouched(was, now, () => true);
+    return was !== undefined && now !== undefined && isUntouched(was, now);
   };
   const gone = new Set([...made.keys()].filter((id) => ofMine!.has(id) && ofTheirs!.has(id) && isSame(id)));
   // What lies in it may be another one now. Of a group that was dissolved it stands free again.

@@ -1724,3 +1724,69 @@ test("a layer that nobody could draw is left out, and keeps no other one away", 
   expect(warnings).toHaveBeenCalledTimes(2);
   warnings.mockRestore();
 });
+
+test.each([
+  [0, 78],
+  [65, 13],
+])(
+  "a layer outlives a reload that was undone and redone right before that (after %i and %i ms)",
+  async (undone, redone) => {
+    const { pages, act, settle, find } = await twoPeople();
+    const [first, second] = pages;
+    await act(first, (world, find) => draw(world, "New", find("Scene")));
+    first.world.history.undo();
+    await vi.advanceTimersByTimeAsync(undone);
+    first.world.history.redo();
+    await vi.advanceTimersByTimeAsync(redone);
+    const again = await first.reload();
+    await settle();
+    again.connect();
+    await settle();
+    for (const page of [again, second]) expect(find(page, "New")).toBeDefined();
+  },
+);
+
+test("a layer stays deleted that came back to a room by one of two who had it, whoever of them comes later", async () => {
+  const { pages, act, settle, room } = await twoPeople();
+  const [first, second] = pages;
+  const third = await createPage(room, await createDisk(START));
+  third.connect();
+  await settle();
+  await act(first, (world, find) => deleteEntity(world, find("Box")));
+  third.disconnect();
+  first.world.history.undo();
+  await settle();
+  for (const page of pages) page.disconnect();
+  for (const page of [third, second]) {
+    page.connect();
+    await settle();
+  }
+  expect(namesIn(third)).toEqual(["Box", "Group", "Inside", "Scene"]);
+  await act(second, (world, find) => deleteEntity(world, find("Box")));
+  first.connect();
+  await settle();
+  for (const page of [first, second, third]) expect(namesIn(page)).toEqual(["Group", "Inside", "Scene"]);
+});
+
+test("the later of two moves holds that people bring who were away, whoever comes back first", async () => {
+  for (const first of [0, 1]) {
+    const { pages, act, settle, room, find } = await twoPeople();
+    const third = await createPage(room, await createDisk(START));
+    third.connect();
+    await settle();
+    for (const page of pages) page.disconnect();
+    const move = (page: Page, x: number) =>
+      act(page, (world, find) => setComponent(world, find("Box"), world.components.Position, { x }));
+    await move(pages[0], 50);
+    await move(pages[1], 70);
+    // Something else that they did later makes no older move a newer one.
+    await act(pages[0], (world, find) => setComponent(world, find("Group"), world.components.Name, "Pair"));
+    const again = [await pages[0].reload(), pages[1]];
+    for (const page of [again[first]!, again[1 - first]!]) {
+      page.connect();
+      await settle();
+    }
+    for (const page of [third, ...again])
+      expect([first, page.world.components.Position.x[find(page, "Box")]]).toEqual([first, 70]);
+  }
+});

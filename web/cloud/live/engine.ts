@@ -5,6 +5,7 @@ import {
   createJournalCheckpoint,
   getSyncState,
   HEAD,
+  isSameJson,
   lastLocalEditTime,
   type ProjectStore,
   setRecord,
@@ -14,11 +15,11 @@ import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { type MergeNews, nameLayer } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
-import { adoptRoomCopy, CatchUp, describeCopy, type ReceivedEdit, type SentBefore } from "./catch-up";
+import { adoptRoomCopy, CatchUp, describeCopy, type ReceivedEdit } from "./catch-up";
 import { findUnheard } from "./deletions";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { findFreedLooks } from "./freed-looks";
-import { createInFlight } from "./in-flight";
+import { createInFlight, type SentStep } from "./in-flight";
 import { createKnownToOthers, type KnownToOthers, type RoomPlace } from "./known-to-others";
 import { createOwnEdits } from "./own-edits";
 import { createOwnUndo, type OwnUndo } from "./own-undo";
@@ -77,8 +78,8 @@ export class LiveEditsEngine implements LiveEdits {
   #unseen: LiveEditOp[] = [];
   /** Sequences whose clips have yet to be put one after another. */
   readonly #crowded = new Set<string>();
-  /** What the page before sent in its last moment, by the ids of entities. */
-  readonly #sentBefore = new Map<string, SentBefore>();
+  /** Copies of the room that are being brought together with this one: what the person does comes after that. */
+  #merging = 0;
   /** Whether somebody has just given this page their copy. */
   #isCaughtUp = false;
   /** Whether it is known what others have of the project. */
@@ -146,12 +147,18 @@ export class LiveEditsEngine implements LiveEdits {
     const document = createJournalCheckpoint(shareEntityRows(rows));
     this.#hasBase = listed !== null;
     if (listed?.has(CANVAS_COLOUR)) this.#colour.noteChange();
-    for (const { id, eid, known, sent, lost } of listed?.values() ?? []) {
+    const { past, sent: newestSent } = listed?.get(HEAD.id) ?? HEAD;
+    const sentBefore: SentStep[] = [];
+    for (const { id, eid, known, sent, lost, by = newestSent, changedAt } of listed?.values() ?? []) {
       if (eid === undefined) continue;
-      const entity = document.records.get(id);
-      if (sent && entity) this.#sentBefore.set(id, { edit: sent, entity });
-      setRecord(document, id, (entity ? known : (lost ?? known)) ?? undefined);
-      this.#bridge.compareIds([id]);
+      const before = known ?? undefined;
+      const heard = sent ? document.records.get(id) : lost === undefined ? before : (lost ?? undefined);
+      // Whoever lacks the edit by which it became like that gets it.
+      const edit = sent ?? (isSameJson(heard, before) ? undefined : by);
+      if (edit) sentBefore.push({ id, edit, before, isDeletion: !heard });
+      setRecord(document, id, heard);
+      if (!sent) this.#bridge.compareIds([id]);
+      if (changedAt) this.#bridge.noteEdited(eid, changedAt);
     }
     // The journal learnt of each at another moment: what lies in something that is gone there is told anew.
     const { records, children } = document;
@@ -162,7 +169,13 @@ export class LiveEditsEngine implements LiveEdits {
     };
     for (const id of [...children.keys()]) if (id !== null && !records.has(id)) tellAnew(id);
     this.#inFlight.begin(document);
-    this.#inFlight.recall(listed?.get(HEAD.id)?.past, syncedVersion, Date.parse(syncedAt ?? "1970"));
+    const known = { ...past, sentBefore, newestSent };
+    this.#inFlight.recall(known, syncedVersion, Date.parse(syncedAt ?? "1970"));
+    // What was deleted one after another counts by itself, as if the page had stayed.
+    const goneAt = (op: LiveEditOp) => (op.k === "del" && listed?.get(op.e)?.changedAt) || 0;
+    const changes = this.#bridge.findChanges();
+    for (const at of [...new Set(changes.map(goneAt))].sort((a, b) => a - b))
+      this.#inFlight.add(changes.filter((op) => goneAt(op) === at));
     this.#isReady = true;
     if (!this.#catchUp.isRunning) this.#goOn();
   }
@@ -206,11 +219,9 @@ export class LiveEditsEngine implements LiveEdits {
     if (!this.host.connected() || this.#catchUp.isRunning) {
       for (const [id, text] of this.#bridge.writtenTexts()) this.#inFlight.noteWriting(id, text);
       // Each deletion counts by itself: somebody may work on what goes with the next one.
-      if (!this.#catchUp.isRunning && this.#bridge.hasDeleted) this.#takeIn();
+      if (this.#merging === 0 && this.#bridge.hasDeleted) this.#takeIn();
       return;
     }
-    // The others have or get it from now on.
-    this.#sentBefore.clear();
     this.#takeIn();
     this.#send();
     if (this.#bridge.isBehind) this.#show();
@@ -312,7 +323,7 @@ export class LiveEditsEngine implements LiveEdits {
     const ofEntities: LiveEditOp[] = [];
     for (const op of ops) {
       if (op.k === "bg") {
-        if (!isOurs(op) && !this.#colour.isChanged) this.#colour.show(op.v);
+        if (!this.#colour.isOnItsWay(mine)) this.#colour.show(op.v);
       } else if (op.k === "asset") {
         if (!isOurs(op)) this.#files.take(op.a, op.v);
       } else if (this.#bridge.canHold(op)) ofEntities.push(op);
@@ -427,11 +438,13 @@ export class LiveEditsEngine implements LiveEdits {
       early,
       ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
       ...{ undo: this.#undo, files: this.#files, hasBase: this.#hasBase, takeIn: () => this.#takeIn() },
-      ...{ awaySince: this.#awaySince, sentBefore: this.#sentBefore, mayEdit: this.host.canSend() },
+      ...{ awaySince: this.#awaySince, mayEdit: this.host.canSend() },
       onMerged: (news: MergeNews) => this.host.onMerged(news),
     };
     const isGoingOn = () => isCurrent() && !this.#isStopped;
-    if (!(await adoptRoomCopy(this.world, parts, around, isGoingOn))) return;
+    this.#merging++;
+    const isDone = await adoptRoomCopy(this.world, parts, around, isGoingOn).finally(() => this.#merging--);
+    if (!isDone) return;
     this.#hasBase = true;
     this.#isCaughtUp = true;
     this.#place.isShared = true;

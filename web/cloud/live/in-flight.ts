@@ -1,9 +1,16 @@
-import { LIVE_BATCH_CHARS_MAX, LIVE_OP_CHARS_MAX, LIVE_OPS_MAX, type LiveEditOp } from "@contracts/live-room";
+import {
+  LIVE_BATCH_CHARS_MAX,
+  LIVE_OP_CHARS_MAX,
+  LIVE_OPS_MAX,
+  type LiveEditOp,
+  NO_ENTITY,
+} from "@contracts/live-room";
 import {
   type AppliedOperations,
   type ArrivedEdits,
   applyEntityOperations,
   createJournalCheckpoint,
+  describeLetters,
   describeText,
   earlierText,
   findTextChange,
@@ -73,6 +80,19 @@ const nothingReplaced = (set: Record<string, unknown>) =>
     Object.entries(set).map(([name, value]) => [name, typeof value === "string" ? value : {}]),
   );
 
+/** The newest edit of each page among some. */
+export const newestOf = (edits: readonly string[]): ArrivedEdits =>
+  edits.reduce<ArrivedEdits>((newest, edit) => {
+    const [page, count] = edit.split("-") as [string, string];
+    return joinEdits(newest, { [page]: Number(count) });
+  }, {});
+/** Whether an operation only tells by which edits an entity became as it is. */
+export const namesEdits = (op: LiveEditOp): op is Extract<LiveEditOp, { k: "put" }> & { w: string[] } =>
+  op.k === "put" && op.w !== undefined && !op.s && !op.u && op.p === undefined;
+/** All that a copy has by an edit: whoever came in may have brought those of others. */
+export const arrivedBy = (id: string, ops: readonly LiveEditOp[]): ArrivedEdits =>
+  newestOf([id, ...ops.flatMap((op) => (op.k === "put" && op.e === NO_ENTITY && op.w) || [])]);
+
 /** So many texts keep the names of their letters on the device, and so many letters at most. */
 const TEXTS_KEPT = 100;
 const LETTERS_KEPT = 10_000;
@@ -90,6 +110,14 @@ function describeTexts({ records, texts }: JournalCheckpoint): NonNullable<RoomP
   });
 }
 
+/** What an earlier page sent without hearing whether it arrived. */
+export interface SentStep {
+  id: string;
+  edit: string;
+  before: SharedEntity | undefined;
+  isDeletion: boolean;
+}
+
 export type InFlight = ReturnType<typeof createInFlight>;
 
 /** `onTouched` hears of each entity that an edit or its removal may have changed. */
@@ -99,6 +127,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   let document = createJournalCheckpoint();
   /** Own edits that the room hasn't confirmed, in their order. */
   let batches: Batch[] = [];
+  let newestSent: string | undefined;
+  let hasBegun = false;
   let hasUntold = false;
   /** When somebody changed each entity last, in milliseconds. */
   const changedAt = new Map<string, number>();
@@ -112,6 +142,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   const past = createPast();
   /** The account's newest version of which all is in the document. */
   let saved = 0;
+  /** What may not have arrived that an earlier page sent, as it was before that. */
+  const unsure = new Map<string, SharedEntity | undefined>();
   /** How far the document went when it was taken over: nobody knows how old the rest of it is. */
   let begun: Extent = { got: {}, saved: 0 };
   /** Pages of which earlier edits never came, by the prefix of their ids. */
@@ -158,16 +190,19 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     const written = takeNames(rewriteText(here, after, edit), (name) => name.startsWith(`${edit}.`), seen);
     return { ...op, l: writeTextChange(findTextChange(here, written)) };
   };
-  const noteArrived = (id: string, { steps }: AppliedOperations) => {
+  const noteArrived = (id: string, { steps }: AppliedOperations, ops: readonly LiveEditOp[]) => {
     const [prefix, count] = id.split("-") as [string, string];
     for (const step of steps) past.note({ [prefix]: Number(count) }, step);
+    for (const op of ops) if (namesEdits(op)) past.rename(op.e, prefix, newestOf(op.w));
     if (missed.has(prefix)) return;
     const { [prefix]: _, ...others } = got;
-    got = { ...others, [prefix]: Number(count) };
+    got = joinEdits({ ...others, [prefix]: Number(count) }, arrivedBy(id, ops));
     placed[prefix] = Number(count);
   };
-  const noteChanged = (ids: Iterable<string>) => {
-    for (const id of ids) changedAt.set(id, Date.now());
+  const noteChanged = (ids: Iterable<string>, ops: readonly LiveEditOp[]) => {
+    // Whoever brings it may have done it long ago.
+    const ago = new Map(ops.flatMap((op) => (op.k === "put" && op.t ? [[op.e, op.t] as const] : [])));
+    for (const id of ids) changedAt.set(id, Date.now() - (ago.get(id) ?? 0));
   };
 
   /** Does something with the document as the room has it, without own edits that are on their way. */
@@ -200,14 +235,14 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     /** Somebody takes this copy over, and brings what it lacks. */
     missNothing: (): void => missed.clear(),
     /** Entities of which another copy lacks edits, as they were before these. */
-    findForgotten(theirs: Extent): ReadonlyMap<string, SharedEntity | undefined> {
+    findForgotten(theirs: Extent | null): ReadonlyMap<string, SharedEntity | undefined> {
+      // Older pages don't tell what they have.
+      if (!theirs) return unsure;
       const found = past.before(theirs);
       if (!isBehind(theirs, begun)) return found;
       for (const id of document.records.keys()) if (!past.has(id)) found.set(id, undefined);
       return found;
     },
-    /** Whether an entity was deleted and is there again, and another copy has nothing of what became of it since. */
-    isRestored: (id: string, theirs: Extent): boolean => past.isRestored(id, theirs),
     /** Whether somebody else deleted an entity, and the person has done nothing with it since. */
     isDeletedByOthers: (id: string): boolean =>
       !document.records.has(id) &&
@@ -229,17 +264,29 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       texts: describeTexts(document),
     }),
     /** Goes on from there. The account had all of the copy in this version at that time, in milliseconds. */
-    recall(known: RoomPast | undefined, version: number, savedAt: number): void {
-      got = shown = known?.got ?? {};
+    recall(
+      known: Partial<RoomPast> & { sentBefore: readonly SentStep[]; newestSent: string | undefined },
+      version: number,
+      savedAt: number,
+    ): void {
+      got = shown = known.got ?? {};
       saved = Math.max(saved, version);
       begun = { got, saved };
-      past.recall(known?.steps ?? []);
+      past.recall(known.steps ?? []);
+      for (const { id, edit, before, isDeletion } of known.sentBefore) {
+        const edits = newestOf([edit]);
+        if (!hasArrived(edit, got)) unsure.set(id, before);
+        if (!past.newestEdits(id).includes(edit)) past.note(edits, { id, before, isDeletion });
+        got = shown = joinEdits(got, edits);
+      }
+      // All that the earlier page made is here, whether that arrived or not.
+      if (known.newestSent) got = shown = joinEdits(got, newestOf([known.newestSent]));
       for (const deletion of past.deletions()) {
         const isGone = ([id]: readonly [string, SharedEntity]) => !document.records.has(id);
         noteDeletion(document, new Map([...deletion].filter(isGone)));
       }
       past.noteSaved(version, savedAt);
-      for (const { id, text, l, w } of known?.texts ?? []) {
+      for (const { id, text, l, w } of known.texts ?? []) {
         const here = textIn(document, id);
         if (!here) continue;
         const kept = readText(text, l, w);
@@ -255,22 +302,53 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     get ops(): LiveEditOp[] {
       return batches.flatMap(({ ops }) => ops);
     },
-    /** The newest own edit of an entity, once it is on its way. */
+    get newestSent(): string | undefined {
+      return newestSent;
+    },
+    /** The edit by which others may have an entity as it is in the document. */
     sentFor(entity: string): string | undefined {
       const newest = batches.findLast(({ applied }) => applied.touched.has(entity));
-      return newest?.wasSent ? newest.id : undefined;
+      return !newest || newest.wasSent ? this.heardBy(entity) : undefined;
     },
+    /** What tells others by which edits an entity became as it is. */
+    describeEdits(id: string, { [TEXT]: text }: SharedEntity["properties"]): { l?: string; w?: string[] } {
+      const { l, w = [] } = describeLetters(document, id, { [TEXT]: text });
+      // Without names of letters it would stand for these.
+      if (text !== undefined && l === undefined) return {};
+      const all = [...w, ...past.newestEdits(id)];
+      return { ...(l !== undefined && { l }), ...(all.length > 0 && { w: all }) };
+    },
+    /** An entity as the others have it if all arrived that was sent; null for not at all, undefined while nobody knows. */
+    findHeard(id: string): SharedEntity | null | undefined {
+      if (!hasBegun) return undefined;
+      const unsent = batches.find(({ applied, wasSent }) => !wasSent && applied.before.has(id));
+      return (unsent ? unsent.applied.before.get(id) : document.records.get(id)) ?? null;
+    },
+    /** The edit by which it became that, if it was a single one. */
+    heardBy(id: string): string | undefined {
+      const sent = batches.findLast(({ applied, wasSent }) => wasSent && applied.touched.has(id));
+      const [edit, ...others] = sent ? [sent.id] : past.newestEdits(id);
+      return others.length === 0 ? edit : undefined;
+    },
+    /** When an entity became as it is here, in milliseconds. */
+    lastChange: (id: string): number | undefined => changedAt.get(id) ?? past.changedAt(id),
     /** An entity that is deleted here as others may still have it. `isHeard` says that they hear all that the room confirms. */
     findLost(id: string, isHeard: boolean): SharedEntity | undefined {
       const isOnItsWay = batches.some(({ applied }) => applied.touched.has(id));
       if (isHeard && !isOnItsWay && !document.records.has(id)) return undefined;
-      // Nobody else has what was never sent.
-      const unsent = batches.find(({ applied, wasSent }) => !wasSent && applied.before.has(id));
-      return unsent?.applied.before.get(id) ?? document.records.get(id) ?? document.tombstones.get(id);
+      return this.findHeard(id) ?? document.records.get(id) ?? document.tombstones.get(id);
     },
     /** The entities that the person changed and of which the room hasn't confirmed that. */
     get unconfirmed(): Set<string> {
       return new Set(batches.flatMap(({ applied }) => [...applied.touched]));
+    },
+    /** Those of them that it deletes and makes again. */
+    get madeAnew(): string[] {
+      const isMade = (id: string) =>
+        batches.some(({ applied }) => applied.before.has(id) && !applied.before.get(id));
+      return [...this.unconfirmed].filter(
+        (id) => document.records.has(id) && this.confirmed(id) && isMade(id),
+      );
     },
     get hasEntities(): boolean {
       return batches.some(({ applied }) => applied.touched.size > 0);
@@ -280,22 +358,31 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       return hasUntold;
     },
     /** Goes on with another document, in which nothing is on its way. */
-    begin(next: JournalCheckpoint, { got: theirs, saved: savedThere = 0 }: Extent = { got: {} }): void {
-      const news = Object.fromEntries(
-        Object.entries(theirs).filter(([page, count]) => count > (got[page] ?? 0)),
-      );
+    begin(
+      next: JournalCheckpoint,
+      { got: theirs, saved: savedThere = 0 }: Extent = { got: {} },
+      editsOf: ReadonlyMap<string, ArrivedEdits> = new Map(),
+    ): void {
+      const isNews = ([page, count]: [string, number]) => count > (got[page] ?? 0);
+      const news = Object.fromEntries(Object.entries(theirs).filter(isNews));
+      const newsOf = (id: string) => {
+        // Texts also name what stood there before anybody wrote in them.
+        const edits = Object.entries(editsOf.get(id) ?? {}).filter(([page]) => page in theirs);
+        return edits.some(isNews) ? Object.fromEntries(edits) : news;
+      };
       if (Object.keys(news).length > 0) {
         for (const id of new Set([...document.records.keys(), ...next.records.keys()])) {
           const before = this.confirmed(id);
           const isDeletion = next.tombstones.has(id);
-          if (!isSameJson(before, next.records.get(id))) past.note(news, { id, before, isDeletion });
+          if (!isSameJson(before, next.records.get(id))) past.note(newsOf(id), { id, before, isDeletion });
         }
         for (const [id, before] of next.tombstones)
-          if (!past.has(id)) past.note(news, { id, before, isDeletion: true });
+          if (!past.has(id)) past.note(newsOf(id), { id, before, isDeletion: true });
       }
       for (const [id, { properties }] of document.records)
         if (TEXT in properties && next.records.get(id)?.properties[TEXT] !== properties[TEXT]) keepSeen(id);
       document = next;
+      hasBegun = true;
       batches = [];
       got = joinEdits(got, theirs);
       saved = Math.max(saved, savedThere);
@@ -303,9 +390,21 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       placed = { ...theirs };
       missed.clear();
     },
-    /** Another copy has got all that it lacked, by the newest own edit if there was anything to bring. */
-    noteBrought(theirs: Extent): void {
-      past.noteBrought(theirs, { [prefix]: batches.length > 0 ? count : count + 1 });
+    /**
+     * The room gets all that it lacked of this copy by the own edits until now. Tells everybody so, and whose work it was
+     * in which the person had no part, by the `ids` of entities.
+     */
+    tellBrought(theirs: Extent, ids: Iterable<string>): void {
+      if (hasUntold) return;
+      const isNews = ([page, count]: [string, number]) => count > (theirs.got[page] ?? 0);
+      const tell = (e: string, edits: ArrivedEdits): LiveEditOp[] => {
+        const w = Object.entries(edits).map((edit) => edit.join("-"));
+        return w.length > 0 ? [{ k: "put", e, w }] : [];
+      };
+      const named = [...ids].flatMap((id) => tell(id, past.lackedBy(theirs, id)));
+      // What this page has sent is past for it, also where that never arrived.
+      const all = newestSent ? joinEdits(got, newestOf([newestSent])) : got;
+      this.add([...named, ...tell(NO_ENTITY, Object.fromEntries(Object.entries(all).filter(isNews)))]);
     },
     /** The person has written in a text that isn't taken in yet. */
     noteWriting(id: string, text: string): void {
@@ -321,7 +420,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         const named = frame.map((op) => nameLetters(op, id));
         const applied = applyEntityOperations(document, named, id);
         batches.push({ id, ops: named, applied, isSent: false, wasSent: false });
-        noteChanged(applied.touched);
+        noteChanged(applied.touched, named);
         // The others may have to see it a little differently.
         onTouched(applied.touched);
       }
@@ -331,6 +430,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       for (const batch of batches) {
         if (batch.isSent) continue;
         batch.isSent = batch.wasSent = true;
+        newestSent = batch.id;
         send(batch.id, batch.ops);
       }
     },
@@ -391,7 +491,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       const at = batches.findIndex((batch) => batch.id === id);
       if (at < 0) return null;
       const [{ applied, ops }] = batches.splice(at, 1) as [Batch];
-      noteArrived(id, applied);
+      noteArrived(id, applied, ops);
+      // The person has made it there.
+      shown = joinEdits(shown, { [prefix]: got[prefix]! });
       noteTexts(ops, applied, (id) => this.confirmed(id)?.properties[TEXT]);
       return { ...applied, ops };
     },
@@ -401,9 +503,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
      */
     confirmArrived(theirs: ArrivedEdits): void {
       const last = theirs[prefix] ?? 0;
-      batches = batches.filter(({ id, applied }) => {
+      batches = batches.filter(({ id, applied, ops }) => {
         const hasArrived = Number(id.slice(prefix.length + 1)) <= last;
-        if (hasArrived) noteArrived(id, applied);
+        if (hasArrived) noteArrived(id, applied, ops);
         return !hasArrived;
       });
     },
@@ -416,8 +518,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       for (const op of ops) if (op.k === "put" && op.s && TEXT in op.s) keepSeen(op.e);
       const { touched, freed } = beneath(() => {
         const applied = applyEntityOperations(document, ops, id);
-        noteChanged(applied.touched);
-        noteArrived(id, applied);
+        noteChanged(applied.touched, ops);
+        noteArrived(id, applied, ops);
         noteTexts(ops, applied, (id) => document.records.get(id)?.properties[TEXT]);
         for (const [entity, before] of applied.before) note(entity, before, document.records.get(entity));
         return applied;

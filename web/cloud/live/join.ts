@@ -8,7 +8,7 @@ import {
   shareEntityRows,
 } from "@engine/store";
 import { type MergeNews, mergeEntityGraphs } from "../merge";
-import type { Copies } from "./deletions";
+import { type Copies, withLastContents } from "./deletions";
 
 interface CopiesToMerge extends Copies {
   /** Without a base nobody can tell what was deleted: then all that either has stays. */
@@ -23,19 +23,27 @@ interface CopiesToMerge extends Copies {
  */
 export async function mergeWithRoom(
   projectId: string,
-  { base, room, own, hasBase, isNewerInRoom }: CopiesToMerge,
+  { hasBase, isNewerInRoom, ...copies }: CopiesToMerge,
 ): Promise<{ ops: LiveEditOp[]; news: MergeNews; overruled: readonly string[] }> {
   const documentOf = ({ records }: JournalCheckpoint) =>
     ({ entities: localEntityRows(records), assets: [] }) as unknown as ProjectDocument;
-  // The room's copy comes last: the layers keep the places that they have there.
-  const versions = [documentOf(base), documentOf(own), documentOf(room)] as const;
   const options = hasBase
     ? ({ prefer: "theirs", isOthersNewer: isNewerInRoom } as const)
     : ({ prefer: "ours" } as const);
-  const { entities, news, overruled } = await mergeEntityGraphs(projectId, versions, options);
-  const merged = shareEntityRows(entities);
-  const all = [...room.records.keys(), ...merged.keys()];
-  const ops = orderedChanges(room.records, new Map(all.map((id) => [id, merged.get(id) ?? null])));
+  const merge = ({ base, own, room }: Copies, standing?: ProjectDocument[]) => {
+    // The room's copy comes last: the layers keep the places that they have there.
+    const versions = [documentOf(base), documentOf(own), documentOf(room)] as const;
+    return mergeEntityGraphs(projectId, versions, { ...options, ...(standing && { standing }) });
+  };
+  let found = await merge(copies);
+  const { news } = found;
+  for (let whole: Copies | null = copies; (whole = withLastContents(whole, found.returned)); )
+    found = await merge(whole, [copies.own, copies.room].map(documentOf));
+  const { overruled } = found;
+  const merged = shareEntityRows(found.entities);
+  const { records } = copies.room;
+  const all = [...records.keys(), ...merged.keys()];
+  const ops = orderedChanges(records, new Map(all.map((id) => [id, merged.get(id) ?? null])));
   return { ops, news, overruled };
 }
 

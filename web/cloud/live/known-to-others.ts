@@ -40,24 +40,33 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   const { journal } = queue;
   /** Somebody who has only just come has nothing yet. */
   const isAlone = () => around.isAlone() || !place.isShared;
-  const isColourOnItsWay = () => colour.isChanged || inFlight.ops.some(({ k }) => k === "bg");
 
   /** What others did and the page has shown only as it ended: it is theirs, also when nobody is there any more. */
   const shownLast = new Set<string>();
   /** What others deleted is theirs, too: whoever has left since may bring it back. */
   const isTheirs = (id: string) => shownLast.has(id) || inFlight.isDeletedByOthers(id);
 
+  /** What the page deleted and brought back as it ended: only the deletion may have reached the others. */
+  const madeAnew = new Set<string>();
+
   journal.askRoom = (id) => {
+    if (madeAnew.has(id)) return null;
     if (!around.isInStep() || !place.isShared || (isAlone() && !isTheirs(id))) return undefined;
-    if (id === CANVAS_COLOUR && isColourOnItsWay()) return undefined;
+    if (id === CANVAS_COLOUR && colour.isOnItsWay(inFlight.ops)) return undefined;
     const entity = inFlight.confirmed(id);
     return entity ? bridge.entities.asReadHere(id, entity) : null;
   };
   journal.findSent = (id, own) => {
     const edit = inFlight.sentFor(id);
-    const entity = edit && inFlight.document.records.get(id);
-    return entity && isSameJson(own(), bridge.entities.asReadHere(id, entity)) ? edit : undefined;
+    if (!edit) return undefined;
+    const entity = inFlight.document.records.get(id);
+    return isSameJson(own(), entity ? bridge.entities.asReadHere(id, entity) : null) ? edit : undefined;
   };
+  journal.findHeard = (id) => {
+    const entity = inFlight.findHeard(id);
+    return entity && bridge.entities.asReadHere(id, entity);
+  };
+  journal.findNewest = (id) => (id === undefined ? inFlight.newestSent : inFlight.heardBy(id));
   journal.findLost = (id) => {
     const isHeard = !isAlone() || inFlight.isDeletedByOthers(id);
     const entity = inFlight.findLost(id, around.isInStep() && isHeard);
@@ -69,7 +78,8 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     for (const id of around.unseenIds()) shownLast.add(id);
     if (bridge.isBehind) around.show();
     // What became again as the others have it is in no need of an entry, which nobody could fill without them.
-    const ids = [...inFlight.unconfirmed].filter((id) => !isAlone() || journal.lists(id));
+    for (const id of inFlight.madeAnew) madeAnew.add(id);
+    const ids = [...inFlight.unconfirmed].filter((id) => !isAlone() || journal.lists(id) || madeAnew.has(id));
     return ids.flatMap((id) => bridge.entities.eidOf(id) ?? []);
   };
   journal.findPlace = () => {
@@ -97,7 +107,7 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
       );
     };
     const all = [...ids].filter(isDurableEntityId);
-    for (const id of all) shownLast.delete(id);
+    for (const id of all) for (const last of [shownLast, madeAnew]) last.delete(id);
     bridge.quietly(() => {
       for (const id of all) {
         const eid = bridge.entities.eidOf(id);
@@ -105,13 +115,16 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
       }
     });
     const gone = findGone(all);
-    if (gone.length === 0 || isAlone()) return;
+    if (gone.length === 0) return;
     // The deletion may be on its way to the disk, with what the others had a moment ago.
-    void queue.flush().then(() => forget(findGone(gone)));
+    void queue.flush().then(() => {
+      if (isAlone()) void journal.noteSent(findGone(gone), queue.isEmpty).catch(() => {});
+      else forget(findGone(gone));
+    });
   }
 
   function noteColour(): void {
-    if (!isColourOnItsWay() && !isAlone()) forget([CANVAS_COLOUR]);
+    if (!colour.isOnItsWay(inFlight.ops) && !isAlone()) forget([CANVAS_COLOUR]);
   }
 
   return {
@@ -127,11 +140,13 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     },
     /** The page leaves: what is on its way may reach the others, and nobody tells this page any more. */
     noteUnconfirmed(): void {
-      if (inFlight.hasEntities) queue.flushAtEnd();
+      if (inFlight.hasEntities || !queue.isEmpty) queue.flushAtEnd();
     },
     stop(): void {
       journal.askRoom = null;
       journal.findSent = null;
+      journal.findHeard = null;
+      journal.findNewest = null;
       journal.findLost = null;
       journal.findUnconfirmed = null;
       journal.findPlace = null;

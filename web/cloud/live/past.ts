@@ -10,6 +10,9 @@ import {
 // The room keeps nothing of the project. When everybody drops out at once, whoever is back first may have an older copy
 // than the others. What these bring then stands out from what was there before the edits that the older copy lacks: so
 // nothing is lost that nobody deleted, and nothing comes back that somebody did.
+//
+// That holds because an edit has one name for good. Whoever brings what others did says by which edits they did it, a page
+// that loads anew goes on from all that the one before it had sent, and nobody does the same once more under another name.
 
 /** A drag is one step. */
 const DRAG_MS = 1000;
@@ -31,16 +34,11 @@ export interface Extent {
 /** Whether a copy lacks some edits although it wasn't made from a version that has them all. */
 export const isBehind = (copy: Extent, { got, saved = Number.POSITIVE_INFINITY }: Extent): boolean =>
   (copy.saved ?? 0) < saved && Object.entries(got).some(([page, count]) => (copy.got[page] ?? 0) < count);
-/** The edits that brought a step to others once more: whoever has any of them has the step, too. They aren't stored. */
-const BROUGHT = Symbol("brought");
-type Step = RoomStep & { readonly [BROUGHT]?: readonly ArrivedEdits[] };
-const isLacking = (copy: Extent, { edits, savedIn, [BROUGHT]: brought = [] }: Step) =>
-  [edits, ...brought].every((got) =>
-    isBehind(copy, { got, ...(savedIn !== undefined && { saved: savedIn }) }),
-  );
+const isLacking = (copy: Extent, { edits, savedIn }: RoomStep) =>
+  isBehind(copy, { got: edits, ...(savedIn !== undefined && { saved: savedIn }) });
 
 /** The same steps with all older ones as one. */
-function joinOldest(steps: readonly Step[], kept: number): readonly Step[] {
+function joinOldest(steps: readonly RoomStep[], kept: number): readonly RoomStep[] {
   if (steps.length <= kept) return steps;
   const old = steps.slice(0, steps.length - kept + 1);
   const { before } = old[0]!;
@@ -74,7 +72,7 @@ function shorten(steps: readonly RoomStep[]): Kept {
 }
 
 export function createPast() {
-  const steps = new Map<string, readonly Step[]>();
+  const steps = new Map<string, readonly RoomStep[]>();
   const kept = new WeakMap<readonly RoomStep[], Kept>();
   const keptOf = (known: readonly RoomStep[]) => {
     if (!kept.has(known)) kept.set(known, shorten(known));
@@ -82,13 +80,28 @@ export function createPast() {
   };
   return {
     has: (id: string): boolean => steps.has(id),
-    /** Whether an entity was deleted and is there again, and another copy has nothing of what became of it since. */
-    isRestored(id: string, theirs: Extent): boolean {
-      const known = steps.get(id) ?? [];
-      const since = known.slice(known.findLastIndex(({ isDeletion }) => isDeletion) + 1);
-      return (
-        since.length < known.length && since.length > 0 && since.every((step) => isLacking(theirs, step))
-      );
+    /** The edit that changed an entity last, or several of which nobody knows which it was. */
+    newestEdits: (id: string): string[] =>
+      Object.entries(steps.get(id)?.at(-1)?.edits ?? {}).map((edit) => edit.join("-")),
+    /** When an entity became as it is, in milliseconds. */
+    changedAt: (id: string): number | undefined => steps.get(id)?.at(-1)?.at,
+    /** The edits by which an entity became as it is, as far as another copy lacks them. */
+    lackedBy: (theirs: Extent, id: string): ArrivedEdits =>
+      (steps.get(id) ?? [])
+        .filter((step) => isLacking(theirs, step))
+        .map((step) => step.edits)
+        .reduce(joinEdits, {}),
+    /** What a page seems to have done to an entity was done by these edits, which it brought. */
+    rename(id: string, page: string, edits: ArrivedEdits): void {
+      const known = [...(steps.get(id) ?? [])];
+      const at = known.findLastIndex((step) => page in step.edits);
+      if (at < 0) return;
+      const [last, step] = [known[at - 1], known[at]!];
+      // It came back as it was there already: the deletion before that came to nothing.
+      if (last?.isDeletion && step.before === null)
+        known.splice(at - 1, 2, { ...step, edits, before: last.before });
+      else known[at] = { ...step, edits };
+      steps.set(id, known);
     },
     /** Whether it was deleted last, and not by this page. */
     isDeletedByOthers(id: string, page: string): boolean {
@@ -111,18 +124,6 @@ export function createPast() {
       // The newest entity stands last.
       steps.delete(id);
       steps.set(id, joinOldest(known, STEPS_KEPT));
-    },
-    /** Another copy gets all that it lacks, and whoever has these edits has that, too. */
-    noteBrought(theirs: Extent, edits: ArrivedEdits): void {
-      for (const [id, known] of steps) {
-        const isBrought = (step: Step) => isLacking(theirs, step);
-        if (!known.some(isBrought)) continue;
-        const noteEdits = (step: Step) => ({ ...step, [BROUGHT]: [...(step[BROUGHT] ?? []), edits] });
-        steps.set(
-          id,
-          known.map((step) => (isBrought(step) ? noteEdits(step) : step)),
-        );
-      }
     },
     /** The account has all up to a while ago in this version. */
     noteSaved(version: number, at: number): void {

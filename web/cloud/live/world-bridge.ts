@@ -95,6 +95,11 @@ export class WorldBridge {
     for (const id of ids) this.#doubtful.add(id);
   }
 
+  /** The person changed an entity in an earlier page. */
+  noteEdited(eid: number, at: number): void {
+    this.#touchedAt.set(eid, at);
+  }
+
   /** When the person last changed an entity, as far as that is known, in milliseconds. */
   editedAt(id: string): number | undefined {
     const eid = this.entities.eidOf(id);

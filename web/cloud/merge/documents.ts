@@ -17,6 +17,8 @@ interface MergeOptions {
   prefer: MergeSide;
   /** Whether the other side changed a layer later all the same. */
   isOthersNewer?(id: string): boolean;
+  /** Both sides as they stand, where the versions also hold what was deleted there and comes back. */
+  standing?: readonly ProjectDocument[];
 }
 
 /** What people want to know of a merge, by the names of layers. */
@@ -193,7 +195,7 @@ export function nameLayer({ Name, Chars, Scene }: Fields): string {
 export async function mergeEntityGraphs(
   projectId: string,
   [base, theirs, ours]: Versions,
-  { prefer, isOthersNewer }: MergeOptions,
+  { prefer, isOthersNewer, standing }: MergeOptions,
   numbered = ours.entities,
 ) {
   const before = projectEntityRows(base.entities);
@@ -221,7 +223,8 @@ export async function mergeEntityGraphs(
     const { keepLooks, playInTurn } = await import("./settle");
     const media = [...to.assets, ...from.assets];
     keepLooks(records, freed, media);
-    playInTurn(records, [preferred!, other!], media);
+    const before = standing?.map((of) => projectEntityRows(of.entities)) ?? [preferred!, other!];
+    playInTurn(records, before, media);
   }
   if (templates)
     programs = await templates.writePrograms(records, [mine, others], [...from.assets, ...to.assets]);
@@ -231,7 +234,7 @@ export async function mergeEntityGraphs(
   );
   const namesOf = (ids: readonly string[]) => [...new Set(ids.map((id) => nameOf(id, records)))];
   const news: MergeNews = { returned: namesOf(returned), overruled: namesOf(overruled) };
-  return { entities, entityIdentity: index, programs, news, overruled };
+  return { entities, entityIdentity: index, programs, news, returned, overruled };
 }
 
 /**

@@ -131,7 +131,9 @@ function findReturning(
   if (returning.size === 0) return returning;
   const known = new Map<string | null, boolean>([[null, false]]);
   const isInside = (id: string | null): boolean => {
-    const answer = known.get(id) ?? (returning.has(id!) || isInside(parentIn(keeper.records, id!)));
+    // What the side has taken out of it lives on there, without what was deleted in that.
+    const answer =
+      known.get(id) ?? (returning.has(id!) || (!side.has(id!) && isInside(parentIn(keeper.records, id!))));
     known.set(id, answer);
     return answer;
   };

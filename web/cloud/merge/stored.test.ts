@@ -37,7 +37,7 @@ function openWorld(): { world: World; layer: number } {
     return () => {};
   };
   const journal = { read: async () => new Map(), forget: async () => {} };
-  Object.assign(store.queue, { journal, scheduleWrite: schedule, onScheduled });
+  Object.assign(store.queue, { isEmpty: true, journal, scheduleWrite: schedule, onScheduled });
   Object.assign(store.worldState, { onScheduled: () => () => {} });
   const world = core.createEditorWorld(PROJECT, { currentTime: 0 } as AudioContext, store);
   const layer = instantiateEntityRows(world, [row({ tone: "calm", notes: { a: 1, b: 1 } })]).get(1)!;

@@ -49,6 +49,11 @@ const ASSET_ID = /^(?!__proto__$)[\w.:-]{1,128}$/;
 const FONT_ID = /^font:[^\p{Cc}]{1,1100}$/u;
 /** Components begin with a capital, and nothing that every object has does. Who stands in whom is said by `p` alone. */
 const COMPONENT_KEY = /^(?!ChildOf$)[A-Z][A-Za-z\d]{0,63}$/;
+/**
+ * Stands where an operation is about no entity. Its `w` then names the newest edits of pages that the room lacked and that
+ * somebody brought who came in: from then on all have them. Older pages do nothing with it.
+ */
+export const NO_ENTITY = "-".repeat(21);
 const SHA256 = /^[\da-f]{64}$/;
 const STORAGE_KEY = /^[\w-]+(\/[\w.-]+)+$/;
 
@@ -101,7 +106,7 @@ export type LiveEditOp =
        * change. Older pages take `s` as it is.
        */
       b?: Record<string, unknown>;
-      /** How many milliseconds ago somebody in the room changed it last; told to those who come in. */
+      /** How many milliseconds ago somebody changed it last; told to those who come in, and by them of what they bring. */
       t?: number;
       /** Gives a layer that outlived its group the look that it had there. It is still where nobody has put it. */
       f?: 1;

@@ -60,10 +60,13 @@ export interface JournalRow {
   eid?: number;
   /** As the others have it, null for not at all. Absent where nobody could say, as when the page ended at once. */
   known?: SharedEntity | null;
-  /** The edit by which the others may have it as it is here: the room hadn't confirmed that yet. */
+  /** The edit by which the room has it as it is here, if that arrived. In the first entry the newest one of this device. */
   sent?: string | undefined;
-  /** As it was last, of one that is deleted here and that others may have had all the same. */
-  lost?: SharedEntity | undefined;
+  /** As the room has it if all arrived that was sent, where it is another one or gone here. Null for not at all. */
+  lost?: SharedEntity | null | undefined;
+  /** The edit by which it became that. */
+  by?: string | undefined;
+  /** When the person changed it here last. What was deleted together was so at one moment. */
   changedAt?: number;
 }
 
@@ -99,6 +102,10 @@ export class EntityJournal {
   askRoom: ((id: string) => SharedEntity | null | undefined) | null = null;
   /** Names the edit that is on its way to the others, if they have an entity like this by it. */
   findSent: ((id: string, own: () => SharedEntity | null) => string | undefined) | null = null;
+  /** Names the newest edit that went to the room from here, or the one that changed an entity last there. */
+  findNewest: ((id?: string) => string | undefined) | null = null;
+  /** Tells what the room has of an entity if all arrived that was sent, null for nothing. */
+  findHeard: ((id: string) => SharedEntity | null | undefined) | null = null;
   /** Tells what others may still have of an entity that was deleted here. */
   findLost: ((id: string) => SharedEntity | undefined) | null = null;
   /** Tells which entities such edits changed. */
@@ -115,6 +122,8 @@ export class EntityJournal {
   #listed: Map<string, JournalRow> | null | undefined;
   #opening: Promise<void> | null = null;
   readonly #earlier: EarlierRows;
+  /** What the room told of rows that are written again when it can't be asked any more. */
+  readonly #told = new WeakMap<EntityRow, JournalRow | null>();
 
   constructor(
     readonly projectId: string,
@@ -159,21 +168,44 @@ export class EntityJournal {
       removed: [],
       finish: () => this.#finish(change, rows, deletes),
     };
+    const at = Date.now();
     const idBefore = (eid: number) => this.#earlier.get(eid)?.velkEntityId ?? idOf(eid);
     const note = (id: string, eid: number, now: EntityRow | null, before: EntityRow | null | undefined) => {
+      const told = now && !this.findSent ? this.#told.get(now) : undefined;
+      const count = change.puts.length;
+      if (told) change.puts.push(told);
+      if (told === undefined) ask(id, eid, now, before);
+      if (now && this.findSent) this.#told.set(now, change.puts[count] ?? null);
+    };
+    const ask = (id: string, eid: number, now: EntityRow | null, before: EntityRow | null | undefined) => {
       const others = this.askRoom?.(id);
       const own = () => now && shareEntityRow(now, idOf);
       const sent = this.findSent?.(id, own);
-      const lost = now ? undefined : this.findLost?.(id);
-      const row = { id, eid, ...(sent && { sent }), ...(lost && { lost }) };
       const known = listed.get(id);
+      const heard = now && !sent ? this.findHeard?.(id) : undefined;
+      const isKnown = isSameJson(heard, others === undefined ? known?.known : others);
+      const lost = now ? (isKnown ? undefined : heard) : this.findLost?.(id);
+      const by = lost === undefined ? undefined : this.findNewest?.(id);
+      // Rows are also written again as they were.
+      const isSame = before !== undefined && isSameJson(before, now);
+      const changedAt = (isSame && known?.changedAt) || at;
+      const row = {
+        id,
+        eid,
+        ...(sent && { sent }),
+        ...(lost !== undefined && { lost, ...(by && { by }) }),
+        changedAt,
+      };
       if (others !== undefined) {
-        if (lost || !isSameJson(own(), others)) change.puts.push({ ...row, known: others });
+        if (lost !== undefined || !isSameJson(own(), others)) change.puts.push({ ...row, known: others });
         else if (known) change.removed.push(id);
       } else if (!known) {
         const was = before && shareEntityRow(before, idBefore);
         change.puts.push({ ...row, ...(was !== undefined && { known: was }) });
-      } else if (lost || known.sent !== sent) change.puts.push({ ...known, sent, lost });
+      } else {
+        const next = { ...known, sent, lost, by, changedAt };
+        if (!isSameJson(known, next)) change.puts.push(next);
+      }
     };
     const visit = (eid: number, now: EntityRow | null) => {
       const before = this.#earlier.get(eid);
@@ -188,7 +220,7 @@ export class EntityJournal {
     for (const id of deletes) visit(Number(id), null);
     // The others in the room get files at once.
     for (const place of media)
-      if (this.askRoom?.(place) === undefined) change.puts.push({ id: place, changedAt: Date.now() });
+      if (this.askRoom?.(place) === undefined) change.puts.push({ id: place, changedAt: at });
     const head = isAll !== undefined && this.#captureHead(listed, isAll);
     if (head) change.puts.push(head);
     return change;
@@ -196,8 +228,15 @@ export class EntityJournal {
 
   /** The first entry, when the copy comes further in the room by a batch. */
   #captureHead(listed: ReadonlyMap<string, JournalRow>, isAll: boolean): JournalRow | null {
+    const head = listed.get(HEAD.id) ?? HEAD;
+    const next = this.#capturePlace(head, isAll);
+    const sent = (isAll && this.findNewest?.()) || head.sent;
+    if (!next && sent === head.sent) return null;
+    return { ...(next ?? head), ...(sent && { sent }) };
+  }
+
+  #capturePlace({ place: before, past: pastBefore }: JournalRow, isAll: boolean): JournalRow | null {
     const place = this.findPlace?.();
-    const { place: before, past: pastBefore } = listed.get(HEAD.id) ?? HEAD;
     if (place === undefined || (place === null && !before)) return null;
     const known = pastBefore && { past: pastBefore };
     if (place === null) return { ...HEAD, ...known };
@@ -240,6 +279,25 @@ export class EntityJournal {
     return this.#listed ?? null;
   }
 
+  /**
+   * The room has the deletion of these, and whoever comes in there hears of it. `isAll` tells that nothing waits to be
+   * written.
+   */
+  async noteSent(ids: readonly string[], isAll: boolean): Promise<void> {
+    const head = this.#listed && this.#captureHead(this.#listed, isAll);
+    const rows: JournalRow[] = ids.flatMap((id) => {
+      const row = this.#listed?.get(id);
+      const sent = row && this.findSent?.(id, () => null);
+      return sent && sent !== row.sent ? { ...row, sent } : [];
+    });
+    if (head) rows.push(head);
+    if (rows.length === 0) return;
+    for (const row of rows) this.#listed?.set(row.id, row);
+    await writeTogether(await this.openDatabase(), ["journal"], function* (transaction) {
+      for (const row of rows) yield transaction.objectStore("journal").put(row);
+    });
+  }
+
   /** Others have heard what became of these. */
   async forget(ids: readonly string[]): Promise<void> {
     const gone = ids.filter((id) => this.#listed?.has(id));
@@ -272,8 +330,8 @@ export class EntityJournal {
     const next = new Map<string, JournalRow>([[HEAD.id, this.#listed?.get(HEAD.id) ?? HEAD]]);
     const listed = [...(this.#listed?.values() ?? [])].filter(({ id }) => id !== HEAD.id);
     for (const row of listed) {
-      const { id, eid, changedAt } = row;
-      if (changedAt !== undefined) {
+      const { id, eid, changedAt = 0 } = row;
+      if (eid === undefined) {
         if (changedAt > savedAt) next.set(id, row);
         continue;
       }
@@ -285,7 +343,12 @@ export class EntityJournal {
       const known = rows.get(id);
       const here = await database.get("entities", String(eid));
       if (isSameJson(known, here?.velkEntityId === id ? here : undefined)) continue;
-      next.set(id, { id, eid: eid!, known: known ? shareEntityRow(known, (of) => ids.get(of)) : null });
+      next.set(id, {
+        id,
+        eid: eid!,
+        known: known ? shareEntityRow(known, (of) => ids.get(of)) : null,
+        ...(changedAt && { changedAt }),
+      });
     }
     await writeTogether(database, ["journal"], function* (transaction) {
       const journal = transaction.objectStore("journal");

@@ -287,8 +287,9 @@ export function applyEntityOperations(
           told.set(id, { parentId: operation.g, properties: replaced ?? {} });
         continue;
       }
-      // Somebody deleted it meanwhile.
+      // Somebody deleted it meanwhile, or the operation only names edits.
       if (!known && !isWhole) continue;
+      if (wrote && !operation.s && u.length === 0 && parentId === undefined) continue;
       const isWritten = typeof s[TEXT] === "string";
       const here = isWritten && !isWhole ? textIn(checkpoint, id) : undefined;
       // Pages that know nothing of names bring letters back that may be here.
