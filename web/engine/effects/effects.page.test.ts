@@ -137,9 +137,11 @@ test("effects come back by themselves when the graphics card was lost", async ()
 
 test("copies stand a step apart, show their own times, and leave the pointer to the layer itself", async () => {
   const { world, draw, pixel } = await createStage(200, 400);
-  const { Computed, Playback } = world.components;
+  const { Cache, Computed, Playback } = world.components;
   const layer = addShape(world, { x: 0, y: 0, width: 40, height: 40, fill: 0xcc3333 });
   animate(world, layer, "position.x", { 0: 0, 30: 150 });
+  // The ground may change with the colour, which is why it is that of now in all copies.
+  animate(world, Cache.fills[layer][0], "color", { 0: 0xeeeeee, 30: 0xcc3333 });
   setComponent(world, layer, Playback, { playing: 0, loop: 0, speed: 1 });
   const repeat = findLayerEffect("repeat")!;
   const effect = addShaderEffect(world, layer, repeat);

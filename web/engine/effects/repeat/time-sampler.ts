@@ -100,6 +100,16 @@ export class RepeatTimeSampler {
       writeMatrix(LocalTransform, root, multiplyAffine(this.adjustment, readMatrix(LocalTransform, root)));
     }
     placeSubtree(world, root, parentOf(world, root));
+    this.keepColours();
+  }
+
+  /** Colours change with what lies around the copies: in those of another time, words would vanish before a new ground. */
+  private keepColours(): void {
+    const { color, stopColor } = this.world.components.Computed;
+    for (const column of [color, stopColor]) {
+      const values = this.values[this.columns.indexOf(column)];
+      for (const [index, eid] of this.members.entries()) column[eid] = values[index] as number;
+    }
   }
 
   /** Whatever else had a say in what the layer shows now, such as a drag, is no matter of time. */
