@@ -577,6 +577,26 @@ test("an icon that is pressed on the canvas gets its picture in the panel", asyn
   await expect.poll(lightest).toBeLessThan(150);
 });
 
+test("Delete takes out the picture that is being adjusted, and not its whole template", async () => {
+  const { world } = stage;
+  const entry = catalogueEntry("carousel-01") as FamilyEntry;
+  const images = ["one", "two", "three"].map((name) =>
+    addAsset(world, new File([], name), { width: 4, height: 5 }),
+  );
+  const host = await mountTemplatePreset(world, entry.family, await loadPreset(entry), { images });
+  await page.getByRole("button", { name: "Adjust this asset" }).nth(1).click();
+  await page.getByRole("button", { name: "Flip horizontal" }).click();
+  const reached = vi.fn();
+  window.addEventListener("keydown", reached);
+  onTestFinished(() => window.removeEventListener("keydown", reached));
+  await userEvent.keyboard("{Delete}");
+  await expect.element(page.getByRole("button", { name: "Add assets" })).toBeVisible();
+  // Nor does the next press, which follows where the focus is gone.
+  await userEvent.keyboard("{Delete}");
+  expect(world.components.Template.images[host]).toEqual([images[0], images[2]]);
+  expect(reached).not.toHaveBeenCalled();
+});
+
 test("a film that comes late joins the pictures that a template has by then", async () => {
   const { world } = stage;
   const entry = catalogueEntry("carousel-01") as FamilyEntry;

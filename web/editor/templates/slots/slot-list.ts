@@ -1,5 +1,6 @@
 import { formatDimensions } from "@engine/basics";
 import { getEntityPixelSize } from "@engine/world/commands";
+import type { EditorWorld } from "@engine/world/core";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { seenPictures } from "@templates/registry/seen";
@@ -36,6 +37,15 @@ const listedSlots = (template: Template | null): readonly SlotState[] =>
 function roomIn(template: Template | null): number | undefined {
   const family = FAMILIES.get(template?.template ?? "");
   return family?.slots?.({ ...family.defaults, ...template?.params });
+}
+
+/** Takes pictures out of a template. Where its slots have names the others stay in theirs. */
+export function removeSlots(world: EditorWorld, host: number, rows: readonly number[]): void {
+  editTemplate(world, host, "Change template images", (shown) => {
+    const family = FAMILIES.get(shown.template);
+    const isNamed = Boolean(family?.slotLabels?.({ ...family.defaults, ...shown.params }).length);
+    return withSlots(shown, removeTemplateImages(listedSlots(shown), rows, isNamed));
+  });
 }
 
 /** Reads anew only when something of its key is another. */
@@ -180,8 +190,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     hide: (rows: readonly number[], hidden: boolean) =>
       commit((now) => now.map((slot, at) => (rows.includes(at) ? { ...slot, hidden } : slot))),
     remove(rows: readonly number[]) {
-      const isNamed = Boolean(family()?.slotLabels?.(edited.params()).length);
-      commit((now) => removeTemplateImages(now, rows, isNamed));
+      removeSlots(world, host, rows);
       select([]);
     },
     clear() {

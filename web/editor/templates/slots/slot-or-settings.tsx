@@ -1,10 +1,11 @@
 import { assetsRevision } from "@engine/media/source";
 import { referencedFrameKey } from "@engine/world/commands";
-import { useWorld } from "@ui/controls";
+import { useDeletionKeys, useWorld } from "@ui/controls";
 import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { clearSlotSelection, closeSlotAdjustFor, getAdjustedSlot, setCoveredTemplate } from "./picked-slots";
 import { SlotImageEditor } from "./slot-editor";
+import { removeSlots } from "./slot-list";
 import { SlotScenePanel } from "./slot-scene-editor";
 
 /** The settings of a template, or in their place the editor of the slot that is open. */
@@ -43,6 +44,16 @@ export function SlotOrSettings(props: {
   });
 
   let mark: HTMLElement | undefined;
+  const isWorkedOn = () => {
+    const { activeElement: focused, body } = document;
+    return open() !== null && (focused === body || mark?.parentElement?.contains(focused) === true);
+  };
+  // Whoever has just turned or cropped a picture means that one: the canvas would delete the whole template.
+  useDeletionKeys(isWorkedOn, () => {
+    const slot = open()!;
+    closeSlotAdjustFor(key);
+    removeSlots(world, props.host, [slot]);
+  });
   let leftAt = 0;
   const viewportAround = () => mark?.closest("[data-slot=scroll-viewport]");
   const isSettings = createMemo(() => open() === null);
