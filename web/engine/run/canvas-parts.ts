@@ -20,9 +20,16 @@ export function stripsBeside(width: number, height: number, x: number, y: number
   return [upright, level].filter(({ minX, minY, maxX, maxY }) => maxX > minX && maxY > minY);
 }
 
+/** Room around what is drawn anew, so that no part is too narrow. */
+export const ROOM = NARROWEST / 2;
+
 /** The part of a canvas that holds all of these; null when none is on it. */
-export function partAround(width: number, height: number, boxes: readonly Bounds[]): Bounds | null {
-  const room = NARROWEST / 2;
+export function partAround(
+  width: number,
+  height: number,
+  boxes: readonly Bounds[],
+  room: number,
+): Bounds | null {
   const part = {
     minX: clamp(Math.floor(Math.min(...boxes.map((box) => box.minX))) - room, 0, width),
     minY: clamp(Math.floor(Math.min(...boxes.map((box) => box.minY))) - room, 0, height),
@@ -30,4 +37,16 @@ export function partAround(width: number, height: number, boxes: readonly Bounds
     maxY: clamp(Math.ceil(Math.max(...boxes.map((box) => box.maxY))) + room, 0, height),
   };
   return part.maxX > part.minX && part.maxY > part.minY ? part : null;
+}
+
+/** The first part where it holds the other, else one around both. */
+export function joinParts(one: Bounds, other: Bounds): Bounds {
+  const both = {
+    minX: Math.min(one.minX, other.minX),
+    minY: Math.min(one.minY, other.minY),
+    maxX: Math.max(one.maxX, other.maxX),
+    maxY: Math.max(one.maxY, other.maxY),
+  };
+  const isSame = (["minX", "minY", "maxX", "maxY"] as const).every((side) => both[side] === one[side]);
+  return isSame ? one : both;
 }

@@ -7,6 +7,7 @@ import {
   layersDrawnAt,
   markActivity,
 } from "@engine/render/loop";
+import { animate } from "@engine/render/offline/testing";
 import { addText } from "@engine/text/testing";
 import {
   appendChild,
@@ -371,6 +372,60 @@ test("a view that moves shows what a whole drawing shows, and has only those lay
   step(48);
   move(-30, 2);
   expectWhole("with a program's picture");
+});
+
+test("only that part of the canvas is drawn where a scene plays, between what lies below and above it", () => {
+  const { world } = engine;
+  const c = world.components;
+  for (let i = 0; i < 40; i++)
+    addBox(world, [(i % 8) * 50, Math.floor(i / 8) * 50, 45, 45], { fill: i * 70_001 });
+  const scene = addBox(world, [60.5, 40, 200, 120], { fill: 0xffffff, scene: true });
+  const moving = addBox(world, [0, 10, 40, 40], { parent: scene, fill: 0xff0000 });
+  animate(world, moving, "position.x", { 0: 0, 60: 180 });
+  const late = addBox(world, [90, 60, 40, 40], { parent: scene, fill: 0x00ff00 });
+  setComponent(world, late, c.Delay, 70, false);
+  const above = addBox(world, [200, 100, 90, 90], { fill: 0x0000ff });
+  const other = addBox(world, [300, 20, 80, 80], { fill: 0x444444, scene: true });
+  setComponent(world, scene, c.Playback, { playing: 1, loop: 1, speed: 1 }, false);
+  const render = vi.fn(frameSystems.render);
+  const hud = vi.fn(frameSystems.hud);
+  replaceSystem("render", render);
+  replaceSystem("hud", hud);
+  const shown = () => {
+    const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+    return JSON.stringify([world.hitRegions.map(({ target }) => target.id), [...data]]);
+  };
+  const expectWhole = (what: string) => {
+    const found = shown();
+    notePictureChange();
+    onFrame(now);
+    expect(found === shown(), what).toBe(true);
+  };
+  const play = (ms: number, isTouched: boolean) => {
+    for (const end = now + ms; now < end; ) {
+      if (isTouched) markActivity();
+      pass(16);
+    }
+    const calls = [render.mock.calls.length, hud.mock.calls.length];
+    expectWhole(`after ${now} ms, ${isTouched ? "touched" : "untouched"}`);
+    render.mockClear();
+    hud.mockClear();
+    return calls;
+  };
+  play(200, true);
+  expect(play(800, true)[0]).toBeLessThanOrEqual(3);
+  play(2000, false);
+  for (let i = 0; i < 3; i++) {
+    const [drawn, displayed] = play(700, false);
+    expect(drawn).toBeLessThanOrEqual(3);
+    expect(displayed).toBeLessThanOrEqual(5);
+  }
+  // An outline goes along with its layer.
+  attachComponent(world, moving, c.Selected, false);
+  play(300, false);
+  attachComponent(world, above, c.Selected, false);
+  setComponent(world, other, c.Position, { x: 250, y: 20 }, false);
+  play(300, false);
 });
 
 test("a pointer that moves over a still document has no layer drawn again", () => {

@@ -1,7 +1,8 @@
-import { draftStep, isScenePlaying } from "@engine/render/loop";
+import { draftStep } from "@engine/render/loop";
 import { adjustmentLayers } from "@engine/transforms";
 import { owningLayerOf } from "@engine/world/animation";
 import {
+  ancestorsOf,
   anyOf,
   type EditorWorld,
   hasComponent,
@@ -20,6 +21,8 @@ const ROUNDS = 2;
 const MANY_LAYERS = 500;
 /** Everything is looked at again after this time, as something may have changed without telling. */
 const LASTS_MS = 1000;
+/** The same while a scene plays, whose frames nobody wants to wait for. */
+const PLAYING_LASTS_MS = 5000;
 /** In a large project that is done less often: it may take this share of the time. */
 const RESTING_SHARE = 0.01;
 const ACTIVE_SHARE = 0.05;
@@ -47,6 +50,19 @@ const clocksOf = (world: EditorWorld) => {
   return queryEntities(world, [anyOf(Playback, Scene), noneOf(Deleted)]);
 };
 
+/** The layer on the canvas itself that an entity is, or lies in. */
+export const rootOf = (world: EditorWorld, eid: number) => ancestorsOf(world, eid).at(-1) ?? eid;
+
+/** Whether an adjustment layer changes something in another scene than its own. */
+const adjustsAcross = (world: EditorWorld) =>
+  adjustmentLayers
+    .listAdjustmentLayers(world)
+    .some((layer) =>
+      adjustmentLayers
+        .targetsOf(world, layer)
+        .some((target) => rootOf(world, target) !== rootOf(world, layer)),
+    );
+
 const same = (a: readonly unknown[], b: readonly unknown[]) =>
   a.length === b.length && a.every((value, at) => Object.is(value, b[at]));
 
@@ -65,13 +81,16 @@ export function createFrameScope(world: EditorWorld) {
   const changed = new Map<number, number>();
   let known: readonly unknown[] = [];
   /** The frame that each clock showed. */
-  let times: readonly unknown[] = [];
+  let times = new Map<number, number>();
+  /** Scenes at another time or with other pictures of their films, with the rounds that each is still due. */
+  const moved = new Map<number, number>();
   let dragged: readonly number[] = [];
   let rounds = 0;
   let place: readonly unknown[] = [];
   /** The same for a view that was moved and nothing else. */
   let moves = 0;
-  let hasOnlyMoved = false;
+  let few: readonly number[] | null = null;
+  let changing: readonly number[] = [];
   let lookedAt = Number.NEGATIVE_INFINITY;
   let tookMs = 0;
 
@@ -94,6 +113,30 @@ export function createFrameScope(world: EditorWorld) {
     if (changed.size > MANY_LAYERS || (changed.size > 0 && adjusts())) rounds = ROUNDS;
   }
 
+  function followClocks(): void {
+    const { Computed, Playback } = world.components;
+    const shown = new Map(clocksOf(world).map((clock) => [clock, Computed.localTime[clock]]));
+    const ticked = [...shown.keys()].filter((clock) => !Object.is(shown.get(clock), times.get(clock)));
+    times = shown;
+    // While a scene plays, the next frame follows soon: one look at each is enough, as in a film.
+    for (const clock of ticked) moved.set(rootOf(world, clock), Playback.playing[clock] === 1 ? 1 : ROUNDS);
+    const { renewed } = world.ownChanges;
+    for (const root of [...renewed].map((paint) => rootOf(world, paint)))
+      moved.set(root, Math.max(1, moved.get(root) ?? 0));
+    renewed.clear();
+    if (moved.size > 0 && adjustsAcross(world)) rounds = Math.max(1, rounds);
+  }
+
+  /** Whose turn it is, each for as many rounds as it is due. */
+  function takeTurns(due: Map<number, number>): number[] {
+    const layers = [...due.keys()];
+    for (const [layer, left] of due) {
+      if (left > 1) due.set(layer, left - 1);
+      else due.delete(layer);
+    }
+    return layers;
+  }
+
   return {
     /** Asked once a frame, when its input has been handled. */
     next(now: number, resting: boolean): FrameScope {
@@ -103,31 +146,33 @@ export function createFrameScope(world: EditorWorld) {
       const { e, f } = world.camera;
       if (!same([e, f], place)) moves = ROUNDS;
       place = [e, f];
-      const shown = clocksOf(world).map((clock) => world.components.Computed.localTime[clock]);
-      // While a scene plays, the next frame follows soon: one look at each is enough, as in a film.
-      if (!same(shown, times)) rounds = isScenePlaying() ? Math.max(1, rounds) : ROUNDS;
-      times = shown;
+      followClocks();
       collectChanged();
+      const lastsMs = moved.size > 0 ? PLAYING_LASTS_MS : LASTS_MS;
       const patienceMs = tookMs / (resting ? RESTING_SHARE : ACTIVE_SHARE);
-      if (now - lookedAt >= Math.max(LASTS_MS, patienceMs)) rounds ||= 1;
+      if (now - lookedAt >= Math.max(lastsMs, patienceMs)) rounds ||= 1;
 
-      const layers = [...changed.keys()];
-      for (const [layer, due] of changed) {
-        if (due > 1) changed.set(layer, due - 1);
-        else changed.delete(layer);
-      }
+      const layers = takeTurns(changed);
+      const scenes = takeTurns(moved);
       const hasMoved = moves > 0;
       if (hasMoved) moves--;
-      hasOnlyMoved = hasMoved && rounds === 0 && layers.length === 0;
-      if (hasOnlyMoved) return "all";
-      if (rounds === 0 && !hasMoved) return layers;
-      rounds = Math.max(0, rounds - 1);
+      changing = [...new Set([...layers, ...scenes])];
+      few = rounds === 0 ? changing : null;
+      if (rounds === 0 && !hasMoved && scenes.length === 0) return layers;
+      if (rounds === 0) return "all";
+      rounds--;
       lookedAt = now;
       return "all";
     },
-    /** Whether the layers have to be worked out only because the view was moved: what was drawn of them holds. */
-    get hasOnlyMoved(): boolean {
-      return hasOnlyMoved;
+    /** The layers that may look different, apart from where the view stands; null when any may. */
+    get few(): readonly number[] | null {
+      return few;
+    },
+    /** Those that will look different in the next frame, too, as far as anybody can tell. */
+    get changing(): readonly number[] {
+      const { Playback } = world.components;
+      const playing = clocksOf(world).filter((clock) => Playback.playing[clock] === 1);
+      return [...new Set([...changing, ...playing.map((clock) => rootOf(world, clock))])];
     },
     /** Whether what was drawn holds in the frame after this one, but for the layers that change and where the view stands. */
     get isSettled(): boolean {

@@ -1,5 +1,4 @@
 import { followChanges } from "@engine/render/draw";
-import { isScenePlaying } from "@engine/render/loop/draft-playback";
 import type { createIdleThrottle } from "@engine/render/loop/idle";
 import { noteLayersDrawn, notePictureDrawn, pictureDrawnAt } from "@engine/render/loop/picture-time";
 import {
@@ -14,12 +13,13 @@ import { type FrameSystemName, runFrameSystem } from "@engine/render/loop/regist
 import type { EditorWorld, HitRegion } from "@engine/world/core";
 import { advanceClocks } from "@engine/world/time";
 import { createFrameScope } from "./frame-scope";
+import { createKeptDisplay } from "./kept-display";
 import { createKeptPicture } from "./kept-picture";
 import { settleLayers } from "./layer-pass";
 
 const LONGEST_DELTA_MS = 2000;
 const DEFAULT_DELTA_MS = 1000 / 60;
-/** At rest the display over the picture is drawn again after this time anyway. */
+/** The display over the picture is drawn again after this time anyway. */
 const DISPLAY_LASTS_MS = 1000;
 
 /** Makes what an open project does with each frame of the screen: it hears its input, moves on and draws what changed. */
@@ -29,7 +29,9 @@ export function createFrameTick(
 ): (now: number) => void {
   const scope = createFrameScope(world);
   const kept = createKeptPicture(world);
+  const display = createKeptDisplay(world, () => runFrameSystem(world, "hud"));
   let outlined = 0;
+  let displayedAt = Number.NEGATIVE_INFINITY;
 
   /** Works out what is shown of the layers that may have changed, and draws when any of them did. */
   function bringUpToDate(run: (name: FrameSystemName) => void, regions: HitRegion[]): void {
@@ -47,23 +49,29 @@ export function createFrameTick(
     const holds = changes !== "all" && changes.length === 0;
     const isDisplayNew = outlined !== world.ownChanges.outlined;
     outlined = world.ownChanges.outlined;
-    if (holds && !isDisplayNew && idle.isUntouched(now) && now - pictureDrawnAt(world) < DISPLAY_LASTS_MS) {
+    const isUntouched = !isDisplayNew && idle.isUntouched(now);
+    if (holds && isUntouched && now - pictureDrawnAt(world) < DISPLAY_LASTS_MS) {
       // The input has used up the regions, and no drawing brings new ones.
       world.hitRegions = regions;
       return;
     }
-    const { hasOnlyMoved } = scope;
     followChanges(world, changes);
-    const changed = changes === "all" ? [] : changes;
-    if ((changes === "all" && !hasOnlyMoved) || !kept.show(changed)) {
+    const { few } = scope;
+    const isDisplayKept = isUntouched && now - displayedAt < DISPLAY_LASTS_MS;
+    const part = few && isDisplayKept && !display.follows(few) ? kept.play(few) : null;
+    if (part) display.show(part);
+    else if (!few || !kept.show(few)) {
       kept.forget();
       run("render");
-      noteLayersDrawn(world);
-      // A playing scene soon shows something else.
-      if (scope.isSettled && !isScenePlaying()) kept.keep(changed);
-    } else if (changed.length > 0) noteLayersDrawn(world);
-    if (changes === "all" && !hasOnlyMoved) scope.took(performance.now() - from);
-    run("hud");
+      if (scope.isSettled) kept.keep(scope.changing);
+    }
+    if (!few || few.length > 0) noteLayersDrawn(world);
+    if (!few) scope.took(performance.now() - from);
+    if (!part) {
+      display.forget();
+      run("hud");
+      displayedAt = now;
+    }
     notePictureDrawn(world);
   }
 

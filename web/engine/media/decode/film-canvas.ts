@@ -13,10 +13,12 @@ export class FilmCanvas {
   isDirty = true;
   private shown: ImageBitmap | null = null;
 
+  constructor(private readonly noteChange: () => void = notePictureChange) {}
+
   /** Has the page draw a frame, as there may be another picture now. */
   renew(): void {
     this.isDirty = true;
-    notePictureChange();
+    this.noteChange();
   }
 
   shows(picture: ImageBitmap | undefined): boolean {

@@ -43,7 +43,10 @@ export class VideoPreviewSource {
   readonly initialized: Promise<void>;
   readonly cache: FrameCacheAtlas;
   private readonly times: FrameTimes;
-  private readonly screen = new FilmCanvas();
+  private readonly screen = new FilmCanvas(() => {
+    // Layers that show the same film go by each other's pictures.
+    for (const source of sourcesOf(this.asset.id)) source.noteChange(source);
+  });
   private readonly seeker: FilmSeeker;
   private track: InputVideoTrack | null = null;
   /** Whether frames can be sought. */
@@ -52,7 +55,11 @@ export class VideoPreviewSource {
   /** Another layer that shows the same frames of the film: its decoder and pictures serve both. */
   private leader: VideoPreviewSource | null = null;
 
-  constructor(readonly asset: AssetRecord) {
+  /** `noteChange` hears when there may be another picture to draw. */
+  constructor(
+    readonly asset: AssetRecord,
+    private readonly noteChange: (source: VideoPreviewSource) => void = notePictureChange,
+  ) {
     const pixels = Math.min((asset.width || 1280) * (asset.height || 720), MAX_TILE_PIXELS);
     const count = Math.min(81, Math.max(30, Math.floor(TILE_BUDGET / pixels)));
     this.cache = new FrameCacheAtlas({ pixels, count }, () => this.seeker.noteNewPicture());

@@ -155,30 +155,6 @@ it("draws another view beside the person's, also of what lies outside theirs", (
   expect(hasComponent(world, far, world.components.Culled)).toBe(true);
 });
 
-it("copies scenes that stand still while another plays, until they change", () => {
-  const { ClipsContent, Color, Computed, Playback, Scene } = world.components;
-  const scenes = [0, 100].map((x) => addShape(world, { x, width: 100, height: 200, fill: 0 }));
-  for (const scene of scenes) for (const tag of [Scene, ClipsContent]) attachComponent(world, scene, tag);
-  const [moving, still] = scenes.map((parent) =>
-    addShape(world, { width: 50, height: 200, fill: RED, parent }),
-  );
-  setComponent(world, scenes[0], Playback, { playing: 1 });
-  const drawn = vi.spyOn(CanvasRenderingContext2D.prototype, "fill");
-  const draw = () => {
-    drawn.mockClear();
-    Computed.localTime[scenes[0]]++;
-    stage.draw();
-    const regions = world.hitRegions.map(({ target }) => target.id);
-    return [stage.pixel(125, 100), stage.pixel(175, 100), regions, drawn.mock.calls.length];
-  };
-  const regions = ["canvas", scenes[0], moving, scenes[1], still];
-  expect(draw()).toEqual([red, black, regions, 4]);
-  for (let frame = 0; frame < 3; frame++) expect(draw()).toEqual([red, black, regions, 2]);
-  setComponent(world, world.components.Cache.fills[still][0], Color, BLUE);
-  runFrameSystem(world, "motion");
-  expect(draw()).toEqual([blue, black, regions, 4]);
-});
-
 describe("masks", () => {
   it("cut the layer that holds them", () => {
     const shape = addShape(world, { x: 20, y: 20, fill: RED });

@@ -12,5 +12,6 @@ export {
   type LiftedLayer,
 } from "./hooks";
 export { followChanges } from "./siblings-in-view";
+export { layersSeenIn } from "./traces";
 export { drawView } from "./view";
-export { renderPart, renderWorld } from "./world";
+export { type KnownPart, renderPart, renderWorld } from "./world";

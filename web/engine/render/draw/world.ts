@@ -4,16 +4,24 @@ import type { Bounds } from "@engine/world/geometry";
 import { isSeenElsewhere } from "./culled";
 import { drawEntity, drawSiblings } from "./entity";
 import { drawHooks } from "./hooks";
-import { copyStillScenes } from "./kept-scenes";
 import { createOutOfViewTest } from "./out-of-view";
 import { drawOnlyPart } from "./part";
 import { pushCanvasRegion } from "./regions";
+import { noteTraces } from "./traces";
+
+/** What isn't drawn of a part of the canvas, as it is known. */
+export interface KnownPart {
+  /** For layers on the canvas itself that look as before and needn't be drawn. */
+  isLeftOut(eid: number): boolean;
+  /** Draws what lies below all others, in pixels of the canvas. */
+  drawBelow?(): void;
+}
 
 /** Draws the frame anew within a part of the canvas, in whole pixels. It leaves the regions of the whole frame. */
-export function renderPart(world: EditorWorld, part: Bounds): void {
+export function renderPart(world: EditorWorld, part: Bounds, known?: KnownPart): void {
   const end = drawOnlyPart(world.ctx!, part);
   try {
-    renderWorld(world);
+    renderWorld(world, true, known);
   } finally {
     end();
   }
@@ -23,7 +31,7 @@ export function renderPart(world: EditorWorld, part: Bounds): void {
  * Draws the whole frame on the world's context and leaves the regions that the next pointer events go to. Without its
  * ground the canvas shows what lies behind it.
  */
-export function renderWorld(world: EditorWorld, hasGround = true): void {
+export function renderWorld(world: EditorWorld, hasGround = true, known?: KnownPart): void {
   const { ctx, camera, resolution } = world;
   if (!ctx) return;
   const { width, height } = ctx.canvas;
@@ -32,6 +40,7 @@ export function renderWorld(world: EditorWorld, hasGround = true): void {
     ctx.fillStyle = colorStyle(world.background);
     ctx.fillRect(0, 0, width, height);
   } else ctx.clearRect(0, 0, width, height);
+  known?.drawBelow?.();
   if (world.mode === "realtime") pushCanvasRegion(world, width, height);
   ctx.setTransform(
     camera.a * resolution,
@@ -45,7 +54,9 @@ export function renderWorld(world: EditorWorld, hasGround = true): void {
   // The person's view has its marks for what lies outside; another one has to look.
   const isOutOfView = isSeenElsewhere(world) ? createOutOfViewTest(world, all) : null;
   const layers = isOutOfView ? all.filter((eid) => !isOutOfView(eid)) : all;
-  drawSiblings(world, layers, copyStillScenes(world, layers));
+  const traces = world.ctx?.canvas === world.canvas ? noteTraces(world, known?.isLeftOut) : null;
+  drawSiblings(world, layers, traces?.next);
+  traces?.end();
   drawHooks.flushCompositeBatch();
   if (world.mode === "realtime" && world.hudMode === "moving") drawLiftedLayer(world);
 }

@@ -2,4 +2,4 @@ export { displacements, drawnBounds, EFFECT_ROOM, EFFECT_STEP } from "./drawn-bo
 
 export { frameAround, toParentSpace } from "./frame-around";
 export { layerBox, layerBoxBounds } from "./layer-box";
-export { reachesCanvas } from "./on-canvas";
+export { reachesCanvas, seenBounds } from "./on-canvas";

@@ -1,7 +1,7 @@
 import { adjustments } from "@engine/render/paint";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
-import type { Affine, Bounds } from "@engine/world/geometry";
+import { type Affine, type Bounds, boundsOverlap } from "@engine/world/geometry";
 import { displacements, drawnBounds, scaleOf } from "./drawn-bounds";
 import { paintReach } from "./reach";
 
@@ -31,13 +31,17 @@ function plainBounds(world: EditorWorld, eid: number, place: Affine): Bounds {
   return displacements.tilted(world, eid, place, flat) ?? flat;
 }
 
-/** Whether a layer whose box lies beside the canvas still draws on it: its shadow, letters, a copy or what is tilted. */
-export function reachesCanvas(world: EditorWorld, eid: number, width: number, height: number): boolean {
+const EVERYWHERE = { minX: -Infinity, minY: -Infinity, maxX: Infinity, maxY: Infinity };
+const NOWHERE = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
+
+/** Where a layer draws on the canvas: its shadow, letters, a copy or what is tilted may lie beside its box. */
+export function seenBounds(world: EditorWorld, eid: number): Bounds {
   const place = readMatrix(world.components.WorldTransform, eid);
   // Copies may stand anywhere.
-  if (displacements.copies(world, eid, place)) return true;
-  const bounds = isPlain(world, eid) ? plainBounds(world, eid, place) : drawnBounds(world, eid, place);
-  return (
-    bounds !== null && bounds.maxX >= 0 && bounds.minX <= width && bounds.maxY >= 0 && bounds.minY <= height
-  );
+  if (displacements.copies(world, eid, place)) return EVERYWHERE;
+  return isPlain(world, eid) ? plainBounds(world, eid, place) : (drawnBounds(world, eid, place) ?? NOWHERE);
 }
+
+/** Whether a layer whose box lies beside the canvas still draws on it. */
+export const reachesCanvas = (world: EditorWorld, eid: number, width: number, height: number): boolean =>
+  boundsOverlap(seenBounds(world, eid), { minX: 0, minY: 0, maxX: width, maxY: height });

@@ -1,13 +1,17 @@
 import { VideoExportSource, VideoPreviewSource } from "@engine/media/decode";
 import type { AssetRecord } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
 
 export type VideoSource = VideoPreviewSource | VideoExportSource;
 
 /** A light decoder in the editor, an exact one for films and stills. */
-export const openVideo = (world: EditorWorld, asset: AssetRecord): VideoSource =>
-  world.mode === "realtime" ? new VideoPreviewSource(asset) : new VideoExportSource(asset);
+export const openVideo = (
+  world: EditorWorld,
+  asset: AssetRecord,
+  noteChange?: (source: VideoSource) => void,
+): VideoSource =>
+  world.mode === "realtime" ? new VideoPreviewSource(asset, noteChange) : new VideoExportSource(asset);
 
 /** The decoder of a video fill. */
 export function ensureVideoDecoder(world: EditorWorld, eid: number): VideoSource | null {
@@ -20,7 +24,11 @@ export function ensureVideoDecoder(world: EditorWorld, eid: number): VideoSource
   const current = heldDecoder<VideoSource>(world, eid, "VideoDecoder");
   if (current?.asset.id === asset.id) return current;
   dropDecoder(world, eid, "VideoDecoder");
-  const source = openVideo(world, asset);
+  const source = openVideo(world, asset, (source) => {
+    // A clip that was cut in two hands it on.
+    if (heldDecoder(world, eid, "VideoDecoder") === source) world.ownChanges.renewed.add(eid);
+    else notePictureChange();
+  });
   holdDecoder(world, eid, "VideoDecoder", source);
   return source;
 }

@@ -39,6 +39,7 @@ export function createOwnChanges(components: ComponentStores, entities: EntitySt
   const own = ownLook(components);
   const marks = unseen(components);
   const eids = new Set<number>();
+  const renewed = new Set<number>();
   let count = 0;
   let outlined = 0;
   /** Selecting a layer in sight changes its outline only. A sound shows its box, and what is away is worked out first. */
@@ -46,6 +47,8 @@ export function createOwnChanges(components: ComponentStores, entities: EntitySt
     Computed.visibility[eid] === 1 && !hasStoreComponent(entities, eid, Audio);
   return {
     eids,
+    /** Paints that got another picture without any edit; whoever draws them anew clears it, too. */
+    renewed,
     /** Goes up with each of these changes. */
     get count() {
       return count;
