@@ -162,6 +162,26 @@ test("tilted words go through one picture, or are drawn flat when that fails", (
   expect([flat.top, flat.bottom]).toEqual([warped.top, warped.bottom]);
 });
 
+test("tilted words show nothing of earlier ones at their edges", () => {
+  const channels = { rotationY: 60, perspective: 50 };
+  const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.WORD, overlap: 1, channels };
+  const around: number[] = [];
+  const drawWarpedLayer = vi.fn((source, quads) => {
+    const { sx, sy, sw, sh } = quads[0];
+    const { data } = source.getContext("2d").getImageData(sx, sy + sh, sw + 2, 2);
+    around.push(data.reduce((sum: number, value: number) => sum + value, 0));
+    return null;
+  });
+  lendSlots(textWarp, { renderer: { drawWarpedLayer, tiltProjection: () => null } });
+  addAnimated("HHHHH", 0, fields);
+  stage.draw();
+  hideAll();
+  const small = addAnimated("HH", 0, fields);
+  setComponent(world, small, world.components.TextStyle, { fontSize: 20 } as never);
+  stage.draw();
+  expect(around).toEqual([0, 0]);
+});
+
 test("the line under a word and the marker of a list come in with their word", () => {
   const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.WORD, overlap: 1 };
   const add = (style: object, channels: object, progress: number) => {

@@ -39,7 +39,8 @@ export const textWarp = createSlots<{ renderer: TextWarpRenderer | null }>("text
 
 const ATLAS_LIMIT = 4096;
 const MAX_CELL = 2048;
-const GAP = 2;
+/** Words that are shown small are smoothed over this many pixels beyond their edge. */
+const GAP = 8;
 
 const STATE = [
   "globalAlpha",
@@ -180,7 +181,8 @@ export function queueWarpedTextRun(
 
   target.save();
   target.setTransform(1, 0, 0, 1, 0, 0);
-  target.clearRect(cell.x, cell.y, width, height);
+  // Beside it, words of earlier pictures may still stand.
+  target.clearRect(cell.x - GAP, cell.y - GAP, width + 2 * GAP, height + 2 * GAP);
   target.beginPath();
   target.rect(cell.x, cell.y, width, height);
   target.clip();
