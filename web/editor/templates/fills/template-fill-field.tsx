@@ -10,6 +10,7 @@ import {
   referencedFrameKey,
 } from "@engine/world/commands";
 import { MediaTile } from "@library/tiles";
+import { canConnectScene } from "@templates/programs";
 import type { TemplateFill } from "@templates/registry/fills";
 import {
   ColorPicker,
@@ -90,11 +91,21 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
     else change(next === "gradient" ? { mode: next, gradient: gradient() } : { mode: next });
   };
   const clear = () => change({ mode: "none" });
-  const paste = () => {
+  /** The copied fill where it fits: it may be from another project, or a scene that would show itself here. */
+  const pasted = (): TemplateFill | null => {
     const fill = copied();
-    if (!fill || (props.imageOnly && !["image", "none"].includes(fill.mode))) return;
+    if (fill?.mode !== "image") return props.imageOnly && fill?.mode !== "none" ? null : fill;
+    const key = referencedFrameKey(fill.assetId);
+    if (key === null) return world.assets.has(fill.assetId ?? "") ? fill : null;
+    const scene = findEntityByKey(world, key);
+    return props.frames && scene !== null && canConnectScene(world, props.host, scene) ? fill : null;
+  };
+  const paste = () => {
+    const fill = pasted();
+    if (!fill) return;
     setPicking(false);
-    props.onChange(structuredClone(fill));
+    const assetId = fill.mode === "image" ? fill.assetId : props.value.assetId;
+    props.onChange({ ...structuredClone(fill), assetId });
   };
   const color = () => parseColorValue(props.value.color) ?? 0;
   const name = useDocumentValue(() => {
@@ -140,7 +151,7 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
         </ContextMenuTrigger>
         <ContextMenuContent>
           <ContextMenuItem onSelect={() => setCopied(structuredClone(props.value))}>Copy</ContextMenuItem>
-          <ContextMenuItem disabled={!copied()} onSelect={paste}>
+          <ContextMenuItem disabled={!pasted()} onSelect={paste}>
             Paste
           </ContextMenuItem>
           <Show when={props.value.mode !== "none"}>
