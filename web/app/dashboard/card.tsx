@@ -1,6 +1,7 @@
-import { RetryButton } from "@ui/controls";
+import { signInHasEnded } from "@engine/cloud";
+import { openSignIn, RetryButton } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { cn, Notice, Skeleton } from "@ui/kit";
+import { Button, cn, Notice, Skeleton } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
 import type { ProjectListing } from "./project-list";
 
@@ -74,7 +75,7 @@ export function NewProjectCard(props: { title?: string; detail?: string; onCreat
   );
 }
 
-/** Says which projects a list lacks, and offers to read it again. */
+/** Says which projects a list lacks, and offers what brings them back. */
 export function ListingNotice(props: { listing?: ProjectListing; isLoading: boolean; onRetry: () => void }) {
   const text = () => {
     if (props.listing?.unreadable)
@@ -84,15 +85,29 @@ export function ListingNotice(props: { listing?: ProjectListing; isLoading: bool
       : "Couldn’t load your projects. Try again when you’re connected.";
   };
   return (
-    <Show when={props.listing?.offline || props.listing?.unreadable}>
-      <Notice
-        kind="warning"
-        class="mb-4"
-        action={<RetryButton busy={props.isLoading} onRetry={props.onRetry} />}
-      >
-        {text()}
-      </Notice>
-    </Show>
+    <>
+      <Show when={signInHasEnded()}>
+        <Notice
+          class="mb-4"
+          action={
+            <Button variant="link" onClick={openSignIn}>
+              Sign in
+            </Button>
+          }
+        >
+          You were signed out. Sign in to see your projects again.
+        </Notice>
+      </Show>
+      <Show when={props.listing?.offline || props.listing?.unreadable}>
+        <Notice
+          kind="warning"
+          class="mb-4"
+          action={<RetryButton busy={props.isLoading} onRetry={props.onRetry} />}
+        >
+          {text()}
+        </Notice>
+      </Show>
+    </>
   );
 }
 

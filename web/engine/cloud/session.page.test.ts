@@ -66,6 +66,13 @@ it("keeps who is signed in while the service is away, and signs out when the sig
   expect((await freshSession()).error?.code).toBe("session_expired");
   expect([currentUser(), serviceTrouble(), signInHasEnded()]).toEqual([null, null, true]);
   expect(events).toEqual(["SIGNED_IN", "SIGNED_OUT"]);
+  const newValue = localStorage.getItem("velk.session");
+  signInHere("ben");
+  expect(signInHasEnded()).toBe(false);
+  // Another tab found out.
+  localStorage.setItem("velk.session", newValue!);
+  dispatchEvent(new StorageEvent("storage", { key: "velk.session", newValue }));
+  expect([currentUser(), signInHasEnded()]).toEqual([null, true]);
   signInHere("ben");
   await signOutLocally();
   expect(signInHasEnded()).toBe(false);

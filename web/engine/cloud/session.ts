@@ -20,6 +20,8 @@ export type AuthEvent = "SIGNED_IN" | "SIGNED_OUT" | "TOKEN_REFRESHED" | "USER_U
 type AuthListener = (event: AuthEvent, session: Session | null, before: Session | null) => void;
 
 const STORAGE_KEY = "velk.session";
+/** Stands in the place of a session that the service has ended, so that the other tabs know that nobody signed out. */
+const ENDED_SESSION = JSON.stringify("ended");
 const LOCK = "velk-session";
 /** A request that is on its way when the token ends must still arrive. */
 const MARGIN_MS = 60_000;
@@ -58,8 +60,10 @@ let cell: Signal<Session | null> | undefined;
 function held(): Signal<Session | null> {
   if (!cell) {
     cell = createSignal(readStored());
-    addEventListener("storage", ({ key }) => {
-      if (key === STORAGE_KEY || key === null) adopt(readStored());
+    addEventListener("storage", ({ key, newValue }) => {
+      if (key !== STORAGE_KEY && key !== null) return;
+      if (newValue === ENDED_SESSION) setEnded(true);
+      adopt(readStored());
     });
   }
   return cell;
@@ -95,6 +99,7 @@ function adopt(next: Session | null): Session | null {
 function keep(session: Session | null): Session | null {
   try {
     if (session) localStorage.setItem(STORAGE_KEY, JSON.stringify(session));
+    else if (hasEnded()) localStorage.setItem(STORAGE_KEY, ENDED_SESSION);
     else localStorage.removeItem(STORAGE_KEY);
   } catch (error) {
     console.warn("[velk/session] the sign-in can't be stored and ends with this page", error);
