@@ -67,7 +67,7 @@ async function play(count: number): Promise<number> {
 /** An editor in which a template plays for a second among nineteen others that stand still. */
 export default {
   peerName: "the same template alone",
-  atMost: 3,
+  atMost: 2,
   where: "page",
   ours: () => play(COLUMNS * ROWS),
   peer: () => play(1),
