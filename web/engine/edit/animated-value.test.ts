@@ -8,6 +8,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
+import { resizeEntity } from "@engine/world/geometry";
 import { refreshLocalTimes } from "@engine/world/time";
 import { expect, test } from "vitest";
 import { animatedValue, registerPropertyFamily } from "./animated-value";
@@ -76,6 +77,29 @@ test("a keyed value that is changed stops the film, and so gets one keyframe", (
   refreshLocalTimes(world);
   opacity.write(0.5);
   expect(Playback.playing[scene]).toBe(0);
+});
+
+test("a photo that grows keeps its shape from beginning to end", () => {
+  const { world, layer } = layerInScene();
+  const { Computed, KeepAspectRatio, Scene } = world.components;
+  const scene = parentOf(world, layer)!;
+  attachComponent(world, scene, Scene);
+  resizeEntity(world, layer, { width: 400, height: 200 });
+  setComponent(world, layer, KeepAspectRatio, { width: 400, height: 200 });
+  const width = animatedValue(world, layer, "width")!;
+  width.toggleKey();
+  Computed.localTime[scene] = 60;
+  refreshLocalTimes(world);
+  width.write(800);
+  const values = ["width", "height"].map((side) =>
+    keyframesOf(world, findKeyframeTrack(world, layer, side)!).map(
+      (key) => world.components.Keyframe.value[key],
+    ),
+  );
+  expect(values).toEqual([
+    [400, 800],
+    [200, 400],
+  ]);
 });
 
 test("parameters that join as a family need no more than a name and a number", () => {

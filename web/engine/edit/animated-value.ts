@@ -26,6 +26,7 @@ import {
 import { keyAtPlayhead } from "./keyframes/keyframes";
 import { keepShownPath } from "./keyframes/path-keyframes";
 import { keepShownText, resetComputedChars, TEXT_CHARS_PROPERTY } from "./keyframes/text-keyframes";
+import { isTextLayer } from "./kinds";
 import { setLayerSide } from "./transform";
 
 /** "none": can't be keyed. "free": has no keyframes. "active": one stands at the playhead. */
@@ -168,6 +169,16 @@ function setAnimatablePropertyValue(world: EditorWorld, target: number, name: st
   setComponent(world, target, component, (field === null ? value : { [field]: value }) as never);
 }
 
+const SIDES = ["width", "height"];
+
+/** A layer that keeps its proportions, as photos and films do, keeps them at each moment: both sides are keyed. */
+const withOtherSide = (world: EditorWorld, target: number, names: readonly string[]): readonly string[] =>
+  names.some((name) => SIDES.includes(name)) &&
+  hasComponent(world, target, world.components.KeepAspectRatio) &&
+  !isTextLayer(world, target)
+    ? [...new Set([...names, ...SIDES])]
+    : names;
+
 /**
  * Keys values that belong together, or takes their keyframes at the playhead away, as one step. The first one
  * decides which. `prepare` makes ready what is keyed.
@@ -187,7 +198,7 @@ export function toggleKeys(
   if (before === "free") ensureRowExpanded(world, target);
   const wasActive = before === "active";
   world.history.transaction(wasActive ? "Remove keyframe" : "Add keyframe", () => {
-    for (const name of names) {
+    for (const name of withOtherSide(world, target, names)) {
       if ((keyStateOf(world, target, name) === "active") !== wasActive) continue;
       const toggle = familyOf(name)?.(world, target, name)?.toggleKey;
       if (toggle) toggle();
