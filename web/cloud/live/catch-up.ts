@@ -370,10 +370,12 @@ export async function adoptRoomCopy(
   inFlight.begin(room, theirs, editsOf);
   for (const [id, at] of changedAt) inFlight.changedAt.set(id, at);
   for (const told of tellDeletions(deletions)) inFlight.add(told);
-  inFlight.add([...ofCanvas, ...ops]);
   const deleted = deletions.flatMap((deletion) => [...deletion.keys()]);
   const brought = new Set([...ops.flatMap((op) => ("e" in op ? op.e : [])), ...deleted]);
-  if (around.mayEdit) inFlight.tellBrought(theirs, [...brought].filter(isOthersWork));
+  const isWhole = around.mayEdit && !inFlight.hasUntold && !ops.some(isTooLarge);
+  // Together, since the connection may break at any moment.
+  const names = isWhole ? inFlight.nameBrought(theirs, [...brought].filter(isOthersWork)) : [];
+  inFlight.add([...ofCanvas, ...ops, ...names]);
   inFlight.add(ownSince);
   const isOther = (id: string) => !isSameJson(shown.get(id), room.records.get(id));
   bridge.await([...new Set([...shown.keys(), ...room.records.keys()])].filter(isOther));

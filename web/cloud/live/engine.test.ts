@@ -1583,65 +1583,73 @@ test("a text that was kept while its scene was deleted goes back into it with th
   world.history.commitTransaction();
 });
 
-test.each(["before the deletion", "after the deletion", "before one that breaks off"])(
-  "a layer that outlives its turned group looks as it did in it (put there %s)",
-  async (when) => {
-    const { pages, act, settle, find } = await twoPeople();
-    const [first, second] = pages;
-    await act(first, (world, find) => {
-      setComponent(world, find("Group"), world.components.Rotation, 90);
-      attachComponent(world, find("Group"), world.components.Muted);
-    });
-    const look = ({ world }: Page) => {
-      const eid = find({ world } as Page, "Drawn");
-      const { Position, Rotation, Muted, Name } = world.components;
-      return {
-        ...{ x: Position.x[eid], y: Position.y[eid], angle: Rotation[eid] },
-        ...{ isMuted: hasComponent(world, eid, Muted), parent: Name[parentOf(world, eid)!] },
-      };
+test.each([
+  "before the deletion",
+  "after the deletion",
+  "before one that breaks off",
+  "by somebody whose page loads anew, before one that breaks off",
+])("a layer that outlives its turned group looks as it did in it (put there %s)", async (when) => {
+  const { pages, act, settle, find } = await twoPeople();
+  const first = pages[0];
+  let second = pages[1];
+  await act(first, (world, find) => {
+    setComponent(world, find("Group"), world.components.Rotation, 90);
+    attachComponent(world, find("Group"), world.components.Muted);
+  });
+  const look = ({ world }: Page) => {
+    const eid = find({ world } as Page, "Drawn");
+    const { Position, Rotation, Muted, Name } = world.components;
+    return {
+      ...{ x: Position.x[eid], y: Position.y[eid], angle: Rotation[eid] },
+      ...{ isMuted: hasComponent(world, eid, Muted), parent: Name[parentOf(world, eid)!] },
     };
-    const looks = async () => {
-      await settle();
-      expect(look(second)).toEqual(look(first));
-      return look(first);
-    };
-    const drawInside = (page: Page) => {
-      const { world } = page;
-      const drawn = draw(world, "Drawn", find(page, "Group"));
-      setComponent(world, drawn, world.components.Size, { width: 10, height: 10 });
-    };
-    // As when the group is dissolved.
-    drawInside(first);
-    ungroupEntities(first.world, [find(first, "Group")], "Ungroup");
-    const dissolved = await looks();
-    expect(dissolved).toMatchObject({ angle: 90, isMuted: true, parent: "Scene" });
-    while (find(first, "Drawn") !== undefined) first.world.history.undo();
+  };
+  const looks = async () => {
     await settle();
-    const remove = () => deleteEntity(first.world, find(first, "Group"));
-    if (when.endsWith("breaks off")) {
-      // Nothing comes from the room any more, which still gets the deletion.
-      const { receive } = first.engine;
-      first.engine.receive = () => {};
-      drawInside(second);
-      await settle();
-      remove();
-      await settle();
-      first.disconnect();
-      first.engine.receive = receive;
-      await settle();
-      expect(look(second)).toEqual(dissolved);
-      first.connect();
-      expect(await looks()).toEqual(dissolved);
-      return;
-    }
-    if (when.startsWith("after")) remove();
+    expect(look(second)).toEqual(look(first));
+    return look(first);
+  };
+  const drawInside = (page: Page) => {
+    const { world } = page;
+    const drawn = draw(world, "Drawn", find(page, "Group"));
+    setComponent(world, drawn, world.components.Size, { width: 10, height: 10 });
+  };
+  // As when the group is dissolved.
+  drawInside(first);
+  ungroupEntities(first.world, [find(first, "Group")], "Ungroup");
+  const dissolved = await looks();
+  expect(dissolved).toMatchObject({ angle: 90, isMuted: true, parent: "Scene" });
+  while (find(first, "Drawn") !== undefined) first.world.history.undo();
+  await settle();
+  const remove = () => deleteEntity(first.world, find(first, "Group"));
+  if (when.endsWith("breaks off")) {
+    // Nothing comes from the room any more, which still gets the deletion.
+    const { receive } = first.engine;
+    first.engine.receive = () => {};
     drawInside(second);
-    if (when.startsWith("before")) remove();
+    await settle();
+    remove();
+    await settle();
+    first.disconnect();
+    first.engine.receive = receive;
+    if (when.startsWith("by")) {
+      second = pages[1] = await second.reload();
+      second.connect();
+    }
+    await settle();
+    if (when.startsWith("by")) await settle();
+    expect(look(second)).toEqual(dissolved);
+    first.connect();
     expect(await looks()).toEqual(dissolved);
-    first.world.history.undo();
-    expect(await looks()).toEqual({ x: 1, y: 1, angle: undefined, isMuted: false, parent: "Group" });
-  },
-);
+    return;
+  }
+  if (when.startsWith("after")) remove();
+  drawInside(second);
+  if (when.startsWith("before")) remove();
+  expect(await looks()).toEqual(dissolved);
+  first.world.history.undo();
+  expect(await looks()).toEqual({ x: 1, y: 1, angle: undefined, isMuted: false, parent: "Group" });
+});
 
 test("a layer that somebody else deletes while it is being dragged is gone, and the drag does no harm", async () => {
   const { pages, act, settle, place } = await twoPeople();

@@ -170,7 +170,8 @@ export class LiveEditsEngine implements LiveEdits {
     for (const id of [...children.keys()]) if (id !== null && !records.has(id)) tellAnew(id);
     this.#inFlight.begin(document);
     const known = { ...past, sentBefore, newestSent };
-    this.#inFlight.recall(known, syncedVersion, Date.parse(syncedAt ?? "1970"));
+    const freed = this.#inFlight.recall(known, syncedVersion, Date.parse(syncedAt ?? "1970"));
+    this.#noteFreed(freed, []);
     // What was deleted one after another counts by itself, as if the page had stayed.
     const goneAt = (op: LiveEditOp) => (op.k === "del" && listed?.get(op.e)?.changedAt) || 0;
     const changes = this.#bridge.findChanges();
@@ -351,7 +352,8 @@ export class LiveEditsEngine implements LiveEdits {
     for (const op of ops) if (op.k === "put" && op.f) this.#freed.delete(op.e);
     if (this.#freed.size === 0) return;
     this.#timers.later("looks", LOOKS_COME_MS, () => {
-      if (this.host.canSend() && !this.syncing) this.#keepLooks(this.#freed);
+      if (this.syncing) return this.#noteFreed(new Set(), []);
+      if (this.host.canSend()) this.#keepLooks(this.#freed);
       this.#freed.clear();
     });
   }
@@ -502,6 +504,8 @@ export class LiveEditsEngine implements LiveEdits {
   disconnected(): void {
     if (!this.syncing && !this.#place.isApart) this.#awaySince = Date.now();
     this.#catchUp.cancel();
+    // What came before the copy did has gaps: whoever made it brings it again.
+    this.#early = [];
     this.#inFlight.sendAgain();
   }
   connected(): void {

@@ -263,12 +263,15 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       steps: past.newest(),
       texts: describeTexts(document),
     }),
-    /** Goes on from there. The account had all of the copy in this version at that time, in milliseconds. */
+    /**
+     * Goes on from there. The account had all of the copy in this version at that time, in milliseconds. Answers the layers
+     * that have lost their group, and stand as nobody has put them yet.
+     */
     recall(
       known: Partial<RoomPast> & { sentBefore: readonly SentStep[]; newestSent: string | undefined },
       version: number,
       savedAt: number,
-    ): void {
+    ): ReadonlySet<string> {
       got = shown = known.got ?? {};
       saved = Math.max(saved, version);
       begun = { got, saved };
@@ -293,6 +296,13 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         document.texts.set(id, earlierText(kept, here.text));
         ownTexts.set(id, kept);
       }
+      for (const [id, outside] of document.records) {
+        const inside = past.lastBefore(id);
+        const group = inside?.parentId ?? null;
+        if (group !== null && !document.records.has(group) && document.tombstones.has(group))
+          document.freed.set(id, { inside: inside!, outside });
+      }
+      return new Set(document.freed.keys());
     },
     /** All that everybody did, as far as it is known here. */
     get document(): JournalCheckpoint {
@@ -381,6 +391,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       }
       for (const [id, { properties }] of document.records)
         if (TEXT in properties && next.records.get(id)?.properties[TEXT] !== properties[TEXT]) keepSeen(id);
+      for (const [id, was] of document.freed)
+        if (isSameJson(next.records.get(id), was.outside)) next.freed.set(id, was);
       document = next;
       hasBegun = true;
       batches = [];
@@ -391,20 +403,19 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       missed.clear();
     },
     /**
-     * The room gets all that it lacked of this copy by the own edits until now. Tells everybody so, and whose work it was
-     * in which the person had no part, by the `ids` of entities.
+     * Tells everybody that the room gets with this all that it lacked of the copy, and whose work it was in which the
+     * person had no part, by the `ids` of entities.
      */
-    tellBrought(theirs: Extent, ids: Iterable<string>): void {
-      if (hasUntold) return;
+    nameBrought(theirs: Extent, ids: readonly string[]): LiveEditOp[] {
       const isNews = ([page, count]: [string, number]) => count > (theirs.got[page] ?? 0);
       const tell = (e: string, edits: ArrivedEdits): LiveEditOp[] => {
         const w = Object.entries(edits).map((edit) => edit.join("-"));
         return w.length > 0 ? [{ k: "put", e, w }] : [];
       };
-      const named = [...ids].flatMap((id) => tell(id, past.lackedBy(theirs, id)));
+      const named = ids.flatMap((id) => tell(id, past.lackedBy(theirs, id)));
       // What this page has sent is past for it, also where that never arrived.
       const all = newestSent ? joinEdits(got, newestOf([newestSent])) : got;
-      this.add([...named, ...tell(NO_ENTITY, Object.fromEntries(Object.entries(all).filter(isNews)))]);
+      return [...named, ...tell(NO_ENTITY, Object.fromEntries(Object.entries(all).filter(isNews)))];
     },
     /** The person has written in a text that isn't taken in yet. */
     noteWriting(id: string, text: string): void {

@@ -83,6 +83,8 @@ export function createPast() {
     /** The edit that changed an entity last, or several of which nobody knows which it was. */
     newestEdits: (id: string): string[] =>
       Object.entries(steps.get(id)?.at(-1)?.edits ?? {}).map((edit) => edit.join("-")),
+    /** How an entity was before the last change. */
+    lastBefore: (id: string): SharedEntity | null | undefined => steps.get(id)?.at(-1)?.before,
     /** When an entity became as it is, in milliseconds. */
     changedAt: (id: string): number | undefined => steps.get(id)?.at(-1)?.at,
     /** The edits by which an entity became as it is, as far as another copy lacks them. */
