@@ -3,6 +3,7 @@ import { createBlendPreview } from "@editor/inspector/layers";
 import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
 import { gradientStops, resetFillTo } from "@engine/paints";
 import { fillCropMatrix, fitImageRect } from "@engine/render/paint";
+import { findKeyframeTrack, keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
 import {
   BlendMode,
   createEntity,
@@ -16,6 +17,7 @@ import { mouse } from "@ui/kit/testing";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { flipGradient } from "./gradient/stops";
 import { openPanel, type PanelTest } from "./testing";
 
 let t: PanelTest;
@@ -140,6 +142,22 @@ async function addPicture(id: string, width: number, height: number) {
   t.world.assets.set(id, record as unknown as AssetRecord);
   markAssetsChanged(t.world);
 }
+
+test("a gradient is turned over as a whole while a stop moves in it", () => {
+  const { world } = t;
+  resetFillTo(world, fill, "gradient");
+  const stop = gradientStops(world, fill)[0]!;
+  replaceTrackKeyframes(world, stop, "stop.offset", [
+    { time: 0, value: 0 },
+    { time: 30, value: 0.25 },
+  ]);
+  const offsets = () =>
+    keyframesOf(world, findKeyframeTrack(world, stop, "stop.offset")!).map((key) => t.c.Keyframe.value[key]);
+  flipGradient(world, fill);
+  expect(offsets()).toEqual([1, 0.75]);
+  world.history.undo();
+  expect(offsets()).toEqual([0, 0.25]);
+});
 
 test("a picture of the project fills a layer, and a crop begins where it was", async () => {
   const { AssetId, Color, ImageCrop, Paint, ScaleMode: Fit } = t.c;

@@ -1,7 +1,8 @@
 import { clamp01 } from "@engine/basics";
 import { addColorStop, gradientStops } from "@engine/paints";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { parseColorValue } from "@engine/world/colour";
-import { deleteEntity, type EditorWorld, PaintKind, setComponent } from "@engine/world/core";
+import { deleteEntity, type EditorWorld, PaintKind, setComponent, suspend } from "@engine/world/core";
 import type { SavedGradient } from "@ui/controls";
 import { readStops } from "./live-stops";
 
@@ -79,9 +80,16 @@ export function spreadStops(world: EditorWorld, fill: number): void {
   });
 }
 
+/** Turns a gradient over. Stops that move over time go the other way at each moment. */
 export function flipGradient(world: EditorWorld, fill: number): void {
+  const { Keyframe } = world.components;
   world.history.transaction("Flip gradient", () => {
-    for (const { id, offset } of readStops(world, fill)) setOffset(world, id, 1 - offset);
+    for (const { id, offset } of readStops(world, fill)) {
+      const track = findKeyframeTrack(world, id, "stop.offset");
+      for (const key of track === null ? [] : keyframesOf(world, track))
+        setComponent(world, key, Keyframe, { value: 1 - (Keyframe.value[key] ?? 0) });
+      suspend(world, ["autoKeyframes"], () => setOffset(world, id, 1 - offset));
+    }
   });
 }
 
