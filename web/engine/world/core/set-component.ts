@@ -111,8 +111,8 @@ class ComponentChange implements HistoryCommand {
         now = withoutDivisibleChange(component, eid, given, { before: after, after: before, placed });
       }
       fireComponentHooks(world, "set", component, eid, now);
-      // A redo changes the same as before, unless somebody else has been there.
-      if (!recorded || (this.changed && unrecordedWrites === this.writesSeen)) return;
+      // A redo changes the same as before. What else is another by now, somebody else has set.
+      if (!recorded || this.changed) return;
       if (had) {
         this.changed = fieldsChangedSince(component, eid, before);
         this.divisible ??= readDivisibleChange(world, component, eid, before, this.changed);

@@ -325,6 +325,17 @@ test("undo takes back the fields that its step changed, not what somebody else s
   expect([TextStyle.fontSize[eid], TextStyle.fontFamily[eid]]).toEqual([40, "Lora"]);
 });
 
+test("an undo after a redo takes back no more than the first one", () => {
+  const { world } = storedWorld();
+  const { Template } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Template, { family: "carousel", images: ["a", "b"], program: "one" });
+  setComponent(world, eid, Template, { images: ["a"] });
+  setComponent(world, eid, Template, { program: "two" }, false);
+  for (const step of ["undo", "redo", "undo"] as const) world.history[step]();
+  expect([Template.images[eid], Template.program[eid]]).toEqual([["a", "b"], "two"]);
+});
+
 test("the pictures of a template are a list again when somebody else has taken the template away", () => {
   const { world } = storedWorld();
   const { Template } = world.components;
