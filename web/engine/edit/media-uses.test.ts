@@ -8,9 +8,9 @@ import {
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { expect, test } from "vitest";
-import { layerAssetId } from "./media-uses";
+import { layerAssetId, mediaUsesOf } from "./media-uses";
 
-test("a layer shows the picture that it has now, and none once that is gone", () => {
+function createPicture() {
   const world = createTestWorld();
   const { AssetId, Geometry, Paint } = world.components;
   const layer = createEntity(world);
@@ -23,9 +23,24 @@ test("a layer shows the picture that it has now, and none once that is gone", ()
     appendChild(world, fill, layer);
     return fill;
   };
+  return { world, layer, fillWith };
+}
+
+test("a layer shows the picture that it has now, and none once that is gone", () => {
+  const { world, layer, fillWith } = createPicture();
   deleteEntity(world, fillWith("first"));
   const second = fillWith("second");
   expect(layerAssetId(world, layer)).toBe("second");
   deleteEntity(world, second);
   expect(layerAssetId(world, layer)).toBeNull();
+});
+
+test("a picture that was taken off a layer and put back is in use", async () => {
+  const { world, layer, fillWith } = createPicture();
+  deleteEntity(world, fillWith("photo"));
+  expect(await mediaUsesOf(world, "photo")).toEqual([]);
+  const again = fillWith("photo");
+  expect(await mediaUsesOf(world, "photo")).toMatchObject([{ layer, deleted: false }]);
+  deleteEntity(world, again);
+  expect(await mediaUsesOf(world, "photo")).toEqual([]);
 });

@@ -48,7 +48,11 @@ export async function scanMediaInUse(world: EditorWorld): Promise<Map<string, Me
   const add = (assetId: string, layer: number, kind: UseKind, carrier: number) => {
     const uses = found.get(assetId) ?? [];
     found.set(assetId, uses);
-    if (!assetId || uses.some((use) => use.layer === layer)) return;
+    const deleted = hasComponent(world, carrier, Deleted) || hasComponent(world, layer, Deleted);
+    const known = uses.find((use) => use.layer === layer);
+    // A fill that was removed says nothing of another one with the same picture.
+    if (known) known.deleted &&= deleted;
+    if (!assetId || known) return;
     const scene = sceneOf(world, layer);
     uses.push({
       layer,
@@ -56,7 +60,7 @@ export async function scanMediaInUse(world: EditorWorld): Promise<Map<string, Me
       sceneName: scene === null ? "Canvas" : Name[scene] || "Scene",
       layerName: Name[layer] || MEDIA_USE_KIND_LABELS[kind],
       kind,
-      deleted: hasComponent(world, carrier, Deleted) || hasComponent(world, layer, Deleted),
+      deleted,
     });
   };
 
