@@ -7,10 +7,8 @@ export const HOME_SCREEN_HEIGHT = 874;
 export const HOME_ICON_SIZE = 64;
 export const HOME_DOCK_BOX = { x: 17, y: 754, width: 368, height: 103 };
 const [HOME_GRID_LEFT, HOME_GRID_TOP] = [30, 90];
-export const HOME_GRID_COLUMNS = 4;
+const HOME_GRID_COLUMNS = 4;
 const HOME_GRID_ROWS = 6;
-/** The rows among whose places the person's own icon can be put from a list. */
-export const HOME_POSITION_ROWS = 4;
 export const HOME_SEARCH_PILL = { x: 162.5, y: 704, width: 77, height: 30 };
 const HOME_COLUMN_PITCH = (342 - HOME_ICON_SIZE) / 3;
 const HOME_ROW_PITCH = 100.33;

@@ -18,10 +18,8 @@ import {
   findHomeIcon,
   HOME_DOCK_CAPACITY,
   HOME_DOCK_IDS,
-  HOME_GRID_COLUMNS,
   HOME_GRID_IDS,
   HOME_ICON_LABELS,
-  HOME_POSITION_ROWS,
   moveHomeScreenIcon,
   resolveHomeScreenLayout,
 } from "../../chrome/home-layout";
@@ -338,17 +336,20 @@ const place: OptionsControl = {
   key: "homeOrder",
   label: "Position",
   display: "select",
-  options: (params) => [
-    ...(placeOf(params) ? [] : [{ value: HIDDEN, label: "Hidden" }]),
-    ...Array.from({ length: HOME_POSITION_ROWS * HOME_GRID_COLUMNS }, (_, at) => ({
-      value: `grid:${at}`,
-      label: `Grid ${at + 1}`,
-    })),
-    ...Array.from({ length: HOME_DOCK_CAPACITY }, (_, at) => ({
-      value: `dock:${at}`,
-      label: `Dock ${at + 1}`,
-    })),
-  ],
+  options: (params) => {
+    // Icons stand close together: there are places among those that show, and one behind them.
+    const { grid, dock } = resolveHomeScreenLayout({ ...params, homeShow_user: false });
+    const places = (container: string, label: string, count: number) =>
+      Array.from({ length: count }, (_, at) => ({
+        value: `${container}:${at}`,
+        label: `${label} ${at + 1}`,
+      }));
+    return [
+      ...(placeOf(params) === HIDDEN ? [{ value: HIDDEN, label: "Hidden" }] : []),
+      ...places("grid", "Grid", grid.length + 1),
+      ...places("dock", "Dock", Math.min(dock.length + 1, HOME_DOCK_CAPACITY)),
+    ];
+  },
   read: (params) => placeOf(params),
   write: (value, params) => {
     const [container, index] = value.split(":");
