@@ -132,14 +132,24 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
       .poll(() => button("Open account menu").evaluate((it) => it === document.activeElement))
       .toBe(true);
 
-    await person.keys("Enter");
-    await page.getByRole("menuitem", { name: "Send feedback" }).press("Enter");
-    // The dialog takes the focus in a moment of its own.
-    await page.locator("[role=dialog] :focus").waitFor();
+    const feedback = page.getByRole("dialog", { name: "Send feedback" });
+    const openFeedback = async () => {
+      await person.keys("Enter");
+      await page.getByRole("menuitem", { name: "Send feedback" }).press("Enter");
+      // The dialog takes the focus in a moment of its own.
+      await page.locator("[role=dialog] :focus").waitFor();
+    };
+    await openFeedback();
+    await page.getByLabel("Your message").fill("More lanterns, please.");
+    await person.keys("Escape");
+    await feedback.waitFor({ state: "hidden" });
+    await expect
+      .poll(() => button("Open account menu").evaluate((it) => it === document.activeElement))
+      .toBe(true);
+    await openFeedback();
     await page.getByRole("radio", { name: "Happy", exact: true }).press("Space");
     await person.keys("Tab", "Enter");
     await page.getByRole("option", { name: "Studio" }).press("Enter");
-    await page.getByLabel("Your message").fill("More lanterns, please.");
     // Somebody signs out in another tab meanwhile.
     const session = await page.evaluate(() => localStorage.getItem("velk.session")!);
     const other = new Person(await page.context().newPage(), person.origin);

@@ -5,6 +5,7 @@ import {
   type FeedbackProduct,
   MAX_FEEDBACK_LETTERS,
 } from "@contracts/feedback";
+import { currentUser } from "@engine/cloud";
 import { tellablePath } from "@engine/page";
 import { APP_IDENTITY, isFeatureOff } from "@engine/settings";
 import { useLocation } from "@solidjs/router";
@@ -57,21 +58,34 @@ const ProductOption = (props: { product: FeedbackProduct }) => (
   </span>
 );
 
-/** Asks how somebody gets on. Lives only while it is open, so each time it starts afresh. */
+/** What somebody wrote and neither sent nor cancelled: the dialog also closes by a press beside it. */
+let unsent = { userId: "", message: "" };
+
+/** Asks how somebody gets on. Lives only while it is open, so but for the message each time it starts afresh. */
 export default function FeedbackDialog() {
+  const userId = currentUser()?.id ?? "";
   const location = useLocation();
   const pathname = tellablePath(location.pathname + location.search);
   const [mood, setMood] = createSignal<FeedbackMood | null>(null);
   const [about, setAbout] = createSignal<FeedbackProduct | null>(
     PRODUCTS.find(({ pages }) => pages?.test(pathname)) ?? null,
   );
-  const [message, setMessage] = createSignal("");
+  const [message, setMessage] = createSignal(unsent.userId === userId ? unsent.message : "");
   const [phase, setPhase] = createSignal<"idle" | "sending" | "sent">("idle");
   const [problem, setProblem] = createSignal<string | null>(null);
   const missing = () => {
     if (!mood()) return "Choose how happy you are first.";
     return about() ? undefined : "Choose what it is about first.";
   };
+
+  function write(text: string) {
+    setMessage(text);
+    unsent = { userId, message: text };
+  }
+  function cancel() {
+    write("");
+    closeFeedback();
+  }
 
   async function send() {
     const [chosenMood, chosenProduct] = [mood(), about()];
@@ -87,6 +101,7 @@ export default function FeedbackDialog() {
         source: feedbackSource() ?? "menu",
       });
       setPhase("sent");
+      write("");
       recordPromptTime("sentAt");
     } catch (error) {
       setPhase("idle");
@@ -167,7 +182,7 @@ export default function FeedbackDialog() {
               <SelectContent />
             </Select>
           </div>
-          <TextField value={message()} onChange={setMessage}>
+          <TextField value={message()} onChange={write}>
             <TextFieldLabel>Your message</TextFieldLabel>
             <TextFieldTextArea
               rows={5}
@@ -179,7 +194,7 @@ export default function FeedbackDialog() {
           </TextField>
           <FormError>{problem()}</FormError>
           <DialogFooter class="flex-row justify-end">
-            <Button variant="secondary" onClick={closeFeedback}>
+            <Button variant="secondary" onClick={cancel}>
               Cancel
             </Button>
             <span title={missing()}>
