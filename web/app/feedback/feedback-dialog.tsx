@@ -5,7 +5,6 @@ import {
   type FeedbackProduct,
   MAX_FEEDBACK_LETTERS,
 } from "@contracts/feedback";
-import { currentUser } from "@engine/cloud";
 import { tellablePath } from "@engine/page";
 import { APP_IDENTITY, isFeatureOff } from "@engine/settings";
 import { useLocation } from "@solidjs/router";
@@ -35,6 +34,7 @@ import { messageFate } from "../sign-in/wording";
 import { closeFeedback, feedbackSource } from "./open";
 import { recordPromptTime } from "./prompt-record";
 import { FeedbackError, sendFeedback } from "./send";
+import { createUnsentText } from "./unsent";
 
 const { name: product } = APP_IDENTITY;
 const WHICH_PART = `Which part of ${product} is this about?`;
@@ -58,19 +58,15 @@ const ProductOption = (props: { product: FeedbackProduct }) => (
   </span>
 );
 
-/** What somebody wrote and neither sent nor cancelled: the dialog also closes by a press beside it. */
-let unsent = { userId: "", message: "" };
-
 /** Asks how somebody gets on. Lives only while it is open, so but for the message each time it starts afresh. */
 export default function FeedbackDialog() {
-  const userId = currentUser()?.id ?? "";
   const location = useLocation();
   const pathname = tellablePath(location.pathname + location.search);
   const [mood, setMood] = createSignal<FeedbackMood | null>(null);
   const [about, setAbout] = createSignal<FeedbackProduct | null>(
     PRODUCTS.find(({ pages }) => pages?.test(pathname)) ?? null,
   );
-  const [message, setMessage] = createSignal(unsent.userId === userId ? unsent.message : "");
+  const [message, setMessage] = createUnsentText("feedback");
   const [phase, setPhase] = createSignal<"idle" | "sending" | "sent">("idle");
   const [problem, setProblem] = createSignal<string | null>(null);
   const missing = () => {
@@ -78,12 +74,8 @@ export default function FeedbackDialog() {
     return about() ? undefined : "Choose what it is about first.";
   };
 
-  function write(text: string) {
-    setMessage(text);
-    unsent = { userId, message: text };
-  }
   function cancel() {
-    write("");
+    setMessage("");
     closeFeedback();
   }
 
@@ -101,7 +93,7 @@ export default function FeedbackDialog() {
         source: feedbackSource() ?? "menu",
       });
       setPhase("sent");
-      write("");
+      setMessage("");
       recordPromptTime("sentAt");
     } catch (error) {
       setPhase("idle");
@@ -182,7 +174,7 @@ export default function FeedbackDialog() {
               <SelectContent />
             </Select>
           </div>
-          <TextField value={message()} onChange={write}>
+          <TextField value={message()} onChange={setMessage}>
             <TextFieldLabel>Your message</TextFieldLabel>
             <TextFieldTextArea
               rows={5}

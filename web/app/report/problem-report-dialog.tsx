@@ -16,6 +16,7 @@ import {
   toast,
 } from "@ui/kit";
 import { createResource, createSignal, Match, Show, Switch } from "solid-js";
+import { createUnsentText } from "../feedback/unsent";
 import { messageFate } from "../sign-in/wording";
 import {
   buildProblemReport,
@@ -30,11 +31,11 @@ const close = () => setReportOpen(false);
 const { supportAddress } = APP_IDENTITY;
 const emailIt = supportAddress ? `Email it to ${supportAddress}.` : undefined;
 
-/** Lives only while it is open, so each report starts afresh. Without a sender the report becomes a file. */
+/** Without a sender the report becomes a file. */
 export default function ProblemReportDialog(props: { sender?: ReportSender }) {
   const world = useOptionalEngine()?.world ?? null;
   const userId = () => props.sender?.userId ?? null;
-  const [message, setMessage] = createSignal("");
+  const [message, setMessage] = createUnsentText("report");
   const [state, setState] = createSignal<"idle" | "sending" | "sent">("idle");
   const [problem, setProblem] = createSignal("");
   const [diagnostic] = createResource(
@@ -42,12 +43,18 @@ export default function ProblemReportDialog(props: { sender?: ReportSender }) {
     async () => fitProblemReport(await buildProblemReport(world, userId(), "send")).trim(),
   );
 
+  function cancel() {
+    setMessage("");
+    close();
+  }
+
   async function send(sender: ReportSender) {
     setState("sending");
     setProblem("");
     try {
       await sendProblemReport(sender, message(), diagnostic.state === "ready" ? diagnostic() : "");
       setState("sent");
+      setMessage("");
     } catch (error) {
       setProblem((error as Error).message);
       setState("idle");
@@ -115,7 +122,7 @@ export default function ProblemReportDialog(props: { sender?: ReportSender }) {
             <Match when={props.sender}>
               {(sender) => (
                 <>
-                  <Button variant="secondary" onClick={close}>
+                  <Button variant="secondary" onClick={cancel}>
                     Cancel
                   </Button>
                   <Button disabled={!message().trim() || state() !== "idle"} onClick={() => send(sender())}>
@@ -125,7 +132,7 @@ export default function ProblemReportDialog(props: { sender?: ReportSender }) {
               )}
             </Match>
             <Match when={!props.sender}>
-              <Button variant="secondary" onClick={close}>
+              <Button variant="secondary" onClick={cancel}>
                 Cancel
               </Button>
               <Button onClick={download}>Download report</Button>
