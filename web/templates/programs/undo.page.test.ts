@@ -26,7 +26,7 @@ const stateOf = (world: EditorWorld) =>
     return [mount, hostKind(world, mount), template, images, settings.sort().join()];
   });
 
-test.each([1, 2, 3, 4])(
+test.each([1, 2, 5, 10])(
   "what is done quickly with templates can be undone and redone, seed %d",
   async (seed) => {
     const random = createMulberry32(seed);
@@ -74,5 +74,11 @@ test.each([1, 2, 3, 4])(
     while (history.canUndo) history.undo();
     while (history.undoCount < end) history.redo();
     expect(stateOf(world)).toEqual(states.get(end));
+    for (let step = 0; step < 40; step++) {
+      if (below(3) === 0) await persistTemplateNow(world);
+      if (below(2) && history.canUndo) history.undo();
+      else if (history.canRedo) history.redo();
+      expect(stateOf(world)).toEqual(states.get(history.undoCount) ?? stateOf(world));
+    }
   },
 );

@@ -105,6 +105,8 @@ class ComponentChange implements HistoryCommand {
     try {
       addStoreComponent(world.entities, eid, component);
       if (!had) fireComponentHooks(world, "add", component, eid);
+      // Made anew, it lacks what was set without the history, which the steps after this one have seen.
+      if (!had && unrecordedWrites !== this.writesSeen) unrecordedWrites++;
       let now = given;
       if (this.divisible && unrecordedWrites !== this.writesSeen) {
         const { before, after, placed } = this.divisible;

@@ -336,6 +336,19 @@ test("an undo after a redo takes back no more than the first one", () => {
   expect([Template.images[eid], Template.program[eid]]).toEqual([["a", "b"], "two"]);
 });
 
+test("an undo brings nothing back that an earlier step has lost when it was redone", () => {
+  const { world } = storedWorld();
+  const { Template } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Template, { family: "carousel", program: "one" });
+  setComponent(world, eid, Template, { program: "two" }, false);
+  setComponent(world, eid, Template, { images: ["a"] });
+  for (const step of ["undo", "undo", "redo", "redo"] as const) world.history[step]();
+  const program = Template.program[eid];
+  world.history.undo();
+  expect(Template.program[eid]).toBe(program);
+});
+
 test("the pictures of a template are a list again when somebody else has taken the template away", () => {
   const { world } = storedWorld();
   const { Template } = world.components;
