@@ -22,6 +22,7 @@ import {
   refreshInteractive,
   removeChild,
   reorderSelection,
+  selectOnly,
   setComponent,
   type Tag,
   watchKey,
@@ -161,6 +162,10 @@ test("undoing the deletion of a frame shows and selects it; undoing its creation
   expect(world.selection.scene).toBe(second);
   expect(queryEntities(world, [Selected])).toEqual([second]);
   world.history.redo();
+  expect(world.selection.scene).toBe(first);
+  // Whoever has selected something in another frame goes on there.
+  selectOnly(world, first);
+  world.history.undo();
   expect(world.selection.scene).toBe(first);
 });
 

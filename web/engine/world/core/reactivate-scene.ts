@@ -1,5 +1,5 @@
 import { hasComponent, onComponent, parentOf, queryEntities } from "./entities";
-import { activateScene, selectOnly, stackingOrderOf } from "./parenting";
+import { activateScene, sceneOf, selectOnly, stackingOrderOf } from "./parenting";
 import { noneOf } from "./store";
 import type { EditorWorld } from "./world";
 
@@ -54,7 +54,11 @@ export function followReplays(world: EditorWorld): void {
       return;
     }
     if (chosen === active) return;
+    const selected = queryEntities(world, [Selected, noneOf(Deleted)]);
+    const isElsewhere = selected.length > 0 && selected.every((eid) => sceneOf(world, eid) !== chosen);
+    // The timeline would show another frame than the one in which the person goes on.
+    if (isElsewhere && active !== null && isOpenable(world, active)) return;
     activateScene(world, chosen);
-    if (!queryEntities(world, [Selected, noneOf(Deleted)]).length) selectOnly(world, chosen);
+    if (!selected.length) selectOnly(world, chosen);
   });
 }
