@@ -1,4 +1,5 @@
-import { isAudioLayer, isTextLayer, isVectorPathLayer } from "@engine/edit/kinds";
+import { takesKeyframes } from "@engine/edit/animated-value";
+import { canBeDrawn, isAudioLayer, isTextLayer } from "@engine/edit/kinds";
 import {
   BASIC_TEXT_PRESETS,
   copiedAnimations,
@@ -6,7 +7,7 @@ import {
   removeAllAnimations,
   TEXT_ANIMATION_PRESETS,
 } from "@engine/text-animator";
-import { type EditorWorld, GeometryKind, PaintKind, TextAnimatorBasis } from "@engine/world/core";
+import { TextAnimatorBasis } from "@engine/world/core";
 import { FloatingPanel, firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import {
   ContextMenu,
@@ -31,25 +32,12 @@ import { AnimationPresetsPicker } from "./presets/presets-picker";
 
 const NONE: readonly number[] = [];
 
-function hasSound(world: EditorWorld, layer: number): boolean {
-  const { Cache, Paint } = world.components;
-  return isAudioLayer(world, layer) || !!Cache.fills[layer]?.some((fill) => Paint[fill] === PaintKind.VIDEO);
-}
-
-function canBeDrawn(world: EditorWorld, layer: number): boolean {
-  const { Cache, Geometry } = world.components;
-  const kind = Geometry[layer];
-  const hasOutline =
-    isVectorPathLayer(world, layer) || kind === GeometryKind.RECT || kind === GeometryKind.ELLIPSE;
-  return hasOutline && !!Cache.strokes[layer]?.length;
-}
-
 /** How the selected layer comes and goes. */
 export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const layer = firstOf(props.selection);
   const isText = isTextLayer(world, layer);
-  const hasAudio = useDocumentValue(() => hasSound(world, layer));
+  const hasAudio = useDocumentValue(() => takesKeyframes(world, layer, "volume"));
   const canDraw = useDocumentValue(() => canBeDrawn(world, layer));
   const legacy = useDocumentValue(() => world.components.Cache.animations[layer] ?? NONE);
   const { animations, isPicking, edited, open, add, leavePicker, preview, pick, pasteAll } =

@@ -35,6 +35,11 @@ export const isShapeLayer: KindTest = (world, eid) =>
   hasComponent(world, eid, world.components.Geometry) && !isTextLayer(world, eid);
 export const isZoomLayer: KindTest = (world, eid) => isZoomClipKey(world.components.Key[eid]);
 
+/** Whether a layer has an outline that can appear as if somebody drew it. */
+export const canBeDrawn: KindTest = (world, eid) =>
+  (isVectorPathLayer(world, eid) || isRectangleLayer(world, eid) || isEllipseLayer(world, eid)) &&
+  !!world.components.Cache.strokes[eid]?.length;
+
 /** The live entity that a template's program draws. */
 export const isTemplateMount: KindTest = (world, eid) => {
   const { Deleted, Key, MountScript } = world.components;

@@ -37,9 +37,13 @@ test("layers come in one after another, and go before their frame ends", async (
   expect(note).toContain("trimmed 1 layer");
   expect(out).toMatchObject({ preset: "slide-up", easing: "cubicBezier(0.42,0,1,1)", delay: 0 });
   expect((await layers())[2].trim).toEqual([0, 90]);
-  await expect(
-    call(world, "add_animation", { layer_id: three[0], kind: "in", preset: "typewriter" }),
-  ).rejects.toThrow("works on text layers only");
+  const enter = (preset: string) =>
+    call(world, "add_animation", { layer_id: three[0], kind: "in", preset, duration: 0.5 });
+  await expect(enter("typewriter")).rejects.toThrow("works on text layers only");
+  await expect(enter("volume")).rejects.toThrow("has no sound");
+  await expect(enter("draw")).rejects.toThrow("set_stroke first");
+  await call(world, "set_stroke", { layer_id: three[0] });
+  expect((await enter("draw")).in).toMatchObject({ preset: "draw", seconds: 0.5 });
   await expect(
     call(world, "edit_animation", { layer_id: three[0], kind: "in", per: "sentence" }),
   ).rejects.toThrow('"per" is one of layer, line, word, character');

@@ -1,5 +1,6 @@
 import { setClipEnd } from "@engine/clips";
-import { isTextLayer } from "@engine/edit/kinds";
+import { takesKeyframes } from "@engine/edit/animated-value";
+import { canBeDrawn, isAudioLayer, isTextLayer } from "@engine/edit/kinds";
 import {
   type AnimationPhase,
   CUSTOM_TEXT_PRESET,
@@ -40,9 +41,18 @@ function resolvePreset(value: unknown): TextAnimationPreset {
   );
 }
 
-function requireFitting(world: EditorWorld, layer: number, { label, textOnly }: TextAnimationPreset): void {
-  if (textOnly && !isTextLayer(world, layer))
-    throw new Error(`"${label}" works on text layers only — layer ${layer} is not text`);
+function requireFitting(world: EditorWorld, layer: number, preset: TextAnimationPreset): void {
+  const label = quoted(preset.label);
+  if (preset.textOnly && !isTextLayer(world, layer))
+    throw new Error(`${label} works on text layers only — layer ${layer} is not text`);
+  if (preset.audioOnly && !takesKeyframes(world, layer, "volume"))
+    throw new Error(`${label} works on sounds and videos only — layer ${layer} has no sound`);
+  if (!preset.audioOnly && isAudioLayer(world, layer))
+    throw new Error(
+      `${label} would not be heard — for layer ${layer}, a sound, there is the preset "volume"`,
+    );
+  if (preset.drawOnly && !canBeDrawn(world, layer))
+    throw new Error(`${label} draws the outline of a shape — give layer ${layer} one with set_stroke first`);
 }
 
 /** Ends a layer with its frame, where it runs on: nobody would see it go. Whether it was so. */
