@@ -20,6 +20,24 @@ test("a carousel comes with the frames that it shows, and goes with them", async
   expect(listTemplateMounts(world)).toEqual([]);
 });
 
+test("pictures that are added to a carousel of posts go into these", async () => {
+  const { world } = await createStage();
+  const photo = (name: string) =>
+    addAsset(world, new File([name], name, { type: "image/png" }), { width: 300, height: 400 });
+  const photos = ["a", "b"].map(photo);
+  const carousel = (await velkPlacePresentation(world, "ig-post-carousel", { x: 0, y: 0 }))!;
+  const posts = listSceneConnections(world).map(({ source }) => source!);
+  const shown = () => posts.map((post) => shownTemplate(world, post)?.images[0]);
+
+  addMediaToTemplate(world, carousel, photos);
+  expect(shown()).toEqual([...photos, undefined, undefined, undefined]);
+  addMediaToTemplate(world, carousel, photos);
+  expect(shown()).toEqual([...photos, ...photos, undefined]);
+  expect(shownTemplate(world, carousel)?.images).toHaveLength(5);
+  world.history.undo();
+  expect(shown()).toEqual([...photos, undefined, undefined, undefined]);
+});
+
 test("a post takes the height of its first picture and has slides for all, and a story lasts as long as its films", async () => {
   const { world } = await createStage();
   const file = (type: string) => new File([], "media", { type });

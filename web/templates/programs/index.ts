@@ -48,7 +48,14 @@ export { editTemplate } from "./edit";
 export { isFilmSound } from "./film-sound";
 export { paramChannel, withKeyframes } from "./keyed-params";
 export { clearLiveTemplateParams, hasLiveParams, setLiveTemplateParams } from "./live-params";
-export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
+export {
+  addMediaToTemplate,
+  fillShownTemplates,
+  isSlotMedia,
+  isTemplateFull,
+  replaceTemplateMedia,
+  templateInSlot,
+} from "./media";
 export { withPictures } from "./media-params";
 export { drawTemplateFrame, openFamily } from "./painter";
 export { paramsAtPlayhead, shownParams } from "./param-keyframes";

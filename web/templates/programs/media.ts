@@ -1,3 +1,4 @@
+import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
@@ -60,9 +61,44 @@ export function addToSlots(
   });
 }
 
+/** A frame in a slot that is a template itself, such as a post of a carousel: it takes what is meant for its slot. */
+export function templateInSlot(world: EditorWorld, image = ""): number | null {
+  const key = referencedFrameKey(image);
+  const frame = key === null ? null : findEntityByKey(world, key);
+  return frame !== null && shownTemplate(world, frame) ? frame : null;
+}
+
+/**
+ * Where a template shows nothing but others, as a carousel of posts does, each empty one of these gets a picture.
+ * Answers those that are left.
+ */
+export function fillShownTemplates(
+  world: EditorWorld,
+  host: number,
+  label: string,
+  images: readonly string[],
+): readonly string[] {
+  const inner = (shownTemplate(world, host)?.images ?? []).map((image) => templateInSlot(world, image));
+  if (inner.includes(null)) return images;
+  const isEmpty = (frame: number) => {
+    const shown = shownTemplate(world, frame)!;
+    return !ownImages(shown).length && slotCount(shown) > 0;
+  };
+  let left = images;
+  for (const frame of inner) {
+    if (frame !== null && left.length && isEmpty(frame) && addToSlots(world, frame, label, left.slice(0, 1)))
+      left = left.slice(1);
+  }
+  return left;
+}
+
 export function addMediaToTemplate(world: EditorWorld, host: number, assetIds: readonly string[]): boolean {
+  const label = "Add media to template";
   const added = assetIds.filter((id) => isSlotMedia(world, id));
-  return addToSlots(world, host, "Add media to template", added);
+  return world.history.transaction(label, () => {
+    const left = fillShownTemplates(world, host, label, added);
+    return (added.length > 0 && !left.length) || addToSlots(world, host, label, left);
+  });
 }
 
 /** Puts media in the place of one picture, or where there is none yet; those after the first follow it. */

@@ -6,7 +6,7 @@ import { settleEdits } from "@engine/canvas/gestures";
 import { placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { readMatrix } from "@engine/transforms";
-import { centredBox, findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine/world/commands";
+import { centredBox, getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, hasEntities, selectEntitiesOnly, setComponent } from "@engine/world/core";
 import { applyAffine, type Point } from "@engine/world/geometry";
 import {
@@ -19,6 +19,7 @@ import {
   nestFrame,
   replaceTemplateMedia,
   shownTemplate,
+  templateInSlot,
 } from "@templates/programs";
 import { isTypeReel, resizeTypeReel } from "@templates/reels/resize";
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
@@ -110,16 +111,13 @@ registerDropTaker({
   },
 });
 
-/** A frame in a slot that is a template itself, such as a post of a carousel: it takes what is let go on it. */
-function templateInSlot(world: EditorWorld, host: number, card: SeenCard): number | null {
-  const key = referencedFrameKey(shownTemplate(world, host)?.images[card.image] ?? "");
-  const frame = key === null ? null : findEntityByKey(world, key);
-  return frame !== null && shownTemplate(world, frame) ? frame : null;
-}
+/** The template that shows as a card of another one. */
+const templateOnCard = (world: EditorWorld, host: number, card: SeenCard) =>
+  templateInSlot(world, shownTemplate(world, host)?.images[card.image]);
 
 /** Puts media where a card of a template lies. */
 function replaceCard(world: EditorWorld, host: number, card: SeenCard, ids: string[]): void {
-  const inner = templateInSlot(world, host, card);
+  const inner = templateOnCard(world, host, card);
   if (inner === null) replaceTemplateMedia(world, host, card.image, ids);
   else if (!replaceTemplateMedia(world, inner, 0, ids)) addMediaToTemplate(world, inner, ids);
 }
@@ -155,7 +153,7 @@ registerDropTaker({
     const card = cardUnder(world, layer, onScreen(world, place.onCanvas));
     const { Name } = world.components;
     if (card) {
-      const inner = templateInSlot(world, layer, card);
+      const inner = templateOnCard(world, layer, card);
       const own = card.isFree ? "Add picture" : `Replace picture ${card.slot + 1}`;
       const label = inner === null ? own : `Add to ${Name[inner]}`;
       return { layer, label, part: card.corners };

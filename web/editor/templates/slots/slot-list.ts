@@ -1,7 +1,7 @@
 import { formatDimensions } from "@engine/basics";
 import { getEntityPixelSize } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
-import { editTemplate, shownTemplate } from "@templates/programs";
+import { editTemplate, fillShownTemplates, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { seenPictures } from "@templates/registry/seen";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
@@ -179,8 +179,12 @@ export function useSlotList(host: number, edited: EditedTemplate) {
         commit((now) => now.map((slot, row) => (row === at ? { ...slot, ...change } : slot)), EDIT_LABEL);
     },
     add(images: readonly string[]) {
-      // Music, say, doesn't take the sample cards away.
-      if (images.length) commit((now, shown) => addImages(now, images, roomIn(shown), selected()));
+      const label = "Change template images";
+      world.history.transaction(label, () => {
+        const left = fillShownTemplates(world, host, label, images);
+        // Music, say, doesn't take the sample cards away.
+        if (left.length) commit((now, shown) => addImages(now, left, roomIn(shown), selected()), label);
+      });
     },
     /** Shows these pictures and no others. */
     fill: (images: readonly string[]) => commit((_now, shown) => addImages([], images, roomIn(shown))),
