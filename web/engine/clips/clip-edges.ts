@@ -1,4 +1,4 @@
-import { getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
+import { clipRate, getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 
 /**
@@ -6,8 +6,7 @@ import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core
  * fast clip shows several and a slow one less than one in each frame of the scene.
  */
 
-export const clipRate = (world: EditorWorld, clip: number): number =>
-  (hasComponent(world, clip, world.components.PlaybackRate) && world.components.PlaybackRate[clip]) || 1;
+export { clipRate };
 
 /** The value of `Trim` with which the clip begins or ends at a frame of the scene. */
 function trimValueAtFrame(world: EditorWorld, clip: number, frame: number): number {

@@ -250,6 +250,23 @@ test("duration and delay keep to the clip", () => {
   ]);
 });
 
+test("seconds are those that people see, also on a slow clip and in another project", () => {
+  const slow = layer(undefined, 50);
+  setComponent(world, slow, world.components.PlaybackRate, 0.5);
+  const exit = addTextAnimation(world, slow, preset("fade"), "out");
+  expect(spanOf(exit)).toBe(15);
+  expect(readAnimationTiming(world, exit)).toEqual({ time: 1, delay: 0 });
+  setAnimationDuration(world, exit, 2);
+  setAnimationDelay(world, exit, 0.4);
+  expect(keysOf(exit).map(([time]) => time)).toEqual([14, 44]);
+
+  copyAnimation(world, exit);
+  const usual = layer();
+  expect(spanOf(appendClipboardAnimations(world, usual)!)).toBe(60);
+  world.frameRate = 60;
+  expect(spanOf(appendClipboardAnimations(world, usual)!)).toBe(120);
+});
+
 test("copied animations fit the layer they are pasted on", () => {
   const three = layer("one two three");
   addTextAnimation(world, three, preset("fade-word"), "in", 30);

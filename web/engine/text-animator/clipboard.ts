@@ -9,7 +9,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createSignal } from "solid-js";
-import { staggerFrames } from "./commands";
+import { layerFrameRate, staggerFrames } from "./commands";
 import { readTextAnimator, type TextAnimatorSettings } from "./settings";
 import {
   type AnimationPhase,
@@ -30,6 +30,8 @@ export interface AnimationClip {
   units: number;
   /** Frames that one unit moves; 0 when it was never set. */
   unit: number;
+  /** How many of these frames make a second: another layer may play slower, another project have more. */
+  fps: number;
 }
 
 const [copied, setCopied] = createSignal<readonly AnimationClip[] | null>(null);
@@ -52,6 +54,7 @@ export function snapshotAnimation(world: EditorWorld, animation: number): Animat
     })),
     units: layer === null ? 1 : countAnimationUnits(world, layer, blocks.basis, blocks.motion),
     unit: TextAnimator.unit[animation] ?? 0,
+    fps: layer === null ? world.frameRate : layerFrameRate(world, layer),
   };
 }
 
@@ -75,12 +78,14 @@ export function pasteAnimationClip(world: EditorWorld, layer: number, clip: Anim
     if (!keys.length) return animation;
 
     const oldSpan = keys.at(-1)!.dt;
-    let unit = oldSpan;
-    let span = oldSpan;
+    const pace = layerFrameRate(world, layer) / clip.fps;
+    let unit = Math.round(oldSpan * pace);
+    let span = unit;
     if (blocks.delay > 0 && oldSpan > 0) {
       const units = countAnimationUnits(world, layer, blocks.basis, blocks.motion);
-      unit =
+      const moved =
         clip.unit > 0 ? clip.unit : Math.max(1, oldSpan - staggerFrames(world, blocks.delay, clip.units));
+      unit = Math.max(1, Math.round(moved * pace));
       span = unit + staggerFrames(world, blocks.delay, units);
     }
     setComponent(world, animation, TextAnimator, { unit });

@@ -1,6 +1,7 @@
 import { clamp01 } from "@engine/basics";
 import { setKeyframe } from "@engine/edit/keyframes";
 import {
+  clipRate,
   ensureRowExpanded,
   getClipFrameRange,
   getDefaultMotionAmount,
@@ -42,6 +43,10 @@ import {
 export const staggerFrames = (world: EditorWorld, delay: number, units: number): number =>
   delay > 0 ? Math.round(delay * world.frameRate) * Math.max(0, units - 1) : 0;
 
+/** How many of its own frames a layer plays in a second: animations count those. */
+export const layerFrameRate = (world: EditorWorld, layer: number): number =>
+  Math.max(1, world.frameRate || 0) * clipRate(world, layer);
+
 const settingsOf = (preset: TextAnimationPreset) => ({
   motion: preset.motion,
   basis: preset.basis,
@@ -59,7 +64,7 @@ export function addTextAnimation(
   layer: number,
   preset: TextAnimationPreset,
   phase: AnimationPhase,
-  unitFrames = Math.max(1, Math.round((preset.seconds ?? 1) * world.frameRate)),
+  unitFrames = Math.max(1, Math.round((preset.seconds ?? 1) * layerFrameRate(world, layer))),
 ): number {
   const { Name, TextAnimator } = world.components;
   const { motion, basis, style, delay } = preset;

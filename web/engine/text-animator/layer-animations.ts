@@ -1,7 +1,7 @@
 import { getClipFrameRange } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
 import { TRANSFORM_CHANNEL_DEFAULTS } from "./channels";
-import { addTextAnimation, staggerFrames } from "./commands";
+import { addTextAnimation, layerFrameRate, staggerFrames } from "./commands";
 import type { TextAnimationPreset } from "./presets";
 import { readTextAnimator, resolveAnimatorChannels } from "./settings";
 import {
@@ -62,10 +62,9 @@ function timingOf(world: EditorWorld, animation: number) {
   const last = Keyframe.time[keyframes.at(-1)!];
   const { start, end } = getClipFrameRange(world, layer);
   const out = getAnimationPhase(world, animation) === "out";
-  return { layer, keyframes, first, last, span: last - first, start, end, out };
+  const fps = layerFrameRate(world, layer);
+  return { layer, keyframes, first, last, span: last - first, start, end, out, fps };
 }
-
-const rateOf = (world: EditorWorld) => Math.max(1, world.frameRate || 0);
 
 /** Seconds that an animation lasts, and between it and its end of the clip. */
 export function readAnimationTiming(
@@ -74,8 +73,7 @@ export function readAnimationTiming(
 ): { time: number; delay: number } | null {
   const timing = timingOf(world, animation);
   if (!timing) return null;
-  const { first, last, span, start, end, out } = timing;
-  const fps = rateOf(world);
+  const { first, last, span, start, end, out, fps } = timing;
   return { time: span / fps, delay: (out ? end - last : first - start) / fps };
 }
 
@@ -110,9 +108,9 @@ export function setAnimationDuration(
 ): void {
   const timing = timingOf(world, animation);
   if (!timing) return;
-  const { layer, keyframes, first, last, span, start, end, out } = timing;
+  const { layer, keyframes, first, last, span, start, end, out, fps } = timing;
   const room = out ? last - start : end - first;
-  const next = Math.max(1, Math.min(room, Math.round(seconds * rateOf(world))));
+  const next = Math.max(1, Math.min(room, Math.round(seconds * fps)));
   if (next === span || !(span > 0)) return;
   const from = out ? last - next : first;
   edit(world, "Animation time", recorded, () => {
@@ -141,9 +139,9 @@ export function setAnimationDelay(
 ): void {
   const timing = timingOf(world, animation);
   if (!timing) return;
-  const { keyframes, first, last, span, start, end, out } = timing;
+  const { keyframes, first, last, span, start, end, out, fps } = timing;
   const most = Math.max(0, end - start - span);
-  const next = Math.max(0, Math.min(most, Math.round(seconds * rateOf(world))));
+  const next = Math.max(0, Math.min(most, Math.round(seconds * fps)));
   const shift = out ? end - last - next : next - (first - start);
   if (!shift) return;
   edit(world, "Animation delay", recorded, () =>

@@ -1,5 +1,6 @@
 import { isSelectedAsSegmentOnly } from "@engine/live";
 import {
+  clipRate,
   deleteKeyframes,
   ensureKeyframeTrack,
   findKeyframeTrack,
@@ -14,7 +15,6 @@ import {
   appendChild,
   createEntity,
   type EditorWorld,
-  hasComponent,
   noneOf,
   parentOf,
   queryEntities,
@@ -106,13 +106,12 @@ export function replaceMetKeyframes(world: EditorWorld, moved: Iterable<number>)
 export function nudgeKeyframes(world: EditorWorld, frames: number): boolean {
   const selected = selectedKeyframes(world);
   if (!selected.length) return false;
-  const { Keyframe, PlaybackRate } = world.components;
+  const { Keyframe } = world.components;
   const moved = selected
     .filter((keyframe) => !isSelectedAsSegmentOnly(keyframe))
     .map((keyframe) => {
       const clip = owningLayerOf(world, keyframe);
-      const rate = clip !== null && hasComponent(world, clip, PlaybackRate) ? (PlaybackRate[clip] ?? 1) : 1;
-      return { keyframe, rate };
+      return { keyframe, rate: clip === null ? 1 : clipRate(world, clip) };
     });
   // Together, so that none of them falls onto another at the beginning.
   const room = Math.min(...moved.map(({ keyframe, rate }) => Math.max(0, Keyframe.time[keyframe]) / rate));

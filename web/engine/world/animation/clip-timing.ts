@@ -74,14 +74,18 @@ export function lacksMediaLength(world: EditorWorld, eid: number): boolean {
   );
 }
 
+/** How many of its own frames a clip plays in each frame of the scene. */
+export const clipRate = (world: EditorWorld, clip: number): number =>
+  (hasComponent(world, clip, world.components.PlaybackRate) && world.components.PlaybackRate[clip]) || 1;
+
 /** Works out where a clip stands on the timeline of its root, from its own settings, parent and children. */
 export function computeClipTiming(world: EditorWorld, eid: number): void {
-  const { Computed, Cache, Delay, PlaybackRate, Trim } = world.components;
+  const { Computed, Cache, Delay, Trim } = world.components;
   const above = parentOf(world, eid);
   const parent = above === null ? null : owningLayerOf(world, above);
   const origin = parent === null ? 0 : (Computed.delay[parent] ?? 0);
   const delay = origin + (hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0);
-  const rate = (hasComponent(world, eid, PlaybackRate) && PlaybackRate[eid]) || 1;
+  const rate = clipRate(world, eid);
 
   let start = delay;
   let end = delay + DEFAULT_CLIP_LENGTH;
@@ -176,8 +180,8 @@ export interface FrameRange {
 
 /** The part of a clip that plays, in its own whole frames. */
 export function getClipFrameRange(world: EditorWorld, clip: number): FrameRange {
-  const { Computed, PlaybackRate, Trim } = world.components;
-  const rate = (hasComponent(world, clip, PlaybackRate) && PlaybackRate[clip]) || 1;
+  const { Computed, Trim } = world.components;
+  const rate = clipRate(world, clip);
   // The duration counts the frames of the timeline, of which a fast clip takes fewer than it has.
   const length = Math.round((Computed.duration[clip] ?? 0) * rate);
   if (!hasComponent(world, clip, Trim)) {

@@ -14,6 +14,7 @@ import { setComponent } from "../core/set-component";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 import { findKeyframeTrack, keyframesOf, layerLocalFrame, owningLayerOf } from "./channels";
+import { clipRate } from "./clip-timing";
 import { applyNamedEasing } from "./easing";
 import { pausePlaybackOf, stepToSceneFps } from "./playback-clock";
 import { getChannelTable, linkedChannel, propertyOf } from "./properties";
@@ -133,13 +134,13 @@ export function keyframeUnderPlayhead(
   layer: number,
   keyframes: readonly number[],
 ): number | undefined {
-  const { Computed, Keyframe, PlaybackRate } = world.components;
+  const { Computed, Keyframe } = world.components;
   const frame = layerLocalFrame(world, layer);
   const near = keyframes.filter((keyframe) => Math.round(Keyframe.time[keyframe]) === Math.round(frame));
   const root = ancestorsOf(world, layer).at(-1);
   if (near.length || root === undefined)
     return near.find((keyframe) => Keyframe.time[keyframe] === frame) ?? near[0];
-  const rate = (hasComponent(world, layer, PlaybackRate) && PlaybackRate[layer]) || 1;
+  const rate = clipRate(world, layer);
   const localOf = (at: number) => (stepToSceneFps(world, root, at) - (Computed.delay[layer] ?? 0)) * rate;
   const now = Math.floor(Computed.localTime[root] ?? 0);
   const shown = localOf(now);
