@@ -15,6 +15,7 @@ import {
   pickNativeVideoTarget,
   pickProResTarget,
   pickSaveFile,
+  removeEmptyFile,
 } from "@export/targets";
 import { toast } from "@ui/kit";
 import { encoderFor } from "./run-export";
@@ -42,15 +43,6 @@ const ofNative = (target: NativeFileTarget): FilmDestination => ({
   target,
   discard: () => target.dispose().catch(() => {}),
 });
-
-/** Browsers make an empty file as soon as a new name is chosen. */
-async function removeEmptyFile(handle: FileSystemFileHandle & { remove?(): Promise<void> }): Promise<void> {
-  try {
-    if ((await handle.getFile()).size === 0) await handle.remove?.();
-  } catch {
-    // Nothing there, or not ours to remove.
-  }
-}
 
 async function pickProRes(stem: string, config: ExportConfig): Promise<FilmDestination | null> {
   // Better to hear that there is no encoder before choosing a file.

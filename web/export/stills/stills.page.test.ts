@@ -70,6 +70,8 @@ test("several stills go into one folder under free names; a broken one is left o
   const root = await navigator.storage.getDirectory();
   const folder = await root.getDirectoryHandle("stills-test", { create: true });
   vi.stubGlobal("showDirectoryPicker", async () => folder);
+  vi.stubGlobal("showSaveFilePicker", () => folder.getFileHandle("Torn.png", { create: true }));
+  expect(await exportSceneImage(world, scenes[1]!, PNG)).toBe("failed");
   expect(
     await exportStills(
       world,

@@ -47,9 +47,21 @@ export async function saveToDestination(destination: ImageDestination, blob: Blo
   return { name, bytes: blob.size };
 }
 
+/** Browsers make an empty file as soon as a new name is chosen. */
+export async function removeEmptyFile(
+  handle: FileSystemFileHandle & { remove?(): Promise<void> },
+): Promise<void> {
+  try {
+    if ((await handle.getFile()).size === 0) await handle.remove?.();
+  } catch {
+    // Nothing there, or not ours to remove.
+  }
+}
+
 /** For a chosen destination that nothing will be written to after all. */
 export async function releaseDestination(destination: ImageDestination): Promise<void> {
   if (destination.kind === "native") await releaseWriteGrant(destination.path);
+  if (destination.kind === "handle") await removeEmptyFile(destination.handle);
 }
 
 /** Adds a file under its name, or a free one beside it. */
@@ -70,7 +82,13 @@ export async function addFileToDestination(
     const taken = caseInsensitiveNameSet();
     for await (const name of destination.handle.keys()) taken.add(name);
     const name = freeFileName(fileName, taken.has);
-    await writeFileHandle(await destination.handle.getFileHandle(name, { create: true }), blob);
+    const handle = await destination.handle.getFileHandle(name, { create: true });
+    try {
+      await writeFileHandle(handle, blob);
+    } catch (error) {
+      await removeEmptyFile(handle);
+      throw error;
+    }
     return { name, bytes: blob.size };
   }
   const taken = caseInsensitiveNameSet(destination.files.map((file) => file.name));
