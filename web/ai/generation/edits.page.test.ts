@@ -13,7 +13,7 @@ import {
 import { resizeEntity } from "@engine/world/geometry";
 import { afterEach, expect, test, vi } from "vitest";
 import { addPhoto } from "../assistant/tools/testing";
-import { editSelectedImages, IMAGE_EDITS } from "./edits";
+import { editSelectedImages, resumeImageEdits } from "./edits";
 import { generateMedia } from "./flows";
 import { uploadForGeneration } from "./service";
 import { defaultGenerationSettings } from "./settings";
@@ -67,7 +67,7 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   const before = size();
   const steps = world.history.undoCount;
 
-  await editSelectedImages(world, IMAGE_EDITS.upscaleImage);
+  await editSelectedImages(world, "upscaleImage");
   const [first, made, last] = layerFillsOf(world, layer) as [number, number, number];
   expect([first, last, size()]).toEqual([old, tint, before]);
   expect([hasComponent(world, old, Hidden), hasComponent(world, made, Hidden)]).toEqual([true, false]);
@@ -94,7 +94,7 @@ test("only a picture that still has its own size grows when it is enlarged", asy
   const film = addScene(world, { length: 30, width: 100, height: 50 });
   fillWithAsset(world, film, appendFill(world, film), asset);
   selectEntitiesOnly(world, [untouched, fitted, film]);
-  await editSelectedImages(world, IMAGE_EDITS.upscaleImage);
+  await editSelectedImages(world, "upscaleImage");
   const all = [untouched, fitted, film];
   expect(all.map((layer) => world.assets.get(AssetId[layerFillsOf(world, layer).at(-1)!]!)?.width)).toEqual([
     160, 160, 160,
@@ -104,6 +104,32 @@ test("only a picture that still has its own size grows when it is enlarged", asy
     [50, 25],
     [100, 50],
   ]);
+});
+
+test("pictures that were being changed when the project was closed are changed when it opens again, each once", async () => {
+  const { world } = await createStage();
+  const { asked, look } = enlargingService();
+  const { AssetId } = world.components;
+  const asset = world.assets.get(await addPhoto(world, "red"))!;
+  const layers = [1, 2].map(() =>
+    world.history.transaction("add", () => createAssetLayer(world, asset, null)),
+  );
+  const widths = () =>
+    layers.map((layer) => world.assets.get(AssetId[layerFillsOf(world, layer).at(-1)!]!)?.width);
+  const before = widths();
+  selectEntitiesOnly(world, layers);
+  const isClosed = vi.spyOn(world.store.queue, "isClosed", "get").mockReturnValue(true);
+  await editSelectedImages(world, "upscaleImage");
+  expect([asked.includes(look), widths()]).toEqual([false, before]);
+  isClosed.mockRestore();
+  resumeImageEdits(world);
+  await vi.waitFor(() => expect(widths()).toEqual([160, 160]), 20_000);
+  const steps = world.history.undoCount;
+  resumeImageEdits(world);
+  await vi.waitFor(() =>
+    expect(localStorage.getItem(`velk:editing-pictures:v1:ada:${world.projectId}`)).toBeNull(),
+  );
+  expect(world.history.undoCount).toBe(steps);
 });
 
 test("what comes while somebody may only look waits until the project can be changed again", async () => {

@@ -5,6 +5,7 @@ import { fitModeOf, layerFillsOf, placeFills } from "@engine/paints";
 import {
   attachComponent,
   detachComponent,
+  durableIdOf,
   type EditorWorld,
   hasComponent,
   isLive,
@@ -16,6 +17,7 @@ import {
 import { resizeEntity } from "@engine/world/geometry";
 import { instantiateEntityRows } from "@engine/world/rows";
 import { importGenerated } from "./flows";
+import { aloneWith, type PendingEdits, type PendingPicture, pendingEdits, tellItWaits } from "./pending";
 import {
   type GenerationRequest,
   isOpen,
@@ -40,7 +42,7 @@ const withSuffix = (name: string, suffix: string) => {
   return dot > 0 ? `${name.slice(0, dot)}${suffix}${name.slice(dot)}` : name + suffix;
 };
 
-export const IMAGE_EDITS = {
+const IMAGE_EDITS = {
   upscaleImage: {
     label: "Upscale image",
     rename: (name) => withSuffix(name, " (Upscaled)"),
@@ -56,6 +58,7 @@ export const IMAGE_EDITS = {
     failure: "Couldn’t remove the background",
   },
 } as const satisfies Record<string, Edit>;
+type EditName = keyof typeof IMAGE_EDITS;
 
 /** The picture that a layer shows: its fill, and the file. */
 export function imageFillOf(world: EditorWorld, layer: number): { fill: number; asset: AssetRecord } | null {
@@ -94,10 +97,16 @@ function exchangePicture(world: EditorWorld, layer: number, old: number, { id }:
   attachComponent(world, old, Hidden);
 }
 
-async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise<void> {
+async function editLayer(
+  world: EditorWorld,
+  layer: number,
+  { name, assetId }: PendingPicture,
+  edit: Edit,
+): Promise<void> {
   const { Generating, KeepAspectRatio } = world.components;
   const found = imageFillOf(world, layer);
-  if (!found) return;
+  // It was changed already, or the person has taken another picture.
+  if (found?.asset.id !== assetId) return;
   // Not part of any step: an undone one would bring it back for good.
   const tag = (isWaiting: boolean) =>
     world.history.untrack(() => {
@@ -107,7 +116,8 @@ async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise
   tag(true);
   try {
     const images = [await uploadForGeneration(found.asset)];
-    const result = await requestGeneration(world, { mode: "image", prompt: "", ...edit.request, images });
+    const request = { mode: "image" as const, prompt: "", ...edit.request, images };
+    const result = await requestGeneration(world, request, name);
     await untilEditable(world);
     const [asset] = await importGenerated(world, edit.rename(found.asset.name), {
       ...result,
@@ -131,15 +141,45 @@ async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise
   }
 }
 
-/** Changes the pictures of the selected layers, one after another. Failures are told, and the others go on. */
-export async function editSelectedImages(world: EditorWorld, edit: Edit): Promise<void> {
-  for (const layer of selectedLayers(world)) {
+/** Failures are told, and the others go on. What a closed project still waits for comes when it opens again. */
+async function editOneByOne(world: EditorWorld, pending: PendingEdits, edit: Edit): Promise<void> {
+  for (const [at, picture] of pending.pictures.entries()) {
     try {
-      await editLayer(world, layer, edit);
+      const [layer] = [...world.durableIds].find(([, id]) => id === picture.layer) ?? [];
+      if (layer !== undefined && isLive(world, layer)) await editLayer(world, layer, picture, edit);
     } catch (error) {
-      if (error instanceof ProjectClosed) return;
+      if (error instanceof ProjectClosed) return tellItWaits();
       console.error(`${edit.label} failed:`, error);
       notices.error(edit.failure, notices.explain(error));
     }
+    const pictures = pending.pictures.slice(at + 1);
+    const note = () =>
+      pictures.length > 0
+        ? pendingEdits.keep(world, { ...pending, pictures })
+        : pendingEdits.forget(world, pending.name);
+    // Until it is on the disk, the page may end and leave the picture as it was.
+    await world.store.queue.drain().then(note, () => {});
+  }
+}
+
+/** Changes the pictures of the selected layers, one after another. */
+export async function editSelectedImages(world: EditorWorld, edit: EditName): Promise<void> {
+  const pictures = selectedLayers(world).flatMap((eid) => {
+    const [layer, assetId] = [durableIdOf(world, eid), imageFillOf(world, eid)?.asset.id];
+    return layer && assetId ? [{ name: crypto.randomUUID(), layer, assetId }] : [];
+  });
+  if (pictures.length === 0) return;
+  const pending = { name: crypto.randomUUID(), askedAt: Date.now(), edit, pictures };
+  pendingEdits.keep(world, pending);
+  await aloneWith(pending, () => editOneByOne(world, pending, IMAGE_EDITS[edit]));
+}
+
+/** Goes on with the pictures that were being changed when the project was closed. */
+export function resumeImageEdits(world: EditorWorld): void {
+  for (const kept of pendingEdits.list(world)) {
+    void aloneWith(kept, async () => {
+      const pending = pendingEdits.find(world, kept.name);
+      if (pending && isOpen(world)) await editOneByOne(world, pending, IMAGE_EDITS[pending.edit as EditName]);
+    });
   }
 }

@@ -4,7 +4,7 @@ import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
 import { type EditorWorld, noneOf, queryEntities, saveWorldState } from "@engine/world/core";
 import { generationEvents } from "./events";
-import { aloneWith, forgetPending, keepPending, listPending, type PendingMedia } from "./pending";
+import { aloneWith, type PendingMedia, pendingMedia, tellItWaits } from "./pending";
 import {
   fillPlaceholders,
   findPlace,
@@ -166,7 +166,7 @@ async function bringToPlace(
   const { name, mode, request } = pending;
   try {
     const result = await requestGeneration(world, request, name, (generationId) =>
-      keepPending(world, { ...pending, generationId }),
+      pendingMedia.keep(world, { ...pending, generationId }),
     );
     await untilEditable(world);
     const assets = await importGenerated(world, generationNameFromPrompt(request.prompt), result);
@@ -174,13 +174,13 @@ async function bringToPlace(
     fillPlaceholders(world, LABELS[mode], places, assets);
     // Whoever waits for their turn finds it done.
     await world.store.queue.drain().then(
-      () => forgetPending(world, name),
+      () => pendingMedia.forget(world, name),
       () => {},
     );
     return assets;
   } catch (error) {
     if (!(error instanceof ProjectClosed)) {
-      forgetPending(world, name);
+      pendingMedia.forget(world, name);
       removePlaceholders(world, places.layers);
       console.error("Generation failed:", error);
     }
@@ -223,12 +223,12 @@ export async function generateMedia(
       place,
       askedAt: Date.now(),
     };
-    keepPending(world, pending);
+    pendingMedia.keep(world, pending);
     const assets = await aloneWith(pending, () => bringToPlace(world, pending, places));
     tell("completed", { ...(settings.mode === "IMAGE" && { count: assets.length }), ...soFar() });
   } catch (error) {
     if (error instanceof ProjectClosed) {
-      notices.info("It will be in its place", "Open the project again to see what was made.");
+      tellItWaits();
       return;
     }
     // Unless the person has moved on, they see what they saw before.
@@ -244,11 +244,11 @@ export async function generateMedia(
 
 /** Goes on with what was being made for a project when it was closed. */
 export function resumeGenerations(world: EditorWorld): void {
-  for (const kept of listPending(world)) {
+  for (const kept of pendingMedia.list(world)) {
     aloneWith(kept, async () => {
-      const pending = listPending(world).find(({ name }) => name === kept.name);
+      const pending = pendingMedia.find(world, kept.name);
       if (!pending || !isOpen(world)) return;
-      if (isInPlace(world, pending.generationId)) return forgetPending(world, pending.name);
+      if (isInPlace(world, pending.generationId)) return pendingMedia.forget(world, pending.name);
       await bringToPlace(world, pending, placePlaceholders(world, pending.place));
     }).catch((error) => {
       if (!(error instanceof ProjectClosed)) notices.error("Couldn’t generate", notices.explain(error));

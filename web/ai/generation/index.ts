@@ -1,4 +1,4 @@
-export { editSelectedImages, IMAGE_EDITS, imageFillOf } from "./edits";
+export { editSelectedImages, imageFillOf, resumeImageEdits } from "./edits";
 export { generateMedia, requestMedia, resumeGenerations } from "./flows";
 export {
   generatedMediaOf,

@@ -1,4 +1,4 @@
-import { resumeGenerations } from "@ai/generation";
+import { resumeGenerations, resumeImageEdits } from "@ai/generation";
 import { clipPathTarget } from "@engine/canvas/mask";
 import { useLiveValue } from "@engine/live";
 import { onDemand, useEngine } from "@ui/controls";
@@ -15,7 +15,11 @@ export function GenerationOverlay() {
   createEffect(
     on(
       () => engine.initialized,
-      (isOpen) => isOpen && resumeGenerations(world),
+      (isOpen) => {
+        if (!isOpen) return;
+        resumeGenerations(world);
+        resumeImageEdits(world);
+      },
     ),
   );
   const isClipping = useLiveValue(() => clipPathTarget(world) !== null, false);

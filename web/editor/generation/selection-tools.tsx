@@ -4,7 +4,6 @@ import {
   type GenerationSettings,
   generatedMediaOf,
   generateMedia,
-  IMAGE_EDITS,
   imageFillOf,
   readFirstConfig,
 } from "@ai/generation";
@@ -52,13 +51,13 @@ export function useSelectionTools() {
       feature: "genai.remove-background",
       icon: "remove-background",
       label: "Remove background",
-      run: () => void editSelectedImages(world, IMAGE_EDITS.removeBackground),
+      run: () => void editSelectedImages(world, "removeBackground"),
     },
     {
       feature: "genai.upscale",
       icon: "arrow-scale",
       label: "Upscale",
-      run: () => void editSelectedImages(world, IMAGE_EDITS.upscaleImage),
+      run: () => void editSelectedImages(world, "upscaleImage"),
     },
   ];
   return {
