@@ -3,7 +3,7 @@ import * as contract from "@contracts/orvel-search";
 import { describePicture } from "../../pictures";
 import { refuse, route } from "../../server";
 import { describeMediaFor, findMedia } from "../media/record";
-import { blurhashOf } from "../uploads/facts";
+import { readLook } from "../uploads/look";
 import { findSimilar, termsOf } from "./similar";
 
 const MOST_FOUND = 96;
@@ -32,7 +32,7 @@ const searchByImage = route(contract.searchByImage, async ({ db, person, request
   const bytes = await readImage(request);
   const { colors } = await describePicture(bytes, { noVectors: true });
   if (colors.length === 0) return { query: "", terms: [], items: [] };
-  const look = { colors, blurhash: await blurhashOf(bytes) };
+  const look = await readLook(bytes, colors);
   const found = await findSimilar(db, look, { mode: query.similar, limit: MOST_FOUND });
   const terms = termsOf(look, found);
   return {

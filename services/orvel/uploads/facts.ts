@@ -1,9 +1,9 @@
 import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
-import { describePicture, type PictureType, samplePicture, shrinkPicture } from "../../pictures";
+import { describePicture, type PictureType, shrinkPicture } from "../../pictures";
 import { refuse } from "../../server";
-import { encodeBlurhash } from "../media/blurhash";
 import { readFilm, refuseUnplayable } from "./film";
 import type { Blank } from "./film-notes";
+import { readLook } from "./look";
 import { leaveOutNotes } from "./notes";
 
 /** What the bytes of a file say of it, whatever its sender has said. */
@@ -32,23 +32,17 @@ const MATROSKA = "1a45dfa3";
 const PACKETS = /^(?!GIF8|RIFF|\xff\xd8\xff)(G.{187}G|.{4}G.{191}G)/s;
 /** AVI, MPEG, WMV and FLV files: hardly anything writes them any more. */
 const OLD_FILMS = /^(52494646.{8}41564920|000001ba|3026b275|464c56)/;
-const SAMPLE_SIDE = 64;
 /** Every browser shows these, and nothing in them can run. Others are drawn once. */
 const KEPT: readonly PictureType[] = ["image/jpeg", "image/png", "image/gif", "image/webp", "image/avif"];
 const DRAWN_SIDE = 2400;
 const COPY_QUALITY = 95;
 
-export async function blurhashOf(picture: Uint8Array): Promise<string> {
-  const { pixels, width, height } = await samplePicture(picture, SAMPLE_SIDE);
-  return encodeBlurhash(pixels, width, height);
-}
-
 async function readPicture(bytes: Buffer): Promise<MediaFacts> {
   const { type, isAnimated, hasNotes, orientation, ...facts } = await describePicture(bytes);
   const told = {
     kind: "image" as const,
-    ...{ width: facts.width, height: facts.height, colors: facts.colors, isAnimated, colorScript: [] },
-    blurhash: await blurhashOf(bytes),
+    ...{ width: facts.width, height: facts.height, isAnimated, colorScript: [] },
+    ...(await readLook(bytes, facts.colors)),
   };
   if (!KEPT.includes(type)) {
     const { width, height, ...drawn } = await shrinkPicture(bytes, DRAWN_SIDE, { type: "image/png" });

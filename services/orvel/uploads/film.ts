@@ -7,8 +7,9 @@ import { encode } from "../../encoder";
 import { describePicture } from "../../pictures";
 import { refuse } from "../../server";
 import { encodeBlurhash } from "../media/blurhash";
-import { blurhashOf, type MediaFacts, type ReadBytes } from "./facts";
+import type { MediaFacts, ReadBytes } from "./facts";
 import { findFilmNotes } from "./film-notes";
+import { readLook } from "./look";
 import { findUnplayable, isIsoFormat } from "./playable";
 
 /** Moments at which a film's colours are looked at. */
@@ -129,5 +130,5 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
     .resize(posterWidth, Math.max(1, Math.round((posterWidth * height) / width)), { fit: "fill" })
     .webp({ quality: POSTER_QUALITY })
     .toBuffer();
-  return { ...facts, poster, blurhash: await blurhashOf(poster) };
+  return { ...facts, poster, blurhash: (await readLook(poster)).blurhash };
 }

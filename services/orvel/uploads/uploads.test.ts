@@ -63,6 +63,16 @@ it("puts a picture on everybody's wall, and on the chosen board", async () => {
   }
 });
 
+it.each([
+  ["#000000", "#ffffff"],
+  ["#ffffff", "#1c1c1c"],
+])("shows a logo of %s on a ground of %s", async (ink, ground) => {
+  const logo = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 90 60"><circle cx="45" cy="30" r="20" fill="${ink}"/></svg>`;
+  const { id } = await upload(ada, Buffer.from(logo));
+  const { media } = await bo.ask(`GET media/${id}`);
+  expect([media.dominantColor, media.palette[1]]).toEqual([ground, ink]);
+});
+
 it("keeps the same file once, and tells strangers nothing of private ones", async () => {
   const bytes = await picture("#107040").png().toBuffer();
   const hidden = await upload(ada, bytes, { boardId: await makeBoard(ada, "private") });

@@ -116,7 +116,12 @@ export function FullSizeImageOverlay(props: {
           sources={() => orderCopySources(original, source, isSlow)}
           thumbnail={props.preview}
           class="grid grid-cols-1 grid-rows-[100%] overflow-hidden rounded-lg"
-          style={{ width: `${width()}px`, "aspect-ratio": String(mediaAspectRatio(item)) }}
+          style={{
+            width: `${width()}px`,
+            "aspect-ratio": String(mediaAspectRatio(item)),
+            // A black logo would be lost on the dark page.
+            "background-color": item.dominantColor,
+          }}
         >
           <Show when={props.preview && base().status !== "loaded"}>
             <img
