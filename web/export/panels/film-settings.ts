@@ -45,7 +45,10 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
   });
   const videoFps = () => config().video?.fps ?? world.frameRate;
   const videoResolution = () => config().video?.resolution;
-  const isSilent = createMemo(() => audioEnabled() == null && !sceneHasAudio(world, scene()));
+  const isSoundOnly = () => format() === "ogg";
+  const isSilent = createMemo(
+    () => (isSoundOnly() || audioEnabled() == null) && !sceneHasAudio(world, scene()),
+  );
 
   const [deviceCodecs, setDeviceCodecs] = createSignal<readonly string[] | null>(null);
   onMount(async () => {
@@ -94,7 +97,9 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
     hasVideo: () => config().video?.enabled !== false,
     /** There is nothing to hear, and nobody has said that sound is wanted. */
     isSilent,
-    hasAudio: () => config().audio?.enabled !== false && !isSilent(),
+    /** A file without a picture has sound whatever was chosen for others. */
+    isSoundOnly,
+    hasAudio: () => isSoundOnly() || (config().audio?.enabled !== false && !isSilent()),
     isGif: () => format() === "gif",
 
     /** The size and the codec that the film would get here. */

@@ -30,7 +30,7 @@ export function ExportSettingsPanel(props: {
   onClose: () => void;
 }) {
   const film = createFilmSettings(props.world, () => props.scene);
-  const { write, format, videoCodec, hasVideo, hasAudio, isGif } = film;
+  const { write, format, videoCodec, hasVideo, hasAudio, isGif, isSoundOnly } = film;
   return (
     <ExportPanel title="Export settings" onClose={props.onClose}>
       {props.top}
@@ -43,8 +43,11 @@ export function ExportSettingsPanel(props: {
         choices={EXPORT_FORMATS.map((value) => ({ value, label: value.toUpperCase() }))}
         onChange={film.chooseFormat}
       />
-      <Show when={format() === "ogg"}>
+      <Show when={isSoundOnly()}>
         <RowNote>OGG is audio-only — the export carries no video.</RowNote>
+        <Show when={film.isSilent()}>
+          <RowNote>No sound in this scene — the file will be silent.</RowNote>
+        </Show>
       </Show>
       <Show when={isGif()}>
         <RowNote>Loops forever, with no sound</RowNote>
@@ -54,11 +57,13 @@ export function ExportSettingsPanel(props: {
       </Show>
       <Show when={!isGif()} fallback={<FrameRateRow film={film} />}>
         <Separator class="my-1" />
-        <SwitchRow label="Audio" checked={hasAudio()} onChange={(on) => write({ audioEnabled: on })} />
-        <Show when={film.isSilent()}>
-          <RowNote>No sound in this scene — audio is off.</RowNote>
+        <Show when={!isSoundOnly()}>
+          <SwitchRow label="Audio" checked={hasAudio()} onChange={(on) => write({ audioEnabled: on })} />
+          <Show when={film.isSilent()}>
+            <RowNote>No sound in this scene — audio is off.</RowNote>
+          </Show>
+          <Separator class="my-1" />
         </Show>
-        <Separator class="my-1" />
         <Advanced>
           <Dimmed when={!hasVideo()}>
             <Subtitle>Video</Subtitle>

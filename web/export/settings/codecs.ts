@@ -27,26 +27,31 @@ export function reconcileExportCodecs(
 ): CodecPatch {
   const container = (format ?? "mp4") as ExportFormat;
   const patch: CodecPatch = {};
+  /** What the container makes of a codec; undefined where that stays. */
+  const codecFor = (
+    lists: Partial<Record<ExportFormat, readonly string[]>>,
+    codec: string,
+    usual: string,
+  ) => {
+    const admitted = lists[container] ?? [];
+    const before = previousFormat === container ? undefined : lists[previousFormat as ExportFormat];
+    // Only the last container asked for it, and few players take it in another one.
+    const wanted = before?.[0] === codec && !before.includes(usual) ? usual : codec;
+    const isAdmitted = !admitted.length || admitted.includes(wanted);
+    const next = isAdmitted ? wanted : admitted.includes(usual) ? usual : admitted[0];
+    return next === codec ? undefined : next;
+  };
+  const video = videoCodec && codecFor(FORMAT_VIDEO_CODECS, videoCodec, "avc");
+  if (video) patch.videoCodec = video as ExportVideoCodec;
+  const audio = audioCodec && codecFor(FORMAT_AUDIO_CODECS, audioCodec, "aac");
+  if (audio) patch.audioCodec = audio as ExportAudioCodec;
+
+  if (container === "ogg") patch.videoEnabled = false;
+  else if (previousFormat === "ogg") patch.videoEnabled = true;
   if (container === "gif") {
     if (isProResCodec(videoCodec)) patch.videoCodec = "avc";
-    if (previousFormat === "ogg") patch.videoEnabled = true;
     if (fps && fps > GIF_MAX_FPS) patch.videoFps = GIF_MAX_FPS;
-    return patch;
-  }
-  const admitted = <Codec extends string>(list: readonly string[], codec: string, usual: string) =>
-    list.includes(codec) ? undefined : ((list.includes(usual) ? usual : list[0]) as Codec | undefined);
-
-  const video = FORMAT_VIDEO_CODECS[container] ?? [];
-  if (video.length) {
-    const codec = videoCodec ? admitted<ExportVideoCodec>(video, videoCodec, "avc") : undefined;
-    if (codec) patch.videoCodec = codec;
-    if (previousFormat === "ogg") patch.videoEnabled = true;
-  } else patch.videoEnabled = false;
-
-  const audio = FORMAT_AUDIO_CODECS[container] ?? [];
-  const codec = audioCodec ? admitted<ExportAudioCodec>(audio, audioCodec, "aac") : undefined;
-  if (codec) patch.audioCodec = codec;
-  if ((patch.audioCodec ?? audioCodec) === "opus" && sampleRate && sampleRate !== 48_000) {
+  } else if ((patch.audioCodec ?? audioCodec) === "opus" && sampleRate && sampleRate !== 48_000) {
     patch.audioSampleRate = 48_000;
   }
   return patch;
