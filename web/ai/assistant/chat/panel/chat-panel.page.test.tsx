@@ -181,6 +181,16 @@ test("what somebody was writing waits for them, and for nobody else", async () =
   await expect.element(field).toHaveValue("");
 });
 
+test("what can't be asked for at once waits in front of what somebody was writing", async () => {
+  await expect.element(field).toBeEnabled();
+  await field.fill("and make it loud");
+  host.push({ type: "harnesses", harnesses: [{ ...readyAgent, status: "signed-out" }, missingAgent] });
+  await has("Connect your AI");
+  const id = addBox(stage.world, [100, 100, 200, 100], { scene: true });
+  openChatForFrame({ frame: { id, name: "Opening" }, fresh: true, sendNow: "Clean up" });
+  await expect.element(field).toHaveValue("Clean up\nand make it loud");
+});
+
 test("the chat is about a frame for as long as that is there", async () => {
   const { world } = stage;
   const id = addBox(world, [100, 100, 200, 100], { scene: true });

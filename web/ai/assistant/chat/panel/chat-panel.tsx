@@ -29,9 +29,9 @@ import {
   frameRequest,
   localSteps,
   localTurnKey,
+  offerText,
   sendCount,
   sendError,
-  setComposerText,
   setFrameContext,
   setFrameRequest,
   setLocalSteps,
@@ -145,7 +145,7 @@ function takeFrameRequests(send: (text: string) => void): void {
     const text = waitingToSend;
     waitingToSend = null;
     if (canGo) send(text);
-    else setComposerText(text);
+    else offerText(text);
   });
 }
 

@@ -66,6 +66,10 @@ export const setComposerText: Setter<string> = ((next: string | ((now: string) =
   return text;
 }) as Setter<string>;
 
+/** Has the person send a text themselves, in front of what they were writing. */
+export const offerText = (text: string): void =>
+  void setComposerText((now) => [text, now].filter(Boolean).join("\n"));
+
 /** Whose words these are. Somebody else may sign in without loading the page anew. */
 let writer = currentUser()?.id;
 onAuthEvent((_, session) => {

@@ -14,6 +14,7 @@ import {
   blockingText,
   composerText,
   frameContext,
+  offerText,
   pickedChoices,
   setComposerText,
   setFrameContext,
@@ -92,8 +93,7 @@ async function sendToAgent(world: EditorWorld, { text, typed }: Message): Promis
     });
   } catch (error) {
     showSendError(error);
-    // In front of what was typed since.
-    if (typed !== null) setComposerText((now) => [typed, now].filter(Boolean).join("\n"));
+    if (typed !== null) offerText(typed);
     restoreAttachments(attachments, world.projectId);
     return;
   }
