@@ -40,6 +40,9 @@ export function passBoxOf(
   isSteady: boolean,
 ): PassBox | "out of view" | null {
   const matrix = multiplyAffine(space, readMatrix(world.components.LocalTransform, layer));
+  // Turned within a group that has no height, it has sides, but nothing to be seen.
+  const [along, aslant] = [matrix.a * matrix.d, matrix.b * matrix.c];
+  if (Math.abs(along - aslant) <= 1e-9 * Math.abs(along)) return "out of view";
   const upright = scaleAffine(Math.hypot(matrix.a, matrix.b), Math.hypot(matrix.c, matrix.d));
   const scale = upright.a;
   const drawn = scale > 0 && upright.d > 0 ? drawnBounds(world, layer, upright, "before effects") : null;

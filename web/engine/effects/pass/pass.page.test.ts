@@ -184,6 +184,26 @@ test("effects follow the frame of a turned layer", async () => {
   expect(Math.abs(turnedCorner - corner)).toBeLessThan(12);
 });
 
+test.each(["vignette", "transform-3d"])(
+  "a film goes on where a group that unfolds is still flat, with a turned layer and its %s in it",
+  async (key) => {
+    const stage = await createStage(100, 100);
+    const { world } = stage;
+    const { Group, Rotation, Scale } = world.components;
+    const group = createEntity(world);
+    attachComponent(world, group, Group);
+    const layer = addShape(world, { x: 20, y: 20, width: 40, height: 40, fill: 0xff0000, parent: group });
+    setComponent(world, layer, Rotation, 12);
+    await addEffect(stage, layer, key);
+    setComponent(world, group, Scale, { x: 1, y: 0 });
+    world.mode = "offline-video";
+    for (const turn of [0, 30]) {
+      setComponent(world, group, Rotation, turn);
+      expect(stage.draw).not.toThrow();
+    }
+  },
+);
+
 test("each effect changes what the one before it has made, filters among them", async () => {
   const corner = async (isFilterFirst: boolean) => {
     const stage = await createStage(200, 200);
