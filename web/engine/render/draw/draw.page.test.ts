@@ -143,8 +143,9 @@ it("leaves out texts whose letters lie beside the canvas", () => {
   expect(world.hitRegions.map(({ target }) => target.id)).toEqual(["canvas", frame, ...shown]);
 });
 
-it("draws another view beside the person's, also of what lies outside theirs", () => {
+it("draws another view beside the person's, also of what lies outside theirs, and what is being changed as it is", () => {
   const far = addShape(world, { x: 5000, y: 0, fill: RED });
+  attachComponent(world, far, world.components.Generating);
   stage.draw();
   const regions = [...world.hitRegions];
   const context = new OffscreenCanvas(50, 50).getContext("2d")!;

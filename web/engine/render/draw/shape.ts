@@ -11,6 +11,7 @@ import {
 } from "@engine/render/paint";
 import { createCubicBezierEasing } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, notePictureChange } from "@engine/world/core";
+import { isSeenElsewhere } from "./culled";
 
 /** A shape's own content; its children come after it. */
 export function drawShapeEntity(world: EditorWorld, eid: number): void {
@@ -30,7 +31,8 @@ export function drawShapeEntity(world: EditorWorld, eid: number): void {
   }
   drawFills(world, eid);
   if (!Cache.children[eid]?.length) drawInnerShadows(world, eid);
-  if (hasComponent(world, eid, Generating)) drawGeneratingPulse(world, eid);
+  // The picture of a project is seen long after that.
+  if (hasComponent(world, eid, Generating) && !isSeenElsewhere(world)) drawGeneratingPulse(world, eid);
   drawStrokes(world, eid);
 }
 
