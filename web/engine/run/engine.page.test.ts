@@ -16,6 +16,7 @@ import {
   createInertStore,
   deleteEntity,
   documentSlots,
+  EffectType,
   GeometryKind,
   notePictureChange,
   PaintKind,
@@ -384,6 +385,13 @@ test("only that part of the canvas is drawn where a scene plays, between what li
   animate(world, moving, "position.x", { 0: 0, 60: 180 });
   const late = addBox(world, [90, 60, 40, 40], { parent: scene, fill: 0x00ff00 });
   setComponent(world, late, c.Delay, 70, false);
+  // Frosted glass shows what lies around its scene, but not the name that the display has put there.
+  const glass = addBox(world, [0, 0, 60, 50], { parent: scene });
+  deleteEntity(world, c.Cache.fills[glass][0]);
+  const frost = createEntity(world);
+  setComponent(world, frost, c.Effect, { type: EffectType.BACKGROUND_BLUR, value: 20 });
+  appendChild(world, frost, glass);
+  setComponent(world, scene, c.Name, "Scene");
   const above = addBox(world, [200, 100, 90, 90], { fill: 0x0000ff });
   const other = addBox(world, [300, 20, 80, 80], { fill: 0x444444, scene: true });
   setComponent(world, scene, c.Playback, { playing: 1, loop: 1, speed: 1 }, false);
@@ -427,6 +435,34 @@ test("only that part of the canvas is drawn where a scene plays, between what li
   setComponent(world, other, c.Position, { x: 250, y: 20 }, false);
   play(300, false);
 });
+
+test.each(["touched", "untouched"])(
+  "a scene takes its name along when it moves, and leaves nothing behind: %s",
+  (how) => {
+    const { world } = engine;
+    const c = world.components;
+    for (let i = 0; i < 40; i++)
+      addBox(world, [(i % 8) * 50, Math.floor(i / 8) * 50, 45, 45], { fill: i * 70_001 });
+    const scene = addBox(world, [60, 60, 100, 120], { fill: 0xffffff, scene: true });
+    setComponent(world, scene, c.Name, "Scene");
+    const inner = addBox(world, [0, 10, 40, 40], { parent: scene });
+    setComponent(world, inner, c.Trim, { start: 0, end: 300 });
+    animate(world, scene, "position.x", { 0: 60, 80: 60, 140: 500, 150: 500, 210: 60 });
+    setComponent(world, scene, c.Playback, { playing: 1, loop: 1, speed: 1 }, false);
+    const shown = () => `${canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height).data}`;
+    const playTo = (frame: number) => {
+      for (let i = 0; i < 500 && c.Computed.localTime[scene] < frame; i++) {
+        if (how === "touched") markActivity();
+        pass(16);
+      }
+      const found = shown();
+      notePictureChange();
+      onFrame(now);
+      expect(found === shown(), `in frame ${c.Computed.localTime[scene]}`).toBe(true);
+    };
+    for (const frame of [100, 128, 180]) playTo(frame);
+  },
+);
 
 test("a pointer that moves over a still document has no layer drawn again", () => {
   const { world } = engine;

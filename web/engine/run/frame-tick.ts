@@ -68,7 +68,7 @@ export function createFrameTick(
     if (!few || few.length > 0) noteLayersDrawn(world);
     if (!few) scope.took(performance.now() - from);
     if (!part) {
-      display.forget();
+      display.forget(scope.changing);
       run("hud");
       displayedAt = now;
     }

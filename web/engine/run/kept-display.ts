@@ -1,3 +1,4 @@
+import { entityScreenQuad } from "@engine/canvas/camera";
 import {
   anyOf,
   type EditorWorld,
@@ -16,6 +17,9 @@ import { rootOf } from "./frame-scope";
 export function createKeptDisplay(world: EditorWorld, draw: () => void) {
   let copy: OffscreenCanvas | null = null;
   let regions: HitRegion[] | null = null;
+  /** Where the layers stood that may change, when the display was drawn. */
+  let places = new Map<number, string>();
+  const placeOf = (layer: number) => JSON.stringify(entityScreenQuad(world, layer));
 
   function renew(): HitRegion[] {
     const { canvas, ctx, hitRegions } = world;
@@ -35,15 +39,18 @@ export function createKeptDisplay(world: EditorWorld, draw: () => void) {
   return {
     /** Whether the display shows something that moves with these layers. */
     follows(layers: readonly number[]): boolean {
+      // The name and the outline of a scene go along with it.
+      if (layers.some((layer) => places.get(layer) !== placeOf(layer))) return true;
       const { Deleted, Hovering, Scene, Selected } = world.components;
       return queryEntities(world, [anyOf(Selected, Hovering), noneOf(Deleted)]).some((eid) => {
         const root = rootOf(world, eid);
         return layers.includes(root) && !(eid === root && hasComponent(world, eid, Scene));
       });
     },
-    /** For when the display is drawn anew. */
-    forget(): void {
+    /** For when the display is drawn anew, while these layers go on changing. */
+    forget(changing: readonly number[]): void {
       regions = null;
+      places = new Map(changing.map((layer) => [layer, placeOf(layer)]));
     },
     /** Puts the display upon a part of the picture. */
     show({ minX, minY, maxX, maxY }: Bounds): void {

@@ -1,5 +1,5 @@
 import { type KnownPart, layersSeenIn, renderPart } from "@engine/render/draw";
-import { boundDrawings } from "@engine/render/paint";
+import { backdropReadings, boundDrawings } from "@engine/render/paint";
 import { type EditorWorld, type HitRegion, pictureChanges } from "@engine/world/core";
 import type { Bounds } from "@engine/world/geometry";
 import { joinParts, partAround, ROOM, stripsBeside } from "./canvas-parts";
@@ -10,8 +10,19 @@ import { extentsOf } from "./layer-extents";
 const MENDED_LASTS_MS = 100;
 /** After this time it is tried again whether layers can be drawn by themselves. */
 const RETRY_MS = 1000;
+/** Room for layers that need more of it while they play, or the ground would have to be drawn anew in each frame. */
+const GROWING_ROOM = 64;
 /** The camera's numbers carry the rounding of many small moves. */
 const PLACE_TOLERANCE = 1e-3;
+
+interface Playing {
+  layers: readonly number[];
+  part: Bounds;
+  /** How many of the others in it the ground holds. Those that play may have none below them where they are out of sight. */
+  below: number;
+  /** Whether they show what lies around them, as frosted glass does. */
+  readsAround: boolean;
+}
 
 interface Drawn {
   regions: readonly HitRegion[];
@@ -24,7 +35,7 @@ interface Drawn {
   /** Where the layers are in it that changed last; null when nobody can say. */
   extents: ReadonlyMap<number, Bounds> | null;
   /** Layers that play: as copying them would be in vain, the copy is out of date there. */
-  playing: { layers: readonly number[]; part: Bounds } | null;
+  playing: Playing | null;
   /** When a part of it was drawn anew, or all of it under a moving view; null once it lasts. */
   mendedAt: number | null;
 }
@@ -99,7 +110,9 @@ export function createKeptPicture(world: EditorWorld) {
   /** Draws the part of the canvas with these layers alone, to draw others upon it again and again. */
   function drawGround(part: Bounds, layers: ReadonlySet<number>): void {
     drawParts([part], { isLeftOut: (layer) => !layers.has(layer) });
-    ground = new OffscreenCanvas(part.maxX - part.minX, part.maxY - part.minY);
+    // Another one each time would wait for the browser to clean up, and may be as large as the canvas.
+    ground ??= new OffscreenCanvas(1, 1);
+    Object.assign(ground, { width: part.maxX - part.minX, height: part.maxY - part.minY });
     ground.getContext("2d", { alpha: false })?.drawImage(world.canvas!, -part.minX, -part.minY);
   }
 
@@ -116,9 +129,14 @@ export function createKeptPicture(world: EditorWorld) {
     picture.extents = now;
     const { playing } = picture;
     const arePlaying = layers.every(isPlaying);
+    const partWith = (room: number) => {
+      const around = partAround(width, height, [...left, ...now.values()], room);
+      // Where they were the copy is out of date, even when they have left the canvas.
+      return playing && around ? joinParts(playing.part, around) : (playing?.part ?? around);
+    };
     // Beside a scene there is often another one, which would have to be drawn with it.
-    const around = partAround(width, height, [...left, ...now.values()], arePlaying ? 0 : ROOM);
-    const part = playing && around ? joinParts(playing.part, around) : around;
+    let part = partWith(arePlaying ? 0 : ROOM);
+    if (playing && arePlaying && part !== playing.part) part = partWith(GROWING_ROOM);
     if (!part) return true;
     const seen = layersSeenIn(world, part);
     if (seen.some(({ layer, isBound }) => isBound && !layers.includes(layer))) {
@@ -129,14 +147,17 @@ export function createKeptPicture(world: EditorWorld) {
     const shown = new Set([...order, ...layers.map((layer) => rootOf(world, layer))]);
     const lowest = order.findIndex((layer) => layers.includes(layer));
     const below = new Set(arePlaying ? order.slice(0, Math.max(0, lowest)) : []);
-    if (below.size > 0 && playing?.part !== part) drawGround(part, below);
+    const hasGround = playing?.part === part && playing.below === below.size;
+    if (below.size > 0 && !hasGround) drawGround(part, below);
+    const readings = backdropReadings();
     picture.regions = drawParts([part], {
       isLeftOut: (layer) => below.has(layer) || !shown.has(layer),
       drawBelow() {
         if (below.size > 0) world.ctx!.drawImage(ground!, part.minX, part.minY);
       },
     })!;
-    picture.playing = arePlaying ? { layers, part } : null;
+    const readsAround = backdropReadings() > readings;
+    picture.playing = arePlaying ? { layers, part, below: below.size, readsAround } : null;
     return pictureChanges() === picture.changes && (arePlaying || copyCanvas());
   }
 
@@ -201,10 +222,13 @@ export function createKeptPicture(world: EditorWorld) {
       const { x, y } = viewPlace();
       if (x !== drawn.x || y !== drawn.y || layers.some((layer) => !playing.layers.includes(layer)))
         return null;
+      // By now the display lies around them.
+      if (playing.readsAround) put(0, 0);
       if (!redraw(drawn, playing.layers)) return null;
       drawn.mendedAt = world.timestamp.now;
       world.hitRegions.push(...drawn.regions);
-      return drawn.playing?.part ?? null;
+      const { width, height } = world.canvas!;
+      return playing.readsAround ? { minX: 0, minY: 0, maxX: width, maxY: height } : drawn.playing!.part;
     },
   };
 }

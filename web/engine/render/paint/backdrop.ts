@@ -1,4 +1,4 @@
-import { noteBoundDrawing } from "./bound";
+import { noteBackdropReading, noteBoundDrawing } from "./bound";
 import { canvasScaleOf, type DrawContext } from "./style";
 
 /** What lies beneath a layer's box, blurred. The rectangle is in device pixels. */
@@ -21,6 +21,7 @@ const behind = new WeakMap<Canvas, DrawBehind>();
 
 /** Draws all that is seen at a canvas's place so far. */
 export function drawWithBehind(ctx: DrawContext, canvas: Canvas): void {
+  noteBackdropReading();
   ctx.save();
   behind.get(canvas)?.(ctx);
   ctx.restore();
@@ -49,6 +50,7 @@ export function captureBlurredBackdrop(
 ): CapturedBackdrop | null {
   if (!(radius > 0) || !(width > 0) || !(height > 0)) return null;
   noteBoundDrawing();
+  noteBackdropReading();
   const { a, b, c, d, e, f } = ctx.getTransform();
   const xs = [e, e + a * width, e + c * height, e + a * width + c * height];
   const ys = [f, f + b * width, f + d * height, f + b * width + d * height];

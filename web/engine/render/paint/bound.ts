@@ -8,3 +8,11 @@ export const noteBoundDrawing = (): void => void drawings++;
 
 /** Goes up with each of them. */
 export const boundDrawings = (): number => drawings;
+
+let readings = 0;
+
+/** Told by whoever draws with what has been drawn around a layer so far. */
+export const noteBackdropReading = (): void => void readings++;
+
+/** Goes up with each of them. */
+export const backdropReadings = (): number => readings;

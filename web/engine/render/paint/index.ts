@@ -6,7 +6,7 @@ export {
   paintCapturedBackdrop,
   setBehind,
 } from "./backdrop";
-export { boundDrawings, noteBoundDrawing } from "./bound";
+export { backdropReadings, boundDrawings, noteBoundDrawing } from "./bound";
 export {
   type FillCrop,
   type FillCropView,
