@@ -1,5 +1,5 @@
 import { type AttachmentKind, type AttachmentRecord, MOTION_NOTES_LIMIT } from "@contracts/agent";
-import { clampRound, toHundredths } from "@engine/basics";
+import { clampRound, createPlaces, toHundredths } from "@engine/basics";
 import type { VideoSample } from "mediabunny";
 import { analyseMotion, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
 import {
@@ -33,8 +33,15 @@ const toTenths = (value: number) => Math.round(value * 10) / 10;
 
 type Subject = Pick<AttachmentRecord, "id" | "name" | "kind" | "mediaId">;
 
+/** A large photo takes 100 MB while it is read, and keeps the page busy when it is drawn. */
+const inTurn = createPlaces(2);
+
 async function readPhotoAttachment(subject: Subject, file: File): Promise<AttachmentRecord> {
   if (file.size > MAX_PHOTO_BYTES) throw new Error(`Too big to send (${Math.round(file.size / 1e6)} MB)`);
+  return inTurn(() => readPhoto(subject, file));
+}
+
+async function readPhoto(subject: Subject, file: File): Promise<AttachmentRecord> {
   const picture = await readPicture(file);
   try {
     const { source, width, height } = picture;
