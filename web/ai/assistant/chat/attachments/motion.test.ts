@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import {
   analyseMotion,
+  atEvenPace,
   cubicBezierAt,
   describeMotion,
   fitCubicBezier,
@@ -76,6 +77,30 @@ test("a short pause belongs to the move around it", () => {
     at >= 10 && at < 30 && at !== 18 && at !== 19 ? 0.05 : 0,
   );
   expect(analyseMotion(change, 10).moves).toMatchObject([{ start: 1, end: 3 }]);
+});
+
+test("moves of a recording that has no frames while nothing moves are told when they are seen", () => {
+  const count = 60;
+  const steady = new Array<number>(count).fill(0.05);
+  const series = { change: steady, pan: steady, element: steady };
+  const later = (at: number) => (at < 30 ? at : at + 120) / FPS;
+  const { fps, ...even } = atEvenPace(
+    series,
+    steady.map((_, at) => later(at)),
+  );
+  expect(fps).toBeCloseTo(FPS);
+  expect(analyseMotion(even.change, fps)).toMatchObject({
+    duration: 6,
+    moves: [
+      { start: 0, end: 1 },
+      { start: 5, end: 6 },
+    ],
+  });
+  const regular = atEvenPace(
+    series,
+    steady.map((_, at) => at / 25),
+  );
+  expect(regular).toMatchObject({ ...series, fps: 25 });
 });
 
 test("leaves out the shortest moves of a busy film", () => {

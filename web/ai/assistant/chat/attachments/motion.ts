@@ -187,6 +187,34 @@ export function measureFrameMotion(): { series: MotionSeries; add(frame: GreyFra
   };
 }
 
+/** Seconds. */
+const SHORTEST_FRAME = 1 / 240;
+
+/**
+ * What was measured of frames at these seconds, at an even pace: a recording of a screen has none while nothing moves, and
+ * all that comes later would be told too early.
+ */
+export function atEvenPace(
+  { change, pan, element }: MotionSeries,
+  times: readonly number[],
+): MotionSeries & { fps: number } {
+  const steps = times.map((time, at) => time - (times[at - 1] ?? time));
+  const middle =
+    steps.slice(1).sort((a, b) => a - b)[Math.floor(steps.length / 2)] ?? Number.POSITIVE_INFINITY;
+  const usual = Math.max(SHORTEST_FRAME, middle);
+  const missing = steps.map((step) => Math.max(0, Math.round(step / usual) - 1));
+  const even = (values: readonly number[]) =>
+    values.flatMap((value, at) => [...new Array<number>(missing[at]!).fill(0), value]);
+  const all = even(change);
+  const length = times.at(-1) ?? 0;
+  return {
+    change: all,
+    pan: even(pan),
+    element: even(element),
+    fps: all.length > 1 && length > 0 ? (all.length - 1) / length : 30,
+  };
+}
+
 // ── Easing ──────────────────────────────────────────────────────────────────
 
 const HALVINGS = 40;

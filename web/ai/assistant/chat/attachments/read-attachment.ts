@@ -1,7 +1,7 @@
 import { type AttachmentKind, type AttachmentRecord, MOTION_NOTES_LIMIT } from "@contracts/agent";
 import { clampRound, createPlaces, toHundredths } from "@engine/basics";
 import type { VideoSample } from "mediabunny";
-import { analyseMotion, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
+import { analyseMotion, atEvenPace, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
 import {
   keepAttachmentOriginal,
   NAMELESS_PHOTO,
@@ -94,7 +94,7 @@ function readVideoAttachment(subject: Subject, file: File, signal?: AbortSignal)
     let thumb = "";
     const motion = measureFrameMotion();
     const readGrey = greyReader({ width, height });
-    let lastMeasured = 0;
+    const times: number[] = [];
 
     const { VideoSampleSink } = await import("mediabunny");
     const sink = new VideoSampleSink(track);
@@ -109,10 +109,10 @@ function readVideoAttachment(subject: Subject, file: File, signal?: AbortSignal)
     for await (const sample of sink.samples(begin, begin + MOTION_MAX_SECONDS + NEAR)) {
       try {
         signal?.throwIfAborted();
-        lastMeasured = sample.timestamp - begin;
+        const time = sample.timestamp - begin;
+        times.push(time);
         motion.add(readGrey((context, w, h) => sample.draw(context, 0, 0, w, h)));
-        while (images.length < wanted.length && wanted[images.length]! <= lastMeasured + NEAR)
-          await show(sample);
+        while (images.length < wanted.length && wanted[images.length]! <= time + NEAR) await show(sample);
       } finally {
         sample.close();
       }
@@ -125,9 +125,7 @@ function readVideoAttachment(subject: Subject, file: File, signal?: AbortSignal)
     }
     if (!images.length) throw new Error("No frames could be read from this video");
 
-    const { series } = motion;
-    const count = series.change.length;
-    const fps = count > 1 && lastMeasured > 0 ? (count - 1) / lastMeasured : 30;
+    const { fps, ...series } = atEvenPace(motion.series, times);
     const isCut = length > MOTION_MAX_SECONDS;
     const more = isCut
       ? `\n- Measured the first ${MOTION_MAX_SECONDS} s only (the clip is ${Math.round(length)} s).`
