@@ -7,6 +7,7 @@ import {
 } from "@engine/canvas/gestures";
 import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
+import { markActivity } from "@engine/render/loop";
 import type { EditorWorld } from "@engine/world/core";
 import { pointInQuad, type Quad } from "@engine/world/geometry";
 import {
@@ -20,7 +21,7 @@ import {
   toggleSlotInSelection,
 } from "../slots/picked-slots";
 import { collectSlotBadges, drawBadge } from "./card-badges";
-import { hitTestTemplateCards, listTemplateSurfaces, type SeenTemplate } from "./cards";
+import { hitTestTemplateCards, isPlaying, listTemplateSurfaces, type SeenTemplate } from "./cards";
 
 /** The pictures of a selected template are picked and opened where they are seen. */
 
@@ -66,7 +67,9 @@ registerDoubleClick((world, _eid, event) => pickCardSlotAt(world, event));
 registerDeselect(clearAllSlotSelections);
 
 /** Draws over a template, and nowhere beside it. */
-function withinSurface({ world, context }: HudFrame, { layer }: SeenTemplate, draw: () => void): void {
+function withinSurface({ world, context }: HudFrame, { host, layer }: SeenTemplate, draw: () => void): void {
+  // What is drawn on its pictures moves with them, also while nobody touches anything.
+  if (isPlaying(world, host)) markActivity();
   context.save();
   context.beginPath();
   addQuad(context, entityScreenQuad(world, layer));

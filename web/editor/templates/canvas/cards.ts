@@ -18,6 +18,9 @@ export interface SeenTemplate {
   cards: SeenCard[];
 }
 
+export const isPlaying = (world: EditorWorld, host: number): boolean =>
+  [host, ...ancestorsOf(world, host)].some((eid) => world.components.Playback.playing[eid] === 1);
+
 export function listTemplateSurfaces(world: EditorWorld): SeenTemplate[] {
   const { Computed, Culled, Hidden, Key, Selected } = world.components;
   return shownCards(world).flatMap(({ host, layer, cards, width, height }) => {

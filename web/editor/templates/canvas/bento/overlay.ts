@@ -1,9 +1,10 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@engine/canvas/hud";
-import { ancestorsOf, type EditorWorld, selectedLayers } from "@engine/world/core";
+import { selectedLayers } from "@engine/world/core";
 import { type Quad, quadCentroid } from "@engine/world/geometry";
 import type { Rect } from "@templates/families/bento01/state";
 import { hasLiveParams } from "@templates/programs";
+import { isPlaying } from "../cards";
 import { hoveredBento, isDraggingBlocks } from "./drag";
 import { type BentoHitReport, bentoFrameState, onScreen } from "./seen";
 import { pickedBlock, picksIn, type Zone, zoneAt } from "./zones";
@@ -94,10 +95,6 @@ function drawBentoOverlay(frame: HudFrame, bento: BentoHitReport, zone: Zone | n
   if (picked) drawHandles(frame, onScreen(world, bento, picked.rect), picked.rect);
 }
 
-/** While it plays, handles would only come and go. */
-const isPlaying = (world: EditorWorld, host: number) =>
-  [host, ...ancestorsOf(world, host)].some((eid) => world.components.Playback.playing[eid] === 1);
-
 registerHudPass("bentoGrid", (frame) => {
   const { world } = frame;
   if (isDraggingBlocks()) return world.cursor.update("grabbing");
@@ -108,6 +105,7 @@ registerHudPass("bentoGrid", (frame) => {
     bento.isTurning ||
     world.hudMode !== "idle" ||
     hasLiveParams(world, host) ||
+    // Handles would only come and go.
     isPlaying(world, host)
   )
     return;
