@@ -1,6 +1,7 @@
 import { Show } from "solid-js";
 import { useOrvel } from "../app/context";
 import { NoticeToast } from "../app/notice-toast";
+import { mediaSources } from "../media/sources";
 import { openProfile } from "../profile/address";
 import { useProfile } from "../profile/state";
 import { useBoards } from "./state";
@@ -8,7 +9,7 @@ import { useBoards } from "./state";
 /** How changes to boards stand, where nothing on the page says so. */
 export function BoardNotices() {
   const root = useOrvel();
-  const { creator } = useBoards();
+  const { creator, unsaved, clearUnsaved } = useBoards();
   const { order, isOwnRoute } = useProfile();
   const isSidebarShown = () => isOwnRoute() && !root.place.mediaId();
   return (
@@ -32,6 +33,16 @@ export function BoardNotices() {
                 ? undefined
                 : { label: "Review", onClick: () => openProfile(root, { identifier: null, tab: "boards" }) }
             }
+          />
+        )}
+      </Show>
+      <Show when={unsaved()} keyed>
+        {({ item, error }) => (
+          <NoticeToast
+            kind="error"
+            message={error}
+            thumbnail={<img src={mediaSources.layerSource(item)} alt="" />}
+            onDismiss={clearUnsaved}
           />
         )}
       </Show>

@@ -62,7 +62,7 @@ export const coversOf = (board: BoardRecord, recorded?: string): readonly (strin
 export function BoardThumb(props: { board: BoardRecord; cover?: string | undefined }) {
   return (
     <Show when={!isInbox(props.board)} fallback={<IconThumb icon="bookmark" />}>
-      <span class={thumbClass}>
+      <span aria-hidden="true" class={thumbClass}>
         <BoardCoverImage
           sources={coversOf(props.board, props.cover)}
           fallback={<span class="font-medium text-sm">{[...boardTitle(props.board)][0]?.toUpperCase()}</span>}

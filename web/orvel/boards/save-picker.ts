@@ -1,4 +1,4 @@
-import { createEffect, createMemo, createRoot, createSignal, on, onCleanup } from "solid-js";
+import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
 import { useOrvel } from "../app/context";
 import { createLatestRun, READ_MS } from "../changes/latest";
@@ -13,7 +13,7 @@ import { useBoards } from "./state";
 export function createSavePicker(item: MediaItem) {
   const { client, viewer } = useOrvel();
   const boards = useBoards();
-  const { saves, creator } = boards;
+  const { saves, queue, creator } = boards;
   // Rows stay where they are while the list is told anew.
   const [list, setList] = createStore<BoardRecord[]>(boards.list().map((board) => ({ ...board })));
   const [membership, setMembership] = createSignal<readonly string[]>([]);
@@ -52,37 +52,32 @@ export function createSavePicker(item: MediaItem) {
       READ_MS,
     );
   createEffect(
-    on([() => saves.state().pending, creator.locked], ([isPending, isLocked]) => {
-      if (isPending || isLocked) latest.stop();
-      else void load();
-    }),
+    on(
+      createMemo(() => saves.state().pending || queue.waiting().length > 0 || creator.locked()),
+      (isChanging) => {
+        if (isChanging) latest.stop();
+        else void load();
+      },
+    ),
   );
 
   const isOwnChange = () => saves.state().itemId === item.id;
-  const isBusy = (board: BoardRecord) =>
-    isOwnChange() && saves.state().pending && saves.state().boardId === board.id;
+  /** What the person wants of a board, until it is so. */
+  const wishOf = (board: BoardRecord) =>
+    queue.waiting().findLast((wish) => wish.item.id === item.id && wish.boardId === board.id);
+  const isIn = (board: BoardRecord) => wishOf(board)?.saved ?? membership().includes(board.id);
   const inOrder = createMemo(() => [...list.filter(isInbox), ...list.filter((board) => !isInbox(board))]);
 
-  /** One change at a time: another that is asked for meanwhile would be dropped. */
-  const changeEnded = () =>
-    new Promise<void>((done) =>
-      createRoot((dispose) =>
-        createEffect(() => {
-          if (saves.state().pending) return;
-          dispose();
-          done();
-        }),
-      ),
-    );
   async function toggle(board: BoardRecord, failureText?: string): Promise<void> {
-    const isSaved = !membership().includes(board.id);
-    const now = await saves.toggle(item.id, board.id, isSaved, failureText);
-    if (life.signal.aborted || !now) return;
+    const saved = !isIn(board);
+    const outcome = boards.picked()?.outcome;
+    const now = await queue.add({ item, boardId: board.id, saved, outcome }, failureText);
+    if (!now) return;
     setMembership(now);
-    if (!now.includes(board.id) || !isSaved) return;
+    if (!now.includes(board.id) || !saved) return;
     if (!board.coverUrl) boards.setCover(board.id, mediaSources.layerSource(item));
-    const saved = { ...item, savedAt: new Date().toISOString() };
-    boards.setPreview([saved, ...boards.preview().filter(({ id }) => id !== item.id)]);
+    const newest = { ...item, savedAt: new Date().toISOString() };
+    boards.setPreview([newest, ...boards.preview().filter(({ id }) => id !== item.id)]);
   }
 
   return {
@@ -91,9 +86,10 @@ export function createSavePicker(item: MediaItem) {
     isEmpty: () => list.length === 0,
     mine: createMemo(() => inOrder().filter(({ viewerRole }) => viewerRole !== "editor")),
     shared: createMemo(() => inOrder().filter(({ viewerRole }) => viewerRole === "editor")),
-    isBusy,
-    isIn: (board: BoardRecord) => (isBusy(board) ? saves.state().saved : membership().includes(board.id)),
-    canToggle: () => status() === "ready" && !saves.state().pending && !creator.locked() && !isComposing(),
+    isBusy: (board: BoardRecord) => !!wishOf(board),
+    isIn,
+    /** Also before it is known where the picture is: it then is where the person wants it. */
+    canToggle: () => status() !== "error" && !creator.locked() && !isComposing(),
     toggle,
     error: () => (isOwnChange() ? saves.state().error : ""),
     notice,
@@ -112,7 +108,6 @@ export function createSavePicker(item: MediaItem) {
             boards.created(board);
             setList((before) => [board, ...before.filter(({ id }) => id !== board.id)]);
             onMade();
-            await changeEnded();
             await toggle(board, CREATED_SAVE_FAILED);
           },
           onCancel() {

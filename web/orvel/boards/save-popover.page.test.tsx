@@ -1,5 +1,7 @@
 import "@ui/theme/theme.css";
+import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";
+import { ThemePreferenceProvider } from "@ui/theme";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { OrvelHost } from "../app/host";
@@ -44,9 +46,12 @@ beforeEach(async () => {
   });
   history.replaceState(null, "", "/orvel");
   page = show(() => (
-    <div style={{ position: "relative", width: "1000px", height: "600px" }}>
-      <OrvelHost viewer={{ id: ADA }} resynchronize={async () => false} />
-    </div>
+    <ThemePreferenceProvider>
+      <div style={{ position: "relative", width: "1000px", height: "600px" }}>
+        <OrvelHost viewer={{ id: ADA }} resynchronize={async () => false} />
+        <Toaster />
+      </div>
+    </ThemePreferenceProvider>
   ));
 });
 afterEach(() => {
@@ -71,6 +76,22 @@ it("saves to a new board also while another board is still on its way", async ()
   await vi.waitFor(() => expect(saved).toHaveLength(2));
   expect(saved[0]).toBe(idOf(1));
   await vi.waitFor(() => expect(named("Birds")?.ariaPressed).toBe("true"));
+});
+
+it("saves to each board that was pressed, however fast, and says so when it can't", async () => {
+  boards.push(boardOf(idOf(2), "Posters"));
+  const open = async () => {
+    await press("Save Gull to board");
+    await vi.waitUntil(() => named("Posters"));
+  };
+  await open();
+  for (const name of ["Letters", "Posters", "Close save picker"]) named(name)!.click();
+  await vi.waitFor(() => expect(saved).toEqual([idOf(1), idOf(2)]));
+  await press("Change boards for Gull");
+  await vi.waitFor(() => expect(named("Posters")?.ariaPressed).toBe("true"));
+  areSavesLost = true;
+  for (const name of ["All Saves", "Close save picker"]) named(name)!.click();
+  await vi.waitFor(() => expect(document.body.textContent).toContain("Could not confirm the change."));
 });
 
 it("says why known boards can't be pressed, and tries again", async () => {

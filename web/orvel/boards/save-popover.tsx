@@ -157,7 +157,6 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
         />
       </header>
       <div ref={scroller} class="min-h-0 flex-1 overflow-y-auto pb-1">
-        {/* Boards that are known from before can't be pressed as long as nobody knows where the picture is. */}
         <Show when={status() === "error"}>
           <div role="alert" class="flex flex-col items-start gap-2 px-3 py-2 text-muted-foreground">
             Could not load your boards.
@@ -194,12 +193,7 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
         </p>
       </Show>
       <footer class="shrink-0 border-border border-t py-1">
-        <NewBoardRow
-          composer={composer()}
-          disabled={boards.saves.state().pending}
-          ref={(row) => (newBoard = row)}
-          onPress={compose}
-        />
+        <NewBoardRow composer={composer()} ref={(row) => (newBoard = row)} onPress={compose} />
       </footer>
     </section>
   );

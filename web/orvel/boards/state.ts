@@ -5,6 +5,7 @@ import { createBoardCreator } from "./creator";
 import { BOARD_NEWS, createTabNews } from "./news";
 import type { BoardRecord } from "./record";
 import { createSaveMutation, type SaveResult } from "./save-mutation";
+import { createSaveQueue, type SaveWish } from "./save-queue";
 import { createSavedStateTracker } from "./saved-states";
 
 /** Whoever shows boards or saves hears here what has changed. */
@@ -36,8 +37,6 @@ export const useBoards = sharedInOrvel((root) => {
   const [preview, setPreview] = createSignal<readonly MediaItem[]>([]);
   const [covers, setCovers] = createSignal<Readonly<Record<string, string>>>({});
   const [picked, setPicked] = createSignal<Picked | null>(null);
-  /** What was saved last: lists that don't have it can take it from here. */
-  let lastItem: MediaItem | undefined;
 
   function refresh(): void {
     savedStates.invalidate();
@@ -45,10 +44,13 @@ export const useBoards = sharedInOrvel((root) => {
   }
   const tabs = createTabNews(BOARD_NEWS, viewerId, refresh);
   const savedStates = createSavedStateTracker(client, viewerId);
-  const save: typeof client.save = (id, boardId, isSaved) => {
-    const now = untrack(picked);
-    return client.save(id, boardId, isSaved, now?.item.id === id ? now.outcome?.() : undefined);
+  /** What the person has pressed in the picture's list of boards, if that is what changes now. */
+  const wishFor = (id: string): SaveWish | undefined => {
+    const [wish] = untrack(queue.waiting);
+    return wish?.item.id === id ? wish : undefined;
   };
+  const save: typeof client.save = (id, boardId, isSaved) =>
+    client.save(id, boardId, isSaved, wishFor(id)?.outcome?.());
   const saves = createSaveMutation(
     { membership: client.membership, save },
     (id, saved) => {
@@ -59,11 +61,17 @@ export const useBoards = sharedInOrvel((root) => {
       const { boardId, inBoard } = result;
       // It may have shown what is no longer there.
       if (boardId && inBoard === false) setCovers(({ [boardId]: _, ...others }) => others);
-      const item = lastItem?.id === result.itemId ? lastItem : untrack(() => collection.get(result.itemId));
+      // Lists that don't have the picture can take it from here.
+      const item = wishFor(result.itemId)?.item ?? untrack(() => collection.get(result.itemId));
       for (const listener of listeners) listener.saved?.(result, item);
       tabs.tell();
     },
   );
+  const [unsaved, setUnsaved] = createSignal<{ item: MediaItem; error: string } | null>(null);
+  const queue = createSaveQueue(saves, ({ item }, error) => {
+    // The open list of boards says so itself, unless it goes on with another one.
+    if (picked()?.item.id !== item.id || queue.waiting().length > 0) setUnsaved({ item, error });
+  });
   function created(board: BoardRecord): void {
     setList((boards) => [board, ...boards.filter(({ id }) => id !== board.id)]);
     for (const listener of listeners) listener.created?.(board);
@@ -112,6 +120,10 @@ export const useBoards = sharedInOrvel((root) => {
     covers,
     setCover: (boardId: string, address: string) => setCovers((all) => ({ ...all, [boardId]: address })),
     saves,
+    queue,
+    /** A picture for which a change went wrong that nothing else tells of. */
+    unsaved,
+    clearUnsaved: () => void setUnsaved(null),
     savedStates,
     creator,
     created,
@@ -125,7 +137,6 @@ export const useBoards = sharedInOrvel((root) => {
     picked,
     pickerOpen: (id: string) => picked()?.item.id === id,
     pick(item: MediaItem, trigger: HTMLElement, outcome?: () => unknown): void {
-      lastItem = item;
       setPicked((now) => (now?.trigger === trigger ? null : { item, trigger, outcome }));
     },
     closePicker: () => void setPicked(null),
