@@ -37,6 +37,8 @@ const SMALL = [
   ...["-c", "shared_buffers=8MB", "-c", "wal_buffers=256kB"],
   // It has some memory ready for each connection that could come. There is one.
   ...["-c", "max_connections=5", "-c", "max_wal_senders=0", "-c", "autovacuum_worker_slots=1"],
+  // All tables are made in one transaction, which locks each of them with its indexes until its end.
+  ...["-c", "max_locks_per_transaction=256"],
 ];
 
 const folderIn = (dataFolder: string) => join(dataFolder, "database");

@@ -31,6 +31,12 @@ it("answers a statement that it knows as it did the first time, whatever happene
     await within.query("select 1 / $1::int as one", [0]).catch(() => {});
   });
   await expect(deaf).rejects.toThrow("failed");
+  // Nor what is still on its way when it ends.
+  const left = db.transaction(async (within) => {
+    within.query("insert into films values ($1) returning name", ["Late"]).catch(() => {});
+    throw new Error("left");
+  });
+  await expect(left).rejects.toThrow("left");
   await add("Boats");
 
   // More texts than are kept, so that the first ones are read anew.

@@ -64,8 +64,11 @@ export function openStatements(
     return { name, valueTypes: values?.dataTypeIDs ?? [], columns: row?.fields ?? [] };
   }
 
-  async function query<T>(text: string, values: readonly unknown[] = []): Promise<T[]> {
+  /** `check` throws once it is too late to ask. */
+  async function query<T>(text: string, values: readonly unknown[] = [], check = () => {}): Promise<T[]> {
+    check();
     const statement = kept.get(text) ?? (await prepare(text));
+    check();
     // The one that wasn't asked for longest stands first.
     kept.delete(text);
     kept.set(text, statement);
@@ -103,10 +106,7 @@ export function openStatements(
     await send(serialize.query("begin"));
     try {
       const result = await work({
-        async query(text, values) {
-          check();
-          return query(text, values);
-        },
+        query: (text, values) => query(text, values, check),
         async run(script) {
           check();
           return run(script);
