@@ -316,7 +316,8 @@ const dock: TemplateManifest = [
         glass("dockSplay", "Splay"),
         glass("dockLight", "Light"),
       ]),
-      text("dockName", "App name", "Your App"),
+      // It is read only where an icon is enlarged.
+      ...during(({ dockAnim }) => dockAnim === "magnify", [text("dockName", "App name", "Your App")]),
     ]),
   },
   {
