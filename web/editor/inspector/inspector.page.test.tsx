@@ -589,6 +589,17 @@ test("Delete takes out the picture that is being adjusted, and not its whole tem
   const reached = vi.fn();
   window.addEventListener("keydown", reached);
   onTestFinished(() => window.removeEventListener("keydown", reached));
+  // A press in the timeline means what is chosen there.
+  const timeline = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => timeline.remove());
+  timeline.dataset.editorRegion = "timeline";
+  Object.assign(timeline.style, { position: "fixed", inset: "auto auto 0 0", width: "90px", height: "50px" });
+  await userEvent.click(timeline);
+  await userEvent.keyboard("{Delete}");
+  expect([reached.mock.calls.length, world.components.Template.images[host]]).toEqual([1, images]);
+  reached.mockClear();
+
+  await page.getByRole("button", { name: "Flip horizontal" }).click();
   await userEvent.keyboard("{Delete}");
   await expect.element(page.getByRole("button", { name: "Add assets" })).toBeVisible();
   // Nor does the next press, which follows where the focus is gone.

@@ -1,2 +1,2 @@
 export * from "./layout-provider";
-export { editorRegion } from "./regions";
+export { editorRegion, regionOf } from "./regions";

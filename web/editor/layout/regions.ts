@@ -5,6 +5,11 @@ const REGIONS = ["canvas", "properties", "layers", "timeline", "project"] as con
 
 /** Marks an element as a part of the editor. */
 export const editorRegion = (name: (typeof REGIONS)[number]) => ({ "data-editor-region": name });
+/** The part of the editor that an event came from; undefined for one above them, such as a menu. */
+export const regionOf = ({ target }: Event): string | undefined =>
+  target instanceof Element
+    ? target.closest<HTMLElement>("[data-editor-region]")?.dataset.editorRegion
+    : undefined;
 
 const FOCUSABLE = "button, input, select, textarea, a[href], [tabindex]";
 

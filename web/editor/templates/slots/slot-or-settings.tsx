@@ -1,7 +1,8 @@
+import { regionOf } from "@editor/layout";
 import { assetsRevision } from "@engine/media/source";
 import { referencedFrameKey } from "@engine/world/commands";
 import { useDeletionKeys, useWorld } from "@ui/controls";
-import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, Show } from "solid-js";
+import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, onMount, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { clearSlotSelection, closeSlotAdjustFor, getAdjustedSlot, setCoveredTemplate } from "./picked-slots";
 import { SlotImageEditor } from "./slot-editor";
@@ -44,9 +45,19 @@ export function SlotOrSettings(props: {
   });
 
   let mark: HTMLElement | undefined;
+  /** Who has pressed a clip or a keyframe since means that one, though the editor of the picture is still open. */
+  let isAtTimeline = false;
+  onMount(() => {
+    const note = (event: PointerEvent) => {
+      isAtTimeline = ["layers", "timeline"].includes(regionOf(event) ?? "");
+    };
+    window.addEventListener("pointerdown", note, true);
+    onCleanup(() => window.removeEventListener("pointerdown", note, true));
+  });
   const isWorkedOn = () => {
     const { activeElement: focused, body } = document;
-    return open() !== null && (focused === body || mark?.parentElement?.contains(focused) === true);
+    if (open() === null || isAtTimeline) return false;
+    return focused === body || mark?.parentElement?.contains(focused) === true;
   };
   // Whoever has just turned or cropped a picture means that one: the canvas would delete the whole template.
   useDeletionKeys(isWorkedOn, () => {
