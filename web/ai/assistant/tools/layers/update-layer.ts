@@ -1,5 +1,4 @@
 import { clamp } from "@engine/basics";
-import { cutClipEnd, resolveClipOverlaps, setClipEnd } from "@engine/clips";
 import { takesKeyframes } from "@engine/edit/animated-value";
 import { writeCornerRadius } from "@engine/edit/appearance";
 import { isTextLayer } from "@engine/edit/kinds";
@@ -18,7 +17,7 @@ import {
 } from "@engine/world/core";
 import { requireLayerArg } from "../methods/entities";
 import { resizeLayer } from "../methods/size";
-import { moveInTime } from "../methods/time";
+import { moveInTime, setLength } from "../methods/time";
 import {
   FONT_SIZE,
   LENGTH,
@@ -79,23 +78,22 @@ const animatedAmong = (world: EditorWorld, layer: number, args: ToolArguments): 
     (name) => args[name] !== undefined && findKeyframeTrack(world, layer, CHANNELS[name]!) !== null,
   );
 
-type Edit = (layer: number) => void;
+/** Answers what there is to say of it, if anything. */
+type Edit = (layer: number) => string | undefined;
 
 /** What the arguments change. All of them are read before anything is different. */
 function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
   const { Appearance, Chars, Color, Hidden, Name, Position, Rotation, Volume } = world.components;
   const edits: Edit[] = [];
-  const change = <T>(value: T | undefined, write: (layer: number, value: T) => void) => {
-    if (value !== undefined) edits.push((layer) => write(layer, value));
+  const add = (edit: (layer: number) => unknown) => {
+    edits.push((layer) => void edit(layer));
+  };
+  const change = <T>(value: T | undefined, write: (layer: number, value: T) => unknown) => {
+    if (value !== undefined) add((layer) => write(layer, value));
   };
   const numberOf = (name: string, limits: Limits) => optionalNumberArg(args[name], name, limits);
 
   change(optionalStringArg(args.name), (layer, name) => setComponent(world, layer, Name, name));
-  const [x, y] = [numberOf("x", PLACE), numberOf("y", PLACE)];
-  if (x !== undefined || y !== undefined) {
-    const place = { ...(x !== undefined && { x }), ...(y !== undefined && { y }) };
-    edits.push((layer) => setShape(world, layer, Position, place));
-  }
   change(numberOf("rotation", ANGLE), (layer, degrees) => setShape(world, layer, Rotation, degrees));
   change(numberOf("corner_radius", CORNER), (layer, radius) => {
     if (world.components.Geometry[layer] !== GeometryKind.RECT) throw new Error(`${layer} has no corners`);
@@ -106,8 +104,8 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
     setComponent(world, layer, Volume, clamp(volume, ...VOLUME));
   });
   change(shareArg(args.opacity), (layer, opacity) => setComponent(world, layer, Appearance, { opacity }));
-  if (args.hidden === true) edits.push((layer) => attachComponent(world, layer, Hidden));
-  if (args.hidden === false) edits.push((layer) => detachComponent(world, layer, Hidden));
+  if (args.hidden === true) add((layer) => attachComponent(world, layer, Hidden));
+  if (args.hidden === false) add((layer) => detachComponent(world, layer, Hidden));
 
   const color = args.color === undefined ? undefined : velkParseColor(args.color);
   change(color, (layer, value) => setComponent(world, requireFill(world, layer), Color, value));
@@ -124,20 +122,22 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
     applyTextStyleToMany(world, [layer], { fontSize });
   });
   if (args.text !== undefined || args.font_size !== undefined)
-    edits.push((layer) => void (isTextLayer(world, layer) && layoutText(world, layer)));
+    add((layer) => isTextLayer(world, layer) && layoutText(world, layer));
 
   const [width, height] = [numberOf("width", SIDE), numberOf("height", SIDE)];
   if (width !== undefined || height !== undefined)
-    edits.push((layer) => resizeLayer(world, layer, { width, height }));
+    add((layer) => resizeLayer(world, layer, { width, height }));
+  // After its size, as texts and turned layers that change theirs move to stay where they begin.
+  const [x, y] = [numberOf("x", PLACE), numberOf("y", PLACE)];
+  if (x !== undefined || y !== undefined) {
+    const place = { ...(x !== undefined && { x }), ...(y !== undefined && { y }) };
+    add((layer) => setShape(world, layer, Position, place));
+  }
 
   change(numberOf("start", TIME), (layer, start) => moveInTime(world, layer, start));
-  change(numberOf("duration", LENGTH), (layer, duration) => {
-    const end = (world.components.Computed.start[layer] ?? 0) + Math.round(duration);
-    const move = () => setClipEnd(world, layer, end);
-    if (args.cut === true) cutClipEnd(world, layer, move);
-    else move();
-    resolveClipOverlaps(world, [layer]);
-  });
+  const duration = numberOf("duration", LENGTH);
+  if (duration !== undefined)
+    edits.push((layer) => setLength(world, layer, duration, { keepsOut: args.cut === true }));
   return edits;
 }
 
@@ -173,13 +173,13 @@ export const updateLayerTool: Tool = {
     requireLayerArg(world, args.layer_id, "layer_id");
     const edits = readEdits(world, args);
     if (!edits.length) throw new Error("Nothing to change");
-    const animated = await call.edit("update layer", () => {
+    const notes = await call.edit("update layer", () => {
       const layer = requireLayerArg(world, args.layer_id, "layer_id");
-      const names = animatedAmong(world, layer, args);
-      for (const edit of edits) edit(layer);
-      return names;
+      const animated = animatedAmong(world, layer, args);
+      const said = edits.flatMap((edit) => edit(layer) ?? []);
+      const note = `${animated.join(", ")}: animated, so this set a keyframe at the playhead — set_keyframes changes the whole motion`;
+      return animated.length ? [note, ...said] : said;
     });
-    const note = `${animated.join(", ")}: animated, so this set a keyframe at the playhead — set_keyframes changes the whole motion`;
-    return toolTextResult({ ok: true, ...(animated.length && { note }) });
+    return toolTextResult({ ok: true, ...(notes.length && { note: notes.join(". ") }) });
   },
 };
