@@ -113,14 +113,15 @@ export function createFileActions(options: {
     const listed = entries.filter(({ row }) => row);
     if (listed.length === 0 || busy() || !(await askLibraryDelete(listed.map(({ name }) => name)))) return;
     await runBusy(async () => {
-      const moved = await forEachFile(
-        listed,
-        "Couldn’t delete from your library",
-        recycleLibraryFile,
-        CANNOT_DELETE,
-      );
+      const gone = new Set<string>();
+      const recycle = async (id: string) => {
+        await recycleLibraryFile(id);
+        gone.add(id);
+      };
+      const moved = await forEachFile(listed, "Couldn’t delete from your library", recycle, CANNOT_DELETE);
       if (moved === 0) return;
-      for (const row of await camerasOf(listed)) await recycleLibraryFile(accountIdOf(row)).catch(() => {});
+      const deleted = listed.filter(({ row }) => row && gone.has(accountIdOf(row)));
+      for (const row of await camerasOf(deleted)) await recycleLibraryFile(accountIdOf(row)).catch(() => {});
       const title = moved > 1 ? `Moved ${moved} files to Recently deleted` : "Moved to Recently deleted";
       toast.success(title, {
         description: "Your library keeps it for 30 days.",
