@@ -16,14 +16,16 @@ function FollowButton(props: { person: FeedActor }) {
     const state = follow.state();
     return state?.intent.id === props.person.id && state.pending ? state : undefined;
   };
-  const isShown = () => change()?.intent.following ?? isFollowed();
+  const isWaiting = () => follow.isWaiting(props.person.id);
+  const isShown = () => change()?.intent.following ?? isFollowed() !== isWaiting();
   return (
     <Button
       variant="secondary"
       aria-pressed={isShown()}
       // A button that is disabled would lose the keyboard.
-      aria-busy={!!change()}
-      aria-disabled={follow.locked()}
+      aria-busy={!!change() || isWaiting()}
+      // Several may be pressed one after the other, until one of them needs an answer.
+      aria-disabled={follow.locked() && !follow.state()?.pending}
       class="max-[821px]:h-11"
       onClick={() =>
         void follow.start({

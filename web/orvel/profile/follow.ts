@@ -1,4 +1,4 @@
-import { type Accessor, batch } from "solid-js";
+import { type Accessor, batch, createEffect, createSignal, untrack } from "solid-js";
 import { createTask } from "../changes/task";
 import { type OrvelClient, statusOf } from "../client";
 import type { ProfileRecord } from "./record";
@@ -52,7 +52,11 @@ export function createFollowController(
   onSettled: (record: ProfileRecord) => void,
   onUnavailable: (id: string) => void,
 ) {
-  const { state, setState, patch, notice, setNotice, end, ...task } = createTask<FollowState>(viewerId);
+  /** People whose button was pressed while another change was on its way. */
+  const [waiting, setWaiting] = createSignal<readonly ProfileRecord[]>([]);
+  const { state, setState, patch, notice, setNotice, end, ...task } = createTask<FollowState>(viewerId, () =>
+    setWaiting([]),
+  );
   const settle = (record: ProfileRecord) =>
     batch(() => {
       end();
@@ -104,25 +108,41 @@ export function createFollowController(
     );
   }
 
+  async function start(record: ProfileRecord): Promise<void> {
+    const viewer = viewerId();
+    const { id, displayName } = record.profile;
+    if (!viewer || id === viewer) return;
+    const now = state();
+    if (now) {
+      const isNext =
+        now.pending && now.intent.id !== id && !waiting().some(({ profile }) => profile.id === id);
+      if (isNext) setWaiting((all) => [...all, record]);
+      return;
+    }
+    setNotice("");
+    setState({
+      intent: Object.freeze({ id, name: displayName, following: !record.isFollowing, viewer }),
+      pending: false,
+      optimistic: false,
+      attempted: false,
+      retryAllowed: true,
+      dismissAllowed: true,
+      error: "",
+    });
+    await run(true);
+  }
+  createEffect(() => {
+    const [next, ...rest] = waiting();
+    if (state() || !next) return;
+    setWaiting(rest);
+    void untrack(() => start(next));
+  });
+
   return {
     state,
     notice,
-    async start(record: ProfileRecord): Promise<void> {
-      const viewer = viewerId();
-      const { id, displayName } = record.profile;
-      if (state() || !viewer || id === viewer) return;
-      setNotice("");
-      setState({
-        intent: Object.freeze({ id, name: displayName, following: !record.isFollowing, viewer }),
-        pending: false,
-        optimistic: false,
-        attempted: false,
-        retryAllowed: true,
-        dismissAllowed: true,
-        error: "",
-      });
-      await run(true);
-    },
+    start,
+    isWaiting: (id: string): boolean => waiting().some(({ profile }) => profile.id === id),
     check: () => run(false),
     retry: () => run(true),
     clearNotice: () => void setNotice(""),

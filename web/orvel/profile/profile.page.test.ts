@@ -69,6 +69,14 @@ it("never asks twice to follow somebody when the answer was lost", async () => {
   expect(sent).toHaveBeenCalledTimes(1);
 });
 
+it("follows everybody whose button was pressed, one after the other", async () => {
+  const { controller, settled, before } = follow(async () => ({}));
+  const ids = [1, 2, 3].map(idOf);
+  for (const id of ids) void controller.start({ ...before, profile: { ...before.profile, id } });
+  expect(ids.map(controller.isWaiting)).toEqual([false, true, true]);
+  await vi.waitFor(() => expect(settled).toHaveBeenCalledTimes(3));
+});
+
 it("shows the former state again when following is refused", async () => {
   const { controller, before } = follow(() => Promise.reject(new FollowRequestError(429)));
   await controller.start(before);
