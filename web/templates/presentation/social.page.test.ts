@@ -1,9 +1,10 @@
 import { addAsset, createStage } from "@engine/render/offline/testing";
-import { getEntityPixelSize } from "@engine/world/commands";
+import { frameReference, getEntityPixelSize } from "@engine/world/commands";
 import { expect, test } from "vitest";
 import {
   addMediaToTemplate,
   editTemplate,
+  fillShownTemplates,
   listSceneConnections,
   listTemplateMounts,
   shownTemplate,
@@ -31,6 +32,9 @@ test("pictures that are added to a carousel of posts go into these", async () =>
 
   addMediaToTemplate(world, carousel, photos);
   expect(shown()).toEqual([...photos, undefined, undefined, undefined]);
+  // One more post is one more slide, and none within the next post.
+  const post = [frameReference(world.components.Key[posts[2]!]!)];
+  expect(fillShownTemplates(world, carousel, "Add", post)).toEqual(post);
   addMediaToTemplate(world, carousel, photos);
   expect(shown()).toEqual([...photos, ...photos, undefined]);
   expect(shownTemplate(world, carousel)?.images).toHaveLength(5);

@@ -79,7 +79,8 @@ export function fillShownTemplates(
   images: readonly string[],
 ): readonly string[] {
   const inner = (shownTemplate(world, host)?.images ?? []).map((image) => templateInSlot(world, image));
-  if (inner.includes(null)) return images;
+  // A scene becomes a slide of its own: it may be one of those that show here already.
+  if (inner.includes(null) || images.some((image) => referencedFrameKey(image) !== null)) return images;
   const isEmpty = (frame: number) => {
     const shown = shownTemplate(world, frame)!;
     return !ownImages(shown).length && slotCount(shown) > 0;
