@@ -49,6 +49,16 @@ export const setClipEnd = (world: EditorWorld, clip: number, frame: number): voi
 export const setClipSpan = (world: EditorWorld, clip: number, start: number, end: number): void =>
   setEdges(world, clip, { start, end: Math.max(end, start + 1) });
 
+/**
+ * How many frames of media a clip can play; null where nothing ends with them. The layers in a frame go by its time, whatever
+ * film lies behind them.
+ */
+export function playableFrames(world: EditorWorld, clip: number): number | null {
+  const { Cache, Scene } = world.components;
+  const holdsLayers = hasComponent(world, clip, Scene) || Cache.children[clip]?.length;
+  return holdsLayers ? null : getClipMediaDurationFrames(world, clip);
+}
+
 /** How far an edge can go: the clip keeps a frame, begins no earlier than frame 0, and shows no more than its media has. */
 export function clipEdgeBounds(
   world: EditorWorld,
@@ -57,7 +67,7 @@ export function clipEdgeBounds(
   { start, end } = { start: world.components.Computed.start[clip], end: world.components.Computed.end[clip] },
 ): { min: number; max: number } {
   const delay = world.components.Computed.delay[clip] ?? 0;
-  const length = getClipMediaDurationFrames(world, clip);
+  const length = playableFrames(world, clip);
   if (edge === "start") return { min: length === null ? 0 : Math.max(0, delay), max: end - 1 };
   const mediaEnd = length === null ? Infinity : Math.round(delay + length / clipRate(world, clip));
   // Media that became shorter must not push the end before the start.

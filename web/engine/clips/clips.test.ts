@@ -102,6 +102,9 @@ describe("the edges of clips", () => {
     expect(clipEdgeBounds(world, eid, "end").max).toBe(80);
     setClipEnd(world, eid, 60);
     expect([world.components.Trim.start[eid], world.components.Trim.end[eid]]).toEqual([0, 60]);
+    // A frame goes on when the film behind its layers has ended.
+    attachComponent(world, eid, world.components.Scene);
+    expect(clipEdgeBounds(world, eid, "end").max).toBe(Infinity);
   });
 });
 

@@ -1,5 +1,6 @@
-import { getClipMediaDurationFrames, keyframesOf, lastsToEnd, owningLayerOf } from "@engine/world/animation";
+import { keyframesOf, lastsToEnd, owningLayerOf } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, noneOf, queryEntities, setComponent } from "@engine/world/core";
+import { playableFrames } from "./clip-edges";
 
 /** The clips that show or play an asset. */
 export function clipsOfAsset(world: EditorWorld, assetId: string): number[] {
@@ -13,11 +14,9 @@ export function clipsOfAsset(world: EditorWorld, assetId: string): number[] {
  * where it did, and its keyframes stay at their moments.
  */
 export function playWithinMedia(world: EditorWorld, clip: number): void {
-  const { Cache, Computed, Delay, Keyframe, Scene, Trim } = world.components;
-  const length = getClipMediaDurationFrames(world, clip);
+  const { Cache, Computed, Delay, Keyframe, Trim } = world.components;
+  const length = playableFrames(world, clip);
   if (!length || !hasComponent(world, clip, Trim) || lastsToEnd(world, clip)) return;
-  // The layers in a frame go by its time, also those that are still to come.
-  if (hasComponent(world, clip, Scene) || Cache.children[clip]?.length) return;
   const [start, end] = [Trim.start[clip] ?? 0, Trim.end[clip] ?? length];
   if (end <= length) return;
   const earlier = Math.min(start, end - length);
