@@ -2,6 +2,7 @@ import { clamp } from "@engine/basics";
 import { createAssetLayer } from "@engine/media/import/insert";
 import { appendChild, type EditorWorld, setComponent } from "@engine/world/core";
 import { requireFrame } from "../methods/entities";
+import { endWithMedia } from "../methods/time";
 import { LENGTH, type Limits, optionalNumberArg, quoted, TIME } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
@@ -34,17 +35,17 @@ export const addAudioTool: Tool = {
     const start = optionalNumberArg(args.start, "start", TIME);
     const duration = optionalNumberArg(args.duration, "duration", LENGTH);
     const volume = optionalNumberArg(args.volume_db);
-    const layer = await call.edit("add audio", () => {
+    const made = await call.edit("add audio", () => {
       const { Delay, Position, Trim, Volume } = world.components;
       const frame = requireFrame(world, args.frame_id, "frame_id");
-      const made = createAssetLayer(world, requireSound(world, args.media_id), null);
-      setComponent(world, made, Position, { x: 0, y: 0 });
-      appendChild(world, made, frame);
-      if (start !== undefined) setComponent(world, made, Delay, Math.round(start));
-      if (duration !== undefined) setComponent(world, made, Trim, { start: 0, end: Math.round(duration) });
-      if (volume !== undefined) setComponent(world, made, Volume, clamp(volume, ...VOLUME));
-      return made;
+      const layer = createAssetLayer(world, requireSound(world, args.media_id), null);
+      setComponent(world, layer, Position, { x: 0, y: 0 });
+      appendChild(world, layer, frame);
+      if (start !== undefined) setComponent(world, layer, Delay, Math.round(start));
+      if (duration !== undefined) setComponent(world, layer, Trim, { start: 0, end: Math.round(duration) });
+      if (volume !== undefined) setComponent(world, layer, Volume, clamp(volume, ...VOLUME));
+      return { layer_id: layer, ...endWithMedia(world, layer, duration) };
     });
-    return toolTextResult({ layer_id: layer });
+    return toolTextResult(made);
   },
 };

@@ -10,6 +10,7 @@ import {
   timeArgs,
 } from "../methods/create-layer";
 import { resizeLayer } from "../methods/size";
+import { endWithMedia } from "../methods/time";
 import { optionalNumberArg, quoted, SIDE } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 import { CORNER } from "./add-shape";
@@ -44,15 +45,15 @@ export const addImageTool: Tool = {
     const radius = optionalNumberArg(args.corner_radius, "corner_radius", CORNER);
     const place = placeArgs(args);
     const time = timeArgs(args);
-    const layer = await call.edit("add image", () => {
+    const made = await call.edit("add image", () => {
       const parent = requireParent(world, args.parent_id, "parent_id");
-      const made = createAssetLayer(world, requirePicture(world, args.media_id), null);
-      setComponent(world, made, world.components.Position, place);
-      putInto(world, made, parent, time);
-      if (width !== undefined || height !== undefined) resizeLayer(world, made, { width, height });
-      if (radius !== undefined) writeCornerRadius(world, made, radius);
-      return made;
+      const layer = createAssetLayer(world, requirePicture(world, args.media_id), null);
+      setComponent(world, layer, world.components.Position, place);
+      putInto(world, layer, parent, time);
+      if (width !== undefined || height !== undefined) resizeLayer(world, layer, { width, height });
+      if (radius !== undefined) writeCornerRadius(world, layer, radius);
+      return { layer_id: layer, ...endWithMedia(world, layer, optionalNumberArg(args.duration)) };
     });
-    return toolTextResult({ layer_id: layer });
+    return toolTextResult(made);
   },
 };

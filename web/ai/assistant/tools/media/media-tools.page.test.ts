@@ -5,6 +5,7 @@ import { createStage } from "@engine/render/draw/stage";
 import { expect, test, vi } from "vitest";
 import { keepAttachmentOriginal } from "../../chat/attachments/originals";
 import { velkAiCallTool } from "..";
+import { call } from "../testing";
 
 test("an assistant sees a film and its sound, and hears what it can't have", async () => {
   const { world } = await createStage();
@@ -33,6 +34,25 @@ test("an assistant sees a film and its sound, and hears what it can't have", asy
   ]);
   const same = { media_id: pulses.id, other_media_id: pulses.id };
   expect(JSON.parse((await answer("get_sound_offset", same))[0]!)).toMatchObject({ offset_frames: 0 });
+});
+
+test("films and sounds end where there is no more of them, and the assistant hears it", async () => {
+  const { world } = await createStage();
+  const film = await fixtureAsset("clip.mp4", { width: 640, height: 360, frameRate: 25, duration: 4 });
+  world.assets.set(film.id, film);
+  const { frame_id } = await call(world, "create_frame", { width: 640, height: 360 });
+  const add = (args: object) =>
+    call(world, "add_image", { parent_id: frame_id, media_id: film.id, start: 30, ...args });
+  expect((await add({})).note).toBeUndefined();
+  const { layer_id, note } = await add({ duration: 500 });
+  expect(note).toContain("ends after 120 frames");
+  const { end } = world.components.Computed;
+  expect([end[layer_id], end[frame_id]]).toEqual([150, 150]);
+  const update = (duration: number) => call(world, "update_layer", { layer_id, duration });
+  expect((await update(60)).note).toBeUndefined();
+  expect(end[layer_id]).toBe(90);
+  expect((await update(300)).note).toContain("ends after 120 frames");
+  expect(end[layer_id]).toBe(150);
 });
 
 test("what the person attached to the chat can be studied and brought into the project, once", async () => {

@@ -1,4 +1,11 @@
-import { clipRate } from "@engine/clips";
+import {
+  clipEdgeBounds,
+  clipRate,
+  cutClipEnd,
+  playWithinMedia,
+  resolveClipOverlaps,
+  setClipEnd,
+} from "@engine/clips";
 import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 
 /** How late a layer begins after its `Delay`: one that was cut at its beginning, and a group whose first layer begins late. */
@@ -19,4 +26,37 @@ export function beginningOf(world: EditorWorld, layer: number): number {
 /** Lets a layer begin at a frame of what it lies in. */
 export function moveInTime(world: EditorWorld, layer: number, start: number): void {
   setComponent(world, layer, world.components.Delay, Math.round(start - lateBy(world, layer)));
+}
+
+const endsWithMedia = (frames: number) => `its media ends after ${frames} frames, and so does it`;
+
+/**
+ * Ends a new clip with its film or sound, as it would stand still or be silent from there on. Answers what there is to say
+ * of one that was to last longer.
+ */
+export function endWithMedia(
+  world: EditorWorld,
+  layer: number,
+  asked: number | undefined,
+): { note?: string } {
+  const { duration } = world.components.Computed;
+  playWithinMedia(world, layer);
+  const isShort = asked !== undefined && (duration[layer] ?? 0) < Math.round(asked);
+  return isShort ? { note: endsWithMedia(duration[layer]!) } : {};
+}
+
+/** Has a clip last so many frames, or until its media ends, which is what it answers then. */
+export function setLength(
+  world: EditorWorld,
+  layer: number,
+  asked: number,
+  { keepsOut }: { keepsOut: boolean },
+): string | undefined {
+  const start = world.components.Computed.start[layer] ?? 0;
+  const length = Math.min(Math.round(asked), clipEdgeBounds(world, layer, "end").max - start);
+  const move = () => setClipEnd(world, layer, start + length);
+  if (keepsOut) cutClipEnd(world, layer, move);
+  else move();
+  resolveClipOverlaps(world, [layer]);
+  return length < Math.round(asked) ? endsWithMedia(length) : undefined;
 }
