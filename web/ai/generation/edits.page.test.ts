@@ -28,6 +28,8 @@ function enlargingService() {
   signInHere("ada");
   const id = crypto.randomUUID();
   const uploaded: File[] = [];
+  /** The names of the requests: what is asked for again under one isn't made again. */
+  const wanted = new Set<string>();
   const asked = fakeService({
     "POST /v1/uploads": () => ({
       uploadUrl: `${location.origin}/v1/uploads/put`,
@@ -37,7 +39,10 @@ function enlargingService() {
       uploaded.push(init.body as File);
       return {};
     },
-    "POST /v1/generate": () => ({ generation_id: id }),
+    "POST /v1/generate": ({ json }) => {
+      wanted.add(json.clientRequestId);
+      return { generation_id: id };
+    },
     [`GET /v1/generations/${id}`]: () => ({
       status: "completed",
       outputs: [{ url: `${location.origin}/made.png`, index: 0 }],
@@ -48,7 +53,7 @@ function enlargingService() {
       return new Response(await canvas.convertToBlob(), { headers: { "Content-Type": "image/png" } });
     },
   });
-  return { uploaded, asked, look: `GET /v1/generations/${id}` };
+  return { uploaded, wanted, asked, look: `GET /v1/generations/${id}` };
 }
 
 test("a cropped picture under a tint is enlarged without a change to how it looks, in one step", async () => {
@@ -83,9 +88,9 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   expect(hasComponent(world, old, Hidden)).toBe(false);
 });
 
-test("only a picture that still has its own size grows when it is enlarged", async () => {
+test("one picture in three places is enlarged once, and grows only where it still had its own size", async () => {
   const { world } = await createStage();
-  enlargingService();
+  const { wanted } = enlargingService();
   const { AssetId, Computed } = world.components;
   const asset = world.assets.get(await addPhoto(world, "red"))!;
   const add = () => world.history.transaction("add", () => createAssetLayer(world, asset, null));
@@ -96,9 +101,8 @@ test("only a picture that still has its own size grows when it is enlarged", asy
   selectEntitiesOnly(world, [untouched, fitted, film]);
   await editSelectedImages(world, "upscaleImage");
   const all = [untouched, fitted, film];
-  expect(all.map((layer) => world.assets.get(AssetId[layerFillsOf(world, layer).at(-1)!]!)?.width)).toEqual([
-    160, 160, 160,
-  ]);
+  const shown = all.map((layer) => AssetId[layerFillsOf(world, layer).at(-1)!]!);
+  expect([wanted.size, new Set(shown).size, world.assets.get(shown[0]!)?.width]).toEqual([1, 1, 160]);
   expect(all.map((layer) => [Computed.width[layer], Computed.height[layer]])).toEqual([
     [160, 120],
     [50, 25],

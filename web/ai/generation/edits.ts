@@ -164,9 +164,14 @@ async function editOneByOne(world: EditorWorld, pending: PendingEdits, edit: Edi
 
 /** Changes the pictures of the selected layers, one after another. */
 export async function editSelectedImages(world: EditorWorld, edit: EditName): Promise<void> {
+  // One photo in several places is changed once: whoever asks again under its name gets what was made.
+  const names = new Map<string, string>();
   const pictures = selectedLayers(world).flatMap((eid) => {
     const [layer, assetId] = [durableIdOf(world, eid), imageFillOf(world, eid)?.asset.id];
-    return layer && assetId ? [{ name: crypto.randomUUID(), layer, assetId }] : [];
+    if (!layer || !assetId) return [];
+    const name = names.get(assetId) ?? crypto.randomUUID();
+    names.set(assetId, name);
+    return [{ name, layer, assetId }];
   });
   if (pictures.length === 0) return;
   const pending = { name: crypto.randomUUID(), askedAt: Date.now(), edit, pictures };
