@@ -34,6 +34,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { page, userEvent } from "vitest/browser";
 import { libraryAssets } from "../canvas/dropped-media";
 import { setTemplatePickerRequest } from "../templates/picker-request";
+import { getSelectedTemplateSlots } from "../templates/slots/picked-slots";
 import { InspectorColumn } from "./inspector-panel";
 import { applyFrameSize } from "./operations/frame-size";
 import { loadInspectorSections } from "./shown-sections";
@@ -605,6 +606,7 @@ test("Delete takes out the picture that is being adjusted, and not its whole tem
   // Nor does the next press, which follows where the focus is gone.
   await userEvent.keyboard("{Delete}");
   expect(world.components.Template.images[host]).toEqual([images[0], images[2]]);
+  expect(getSelectedTemplateSlots(world.components.Key[host]!)).toEqual(new Set());
   expect(reached).not.toHaveBeenCalled();
 });
 

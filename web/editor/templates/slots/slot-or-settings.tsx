@@ -64,6 +64,8 @@ export function SlotOrSettings(props: {
     const slot = open()!;
     closeSlotAdjustFor(key);
     removeSlots(world, props.host, [slot]);
+    // The next picture, which has its place now, wasn't picked.
+    clearSlotSelection(key);
   });
   let leftAt = 0;
   const viewportAround = () => mark?.closest("[data-slot=scroll-viewport]");
