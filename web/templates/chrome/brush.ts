@@ -1,3 +1,4 @@
+import { splitGraphemes } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { drawCovering, type SlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
@@ -111,3 +112,14 @@ export const ensureStoryFonts = (): Promise<unknown> =>
 
 export const textOf = (params: TemplateParams, key: string, fallback: string): string =>
   typeof params[key] === "string" ? params[key] : fallback;
+
+/** More than any room has, so that a pasted page costs no more than a name. */
+const MOST_LETTERS = 120;
+
+/** As much of a text as there is room for, with a sign where it was cut. */
+export function fitText(context: Context2D, text: string, width: number): string {
+  if (context.measureText(text).width <= width) return text;
+  const letters = [...splitGraphemes(text)].slice(0, MOST_LETTERS);
+  while (letters.length > 1 && context.measureText(`${letters.join("")}…`).width > width) letters.pop();
+  return `${letters.join("")}…`;
+}

@@ -101,3 +101,18 @@ test("a post shows what is written below it, also where words have no blanks bet
     inkOf("東京の朝は早い。今日もいい天気ですね、散歩に行きましょう。明日も晴れるでしょうか。"),
   ).toBeGreaterThan(3 * short);
 });
+
+test("long names leave room for what stands beside them", async () => {
+  const long = "the.very.long.name.of.an.account.that.somebody.really.has";
+  const differs = async (device: string, name: object, from: [number, number], to: [number, number]) => {
+    const [short, named] = [await draw(device, {}, 0), await draw(device, name, 0)];
+    for (let y = from[1]; y < to[1]; y++)
+      for (let x = from[0]; x < to[0]; x++) if (short(x, y) !== named(x, y)) return true;
+    return false;
+  };
+  expect(await differs("post", { postName: long }, [60, 10], [350, 45])).toBe(true);
+  expect(await differs("post", { postName: long }, [362, 10], [402, 45])).toBe(false);
+  const isLikedByShown = { postLikedBy: true, postCaption: false, postLikedByName: long };
+  expect(await differs("post", isLikedByShown, [392, 800], [402, 874])).toBe(false);
+  expect(await differs("story", { storyName: long, storyTimestamp: long }, [330, 0], [402, 100])).toBe(false);
+});

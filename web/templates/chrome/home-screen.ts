@@ -1,11 +1,20 @@
-import { clamp, splitGraphemes } from "@engine/basics";
+import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { HeldPart, Placed } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import { type FillKeys, readFill } from "../registry/fills";
 import { HOME_ICON_CORNER } from "./app-icons";
-import { type Box, clipRounded, drawPicture, type FindPicture, gradientFill, setFont, textOf } from "./brush";
+import {
+  type Box,
+  clipRounded,
+  drawPicture,
+  type FindPicture,
+  fitText,
+  gradientFill,
+  setFont,
+  textOf,
+} from "./brush";
 import {
   findHomeIcon,
   HOME_DOCK_BOX,
@@ -234,13 +243,6 @@ function drawLabel(
   setFont(context, 500, HOME_LABEL_SIZE);
   context.textAlign = "center";
   context.textBaseline = "top";
-  let shown = text;
-  if (context.measureText(shown).width > LABEL_WIDTH) {
-    const letters = [...splitGraphemes(text)];
-    while (letters.length > 1 && context.measureText(`${letters.join("")}…`).width > LABEL_WIDTH)
-      letters.pop();
-    shown = `${letters.join("")}…`;
-  }
   context.globalAlpha *= opacity * (isDimmed ? 0.55 : 1);
   context.fillStyle = isDark ? "#ffffff" : "#000000";
   if (isDark) {
@@ -248,7 +250,11 @@ function drawLabel(
     context.shadowBlur = 6 * Math.abs(context.getTransform().a);
     context.shadowOffsetY = Math.abs(context.getTransform().d);
   }
-  context.fillText(shown, x + HOME_ICON_SIZE / 2, y + HOME_ICON_SIZE + HOME_LABEL_GAP);
+  context.fillText(
+    fitText(context, text, LABEL_WIDTH),
+    x + HOME_ICON_SIZE / 2,
+    y + HOME_ICON_SIZE + HOME_LABEL_GAP,
+  );
   context.restore();
 }
 

@@ -6,7 +6,7 @@ import { EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
 import type { FillKeys } from "../registry/fills";
-import { AVATAR_KEYS, drawAvatar, drawPicture, type FindPicture, setFont, textOf } from "./brush";
+import { AVATAR_KEYS, drawAvatar, drawPicture, type FindPicture, fitText, setFont, textOf } from "./brush";
 import { slideAtTime, socialSlideCount, wrapIndex } from "./slides";
 import { drawStatusBar } from "./status-bar";
 import { STORY_ICON_PATHS, strokeGlyph } from "./story";
@@ -193,11 +193,12 @@ function drawHeader(context: Context2D, palette: Palette, params: TemplateParams
   context.beginPath();
   context.arc(23, 24, 14.25, 0, 2 * Math.PI);
   context.stroke();
-  const name = textOf(params, "postName", "account");
+  const isVerified = isOn(params, "postVerified");
   context.fillStyle = palette.ink;
   setFont(context, 600, 13);
+  const name = fitText(context, textOf(params, "postName", "account"), isVerified ? 265 : 280);
   context.fillText(name, 48.65, 28.5);
-  if (isOn(params, "postVerified")) {
+  if (isVerified) {
     const x = 48.65 + (name ? context.measureText(name).width : 0) + 4.5;
     context.save();
     context.translate(x, 18.5);
@@ -364,17 +365,24 @@ function drawLikedBy(
     context.fill();
     drawAvatar(context, faceKeys(face), params, find, x, top + 4, 16, palette.empty);
   }
+  const others = `${textOf(params, "postLikedByCount", "") || "25,513"} others`;
   let pen = 54.9;
-  const write = (text: string, weight: number) => {
+  setFont(context, 400, 13);
+  const between = context.measureText("Liked by  and ").width;
+  setFont(context, 600, 13);
+  const room = WIDTH - 12.5 - pen - between - context.measureText(others).width;
+  const name = fitText(context, textOf(params, "postLikedByName", "") || "another account", room);
+  context.fillStyle = palette.ink;
+  for (const [text, weight] of [
+    ["Liked by ", 400],
+    [name, 600],
+    [" and ", 400],
+    [others, 600],
+  ] as const) {
     setFont(context, weight, 13);
     context.fillText(text, pen, top + 17);
     pen += context.measureText(text).width;
-  };
-  context.fillStyle = palette.ink;
-  write("Liked by ", 400);
-  write(textOf(params, "postLikedByName", "") || "another account", 600);
-  write(" and ", 400);
-  write(`${textOf(params, "postLikedByCount", "") || "25,513"} others`, 600);
+  }
 }
 
 const LINE = WIDTH - 12.5 - 13;

@@ -8,6 +8,7 @@ import {
   drawAvatar,
   drawPicture,
   type FindPicture,
+  fitText,
   setFont,
   textOf,
 } from "./brush";
@@ -22,7 +23,7 @@ const CHIN_H = 283;
 
 const HEADER = { side: 28, gap: 8, top: 207, height: 6, idle: 0.35, filled: 0.95 };
 const AVATAR = { x: 40, y: 244, size: 96 };
-const TEXT = { x: 160, y: 306, size: 39, gap: 20 };
+const TEXT = { x: 160, y: 306, size: 39, gap: 20, room: 780 };
 const SCRIM = { height: 420, opacity: 0.45 };
 
 /** Which parts of the screen show: all unless they are off, and without a frame only those that are on. */
@@ -144,13 +145,18 @@ function drawHeader(
   context.textBaseline = "alphabetic";
   context.textAlign = "left";
   context.letterSpacing = `${-0.01 * TEXT.size}px`;
+  // Neither runs into the signs on the right.
+  setFont(context, 400, TEXT.size);
+  const shownTime = fitText(context, time, TEXT.room / 2);
+  const left = TEXT.room - context.measureText(shownTime).width;
   setFont(context, 600, TEXT.size);
+  const shownName = fitText(context, name, left);
   context.fillStyle = "#ffffff";
-  context.fillText(name, TEXT.x, TEXT.y);
-  const nameWidth = name ? context.measureText(name).width : 0;
+  context.fillText(shownName, TEXT.x, TEXT.y);
+  const nameWidth = shownName ? context.measureText(shownName).width : 0;
   setFont(context, 400, TEXT.size);
   context.fillStyle = "rgba(255, 255, 255, 0.7)";
-  context.fillText(time, TEXT.x + nameWidth + TEXT.gap, TEXT.y);
+  context.fillText(shownTime, TEXT.x + nameWidth + TEXT.gap, TEXT.y);
   context.letterSpacing = "0px";
 
   context.fillStyle = "#ffffff";
