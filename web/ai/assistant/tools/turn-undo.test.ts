@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import {
   beginTurnUndo,
   endTurnUndo,
+  noteReplay,
   noteTurnUndo,
   redoTurn,
   runningTurn,
@@ -35,6 +36,31 @@ test("the steps of a turn are taken back together until something else was chang
   undoTurn(world.history, "turn");
   expect(world.components.Name[eid]).toBe("mine");
   expect(turnUndoState(world.history, "other")).toEqual({ kind: "none", count: 0 });
+});
+
+test("what an assistant has taken back itself is no part of its turn", () => {
+  const world = createTestWorld();
+  const { history } = world;
+  const eid = createEntity(world);
+  const { Name } = world.components;
+  beginTurnUndo("chat", "turn");
+  for (const name of ["kept", "tried"]) {
+    setComponent(world, eid, Name, name);
+    noteTurnUndo(history, runningTurn(), [history.newestSerial]);
+  }
+  const tried = history.newestSerial;
+  const replay = (kind: "undo" | "redo") => {
+    history[kind]();
+    noteReplay(history, tried, kind);
+  };
+  replay("undo");
+  undoTurn(history, "turn");
+  expect(turnUndoState(history, "turn")).toEqual({ kind: "redo", count: 1 });
+  redoTurn(history, "turn");
+  expect(Name[eid]).toBe("kept");
+  replay("redo");
+  endTurnUndo("chat");
+  expect(turnUndoState(history, "turn")).toEqual({ kind: "undo", count: 2 });
 });
 
 test("a turn of more steps than the history keeps is taken back as a whole", () => {

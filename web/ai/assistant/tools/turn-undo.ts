@@ -14,8 +14,12 @@ export interface TurnUndoState {
  * closed could only be taken back in part.
  */
 const openTurns = perProject(() => new Map<string, string>());
-/** How many changes each step of a turn holds. */
-type TurnSteps = Map<StepSerial, number>;
+interface TurnSteps {
+  /** How many changes each step holds. */
+  changes: Map<StepSerial, number>;
+  /** Those that the assistant has taken back itself: they are no part of what the turn has left behind. */
+  takenBack: Set<StepSerial>;
+}
 /** The steps of each turn. They are forgotten with the history that they belong to. */
 const turnsOf = new WeakMap<EditHistory, Map<string, TurnSteps>>();
 
@@ -37,7 +41,7 @@ const [noted, setNoted] = createSignal(0);
 const ROOM = 20;
 
 /** Of a turn that outgrows the history the steps become one, before the first of them is forgotten. */
-function keepWhole(history: EditHistory, steps: TurnSteps): void {
+function keepWhole(history: EditHistory, { changes: steps }: TurnSteps): void {
   const done = history.velkUndoTop(HISTORY_LIMIT);
   const own = done.slice(done.findLastIndex(({ serial }) => !steps.has(serial)) + 1);
   const [first] = own;
@@ -57,10 +61,18 @@ export function noteTurnUndo(
   if (turn === undefined || !steps.length) return;
   const turns = turnsOf.get(history) ?? new Map<string, TurnSteps>();
   turnsOf.set(history, turns);
-  const own: TurnSteps = turns.get(turn) ?? new Map();
+  const own: TurnSteps = turns.get(turn) ?? { changes: new Map(), takenBack: new Set() };
   turns.set(turn, own);
-  for (const step of steps) if (!own.has(step)) own.set(step, 1);
+  for (const step of steps) if (!own.changes.has(step)) own.changes.set(step, 1);
   keepWhole(history, own);
+  setNoted((count) => count + 1);
+}
+
+/** To be told when an assistant takes a step back, or brings it back, within its turn. */
+export function noteReplay(history: EditHistory, step: StepSerial, kind: "undo" | "redo"): void {
+  const own = turnsOf.get(history)?.get(runningTurn() ?? "");
+  if (kind === "redo") own?.takenBack.delete(step);
+  else if (own?.changes.has(step)) own.takenBack.add(step);
   setNoted((count) => count + 1);
 }
 
@@ -68,8 +80,9 @@ export function noteTurnUndo(
 function readTurn(history: EditHistory, turn: string): TurnUndoState & { steps: number } {
   noted();
   const steps = turnsOf.get(history)?.get(turn);
-  const changesOf = ({ serial }: HistoryGroup) => steps?.get(serial) ?? 0;
   for (const kind of ["undo", "redo"] as const) {
+    const changesOf = ({ serial }: HistoryGroup) =>
+      kind === "redo" && steps?.takenBack.has(serial) ? 0 : (steps?.changes.get(serial) ?? 0);
     const all = kind === "undo" ? history.velkUndoTop(HISTORY_LIMIT) : history.velkRedoTop(HISTORY_LIMIT);
     const own = all.filter(changesOf);
     if (!own.length) continue;

@@ -1,4 +1,5 @@
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
+import { noteReplay } from "../turn-undo";
 
 const historyTool = (name: "undo" | "redo", description: string): Tool => ({
   name,
@@ -11,6 +12,7 @@ const historyTool = (name: "undo" | "redo", description: string): Tool => ({
     const { history } = world;
     const [step] = name === "undo" ? history.velkUndoTop(1) : history.velkRedoTop(1);
     history[name]();
+    if (step && call.isFromChat) noteReplay(history, step.serial, name);
     world.rebuildTimelineIndex();
     const done = step ? { [`${name}ne`]: step.label } : { unchanged: `There was nothing to ${name}.` };
     return toolTextResult({ ...done, canUndo: history.canUndo, canRedo: history.canRedo });
