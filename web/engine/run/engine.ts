@@ -60,7 +60,8 @@ export function createEngine(projectId: string): EditorEngine {
   const commands = engineServices.createCommandLayer(world, camera);
   const idle = createIdleThrottle(world);
   const endHiding = releaseWhileHidden(world);
-  const tick = createFrameTick(world, idle);
+  let tick = createFrameTick(world, idle);
+  const renewPictures = () => renewLostPictures(world);
   const [initialized, setInitialized] = createSignal(false);
   let running = false;
   let disposed = false;
@@ -148,7 +149,7 @@ export function createEngine(projectId: string): EditorEngine {
     if (world.canvas || disposed) return;
     world.canvas = canvas;
     world.ctx = canvas.getContext("2d");
-    canvas.addEventListener("contextrestored", () => renewLostPictures(world));
+    canvas.addEventListener("contextrestored", renewPictures);
     camera.init(canvas);
     await openStep("restore world", engineServices.restoreWorld);
     await openStep("realize mounts", templates.realizeMounts);
@@ -172,6 +173,9 @@ export function createEngine(projectId: string): EditorEngine {
     if (disposed) return;
     stop();
     disposed = true;
+    // Pages hold on to closed projects for a while, but not to pictures as large as their canvases.
+    tick = () => {};
+    world.canvas?.removeEventListener("contextrestored", renewPictures);
     endHiding();
     releaseCanvasInput(world);
     removeOverlay?.();
