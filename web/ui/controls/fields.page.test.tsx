@@ -339,6 +339,13 @@ describe("a paint field", () => {
     expect(changed.mock.calls).toEqual(color === undefined ? [] : [[color]]);
     expect(hex.value).toBe(color === undefined ? "E85736" : "FF0000");
   });
+
+  test("reads an opacity with a decimal comma", async () => {
+    const { percent, alpha } = paintField();
+    percent.select();
+    await userEvent.keyboard("12,6%{Enter}");
+    expect(alpha()).toBe(0.13);
+  });
 });
 
 test("Backspace is for the list in which something is picked, also once that is gone", async () => {

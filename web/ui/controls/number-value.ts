@@ -80,7 +80,7 @@ export function createNumberValue(props: NumberValueProps) {
     /** Follows a pointer that drags the value sideways. */
     scrub(press: PointerEvent) {
       press.preventDefault();
-      const start = readLeadingNumber(typed() ?? String(props.value ?? "")) ?? 0;
+      const start = readLeadingNumber(withPoints(typed() ?? String(props.value ?? ""))) ?? 0;
       drag.begin();
       pointer.follow(press, {
         onMove(event) {

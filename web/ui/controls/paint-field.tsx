@@ -2,7 +2,7 @@ import { colorIntToHex, parseColorValue } from "@engine/world/colour";
 import { createSignal, type JSX, Show } from "solid-js";
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
-import { clampTo } from "./arithmetic";
+import { clampTo, withPoints } from "./arithmetic";
 import { ColorSwatch } from "./color-swatch";
 import { isUndoKey, keepSelected, skipKeyOnTab } from "./events";
 import { usePointerFollower } from "./pointer-drag";
@@ -130,7 +130,7 @@ export function PaintField(props: PaintFieldProps) {
           text={`${percent()}%`}
           class={cn("w-10 text-right", !props.keyframe && "mr-2")}
           onCommit={(text) => {
-            const value = Number(text.replace("%", "").trim() || Number.NaN);
+            const value = Number(withPoints(text).replace("%", "").trim() || Number.NaN);
             // The one that is shown, too: other layers that it is written for may have another.
             if (Number.isFinite(value)) props.onChangeOpacity?.(clampTo(Math.round(value), 0, 100) / 100);
           }}
