@@ -48,7 +48,10 @@ export function readCanvas(canvas: OffscreenCanvas, type: string, quality?: numb
   const own = canvas as unknown as HTMLCanvasElement;
   return new Promise((resolve, reject) =>
     own.toBlob(
-      (blob) => (blob ? resolve(blob) : reject(new Error("The picture can't be written"))),
+      (blob) =>
+        blob
+          ? resolve(blob)
+          : reject(new Error("This picture is too large to be written. Choose a smaller size.")),
       type,
       quality,
     ),

@@ -1,4 +1,4 @@
-import { createImageEncoder } from "@engine/render/offline";
+import { createImageEncoder, UnseenError } from "@engine/render/offline";
 import { ChildOf, type EditorWorld, noneOf, PaintKind, queryEntities } from "@engine/world/core";
 import { type StillImageSettings, stillFormatHasAlpha, stillFormatHasQuality } from "@export/settings";
 import { stillFormatMime } from "@export/targets";
@@ -32,6 +32,9 @@ function sceneMatteColor(world: EditorWorld, scene: number): string {
   return `#${colour.toString(16).padStart(6, "0").toUpperCase()}`;
 }
 
+/** Such as a layer that grows out of nothing, with the playhead where it begins. */
+const NOTHING_SEEN = "Nothing of it can be seen at this moment. Move the playhead, then try again.";
+
 /** A picture of a scene or layer, as the canvas shows it now or at a frame of its own, at a scale or a height in pixels. */
 export async function renderStill(
   world: EditorWorld,
@@ -52,6 +55,8 @@ export async function renderStill(
     omitRootFills: hasAlpha && isWhole && transparent && hasBackgroundFills(world, eid),
     blob: true,
     strictMedia: true,
+  }).catch((error) => {
+    throw error instanceof UnseenError ? new Error(NOTHING_SEEN) : error;
   });
   const result = await encoder.render();
   if (result.type === "canceled") throw new Error("The export was canceled");

@@ -9,7 +9,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { afterEach, expect, test, vi } from "vitest";
-import { exportSceneImage, exportStills, velkExportMembersOf, velkStillFrameOf } from ".";
+import { exportSceneImage, exportStills, renderStill, velkExportMembersOf, velkStillFrameOf } from ".";
 
 type World = Awaited<ReturnType<typeof createStage>>["world"];
 const PNG = { format: "png", scale: 1, transparent: false, quality: 92 } as const;
@@ -83,6 +83,17 @@ test("several stills go into one folder under free names; a broken one is left o
   for await (const name of folder.keys()) names.push(name);
   expect(names.sort()).toEqual(["Same (2).png", "Same.png"]);
   await root.removeEntry("stills-test", { recursive: true });
+});
+
+test("a picture that its format can't hold is refused, not cut off", async () => {
+  const { world } = await createStage();
+  const wide = addScene(world, { width: 8200, height: 4, fill: 0xff0000, length: 5 });
+  const webp = { ...PNG, format: "webp" } as const;
+  await expect(renderStill(world, wide, webp, { scale: 2 })).rejects.toThrow("16400 × 8 is more than");
+  expect((await renderStill(world, wide, PNG, { scale: 2 })).width).toBe(16_400);
+  const layer = addClip(world, wide, { fill: 0 }, 0, 5);
+  setComponent(world, layer, world.components.Scale, { x: 0, y: 0 });
+  await expect(renderStill(world, layer, PNG, { scale: 1 })).rejects.toThrow("Nothing of it can be seen");
 });
 
 test("the frame of a still is the one under the playhead, within the layer", async () => {

@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import { createLayerCanvas, dataAddress, readCanvas } from "@engine/page";
 import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { formatCompactTimecode } from "@engine/world/time";
@@ -50,6 +51,18 @@ export interface ImageEncoder {
   readonly bounds: { width: number; height: number };
 }
 
+/** The entity shows nowhere in the frames that were asked for. */
+export class UnseenError extends Error {}
+
+/** Browsers cut off without a word what is longer. */
+const LONGEST_WEBP = 16_383;
+
+function assertFormatHolds(type: string | undefined, { width, height }: OffscreenCanvas): void {
+  if (type !== "image/webp" || Math.max(width, height) <= LONGEST_WEBP) return;
+  const size = formatDimensions(width, height);
+  throw new Error(`${size} is more than this format holds. Choose a smaller size or another format.`);
+}
+
 const dataTextOf = async (blob: Blob) => (await dataAddress(blob)).split(",")[1] ?? "";
 
 const rootFills = (world: EditorWorld, { Paint, Stroke }: EditorWorld["components"], eid: number) =>
@@ -83,7 +96,7 @@ export async function createImageEncoder(
     const base = hasComponent(world, eid, Scene) ? 0 : scene.startInGroup();
     const secondsOf = (frame: number) => (base + frame) / rate;
     const box = await coveredBox(scene, frames.map(secondsOf));
-    if (!box) throw new Error("Entity is not visible at any of the requested frames");
+    if (!box) throw new UnseenError("Entity is not visible at any of the requested frames");
     const bounds = { width: Math.max(1, box.width), height: Math.max(1, box.height) };
     const ownScale = options.scale && options.scale > 0 ? options.scale : null;
     const resize = (scale: number) => {
@@ -111,6 +124,7 @@ export async function createImageEncoder(
       resize: (height) => resize(height ? height / bounds.height : (ownScale ?? 1)),
       async render() {
         try {
+          assertFormatHolds(type, canvas);
           const data: EncodedImage[] = [];
           for (const frame of frames) {
             if (canceled) return { type: "canceled" };

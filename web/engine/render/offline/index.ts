@@ -16,6 +16,7 @@ export {
   type ImageEncoder,
   type ImageEncoderOptions,
   type ImagesResult,
+  UnseenError,
 } from "./images";
 export { describeAwaitedFile, describeMissingFiles, MissingFilesError } from "./readiness";
 export { OfflineScene, type OfflineSceneOptions } from "./scene";
