@@ -104,11 +104,11 @@ export function createSavePicker(item: MediaItem) {
           takenNames: () => list.map(({ name }) => name),
           onBusy: setComposing,
           onNotice: setNotice,
-          async onCreated(board) {
+          onCreated(board) {
             boards.created(board);
             setList((before) => [board, ...before.filter(({ id }) => id !== board.id)]);
             onMade();
-            await toggle(board, CREATED_SAVE_FAILED);
+            void toggle(board, CREATED_SAVE_FAILED);
           },
           onCancel() {
             setComposer(undefined);

@@ -125,6 +125,9 @@ export const useBoards = sharedInOrvel((root) => {
     unsaved,
     clearUnsaved: () => void setUnsaved(null),
     savedStates,
+    /** Whether the picture is on any board, or will be once the person's presses have been sent. */
+    isSaved: (id: string, fallback: boolean | undefined): boolean =>
+      queue.waiting().some(({ item, saved }) => saved && item.id === id) || !!savedStates.value(id, fallback),
     creator,
     created,
     /** The service has saved something by itself, such as an upload. */

@@ -6,9 +6,10 @@ import { useBoards } from "./state";
 
 /** On a picture of the wall: opens the list of boards to save it to. */
 export function TileSaveButton(props: { item: MediaItem }) {
-  const { savedStates, pickerOpen, pick } = useBoards();
+  const boards = useBoards();
+  const { savedStates, pickerOpen, pick } = boards;
   onCleanup(savedStates.watch(props.item.id));
-  const isSaved = () => !!savedStates.value(props.item.id, props.item.viewerSaved);
+  const isSaved = () => boards.isSaved(props.item.id, props.item.viewerSaved);
   const isOpen = () => pickerOpen(props.item.id);
   return (
     <button

@@ -233,10 +233,11 @@ function FeedCount(props: { count: number }) {
 
 function SaveButton(props: { entry: FeedMediaEntry }) {
   const { store, outcome } = useFeed();
-  const { savedStates, pickerOpen, pick } = useBoards();
+  const boards = useBoards();
+  const { savedStates, pickerOpen, pick } = boards;
   const { id } = props.entry.item;
   onCleanup(savedStates.watch(id));
-  const isSaved = () => !!savedStates.value(id, props.entry.viewerSaved);
+  const isSaved = () => boards.isSaved(id, props.entry.viewerSaved);
   const isGuided = () => !isSaved() && store.guidanceTarget() === id;
   const label = () => {
     const title = mediaLabel(props.entry.item);

@@ -97,7 +97,7 @@ export function MediaInfoPanel(props: {
   const closeOwn = () => void setOpened(null);
   createEffect(on(isElsewhere, (isElsewhere) => isElsewhere && closeOwn()));
 
-  const isSaved = () => boards.savedStates.value(id, props.item.viewerSaved);
+  const isSaved = () => boards.isSaved(id, props.item.viewerSaved);
   return (
     <aside
       id="viewer-info-sidebar"
