@@ -39,10 +39,14 @@ const STACK3D_MANIFEST: TemplateManifest = [
         ["forward", "Out"],
         ["reverse", "In"],
       ]),
-      options("exitSide", "Side", [
-        ["down", "Down"],
-        ["up", "Up"],
-      ]),
+      {
+        ...options("exitSide", "Side", [
+          ["down", "Down"],
+          ["up", "Up"],
+        ]),
+        // Cards that are cut off or fade away travel nowhere.
+        when: ({ style }) => style === "front" || style === "fall",
+      },
       slider("count", "Count", 2, 24, 1),
       slider("visible", "Visible", 1, 24, 1),
       slider("planeSize", "Plane size", 20, 500, 1, formatPercent),
