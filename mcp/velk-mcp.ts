@@ -25,10 +25,14 @@ const METHOD_NOT_FOUND = -32601;
 const PARSE_ERROR = -32700;
 /** The link's status where no tab has the project. */
 const NO_PROJECT = 503;
+/** The same where a tab takes too long to answer. */
+const TOO_LATE = 504;
 const INTERNAL_ERROR = -32603;
 const NOT_RUNNING = "Velk is not running. Open Velk and a project, then try again.";
 const CUT_OFF =
   "Velk closed before answering. The step may or may not have been applied. Open the project again and check before you repeat it.";
+const STILL_AT_IT =
+  "The step may still be under way, or be done. Look at what has changed before you repeat it, or it is done twice.";
 /** Each project is closed to assistants until the person lets them in. */
 const LET_IN =
   "If it is open, ask the person to let you in: “Use another AI app…” in the project's menu in Velk. Then begin with get_project.";
@@ -102,7 +106,9 @@ async function callTool(name: string, args: object): Promise<Answer> {
     return answer;
   } catch (error) {
     const { message, cause } = error as Error;
-    const texts = cause === NO_PROJECT && !expectedProject ? [message, LET_IN] : [message];
+    const texts = [message];
+    if (cause === NO_PROJECT && !expectedProject) texts.push(LET_IN);
+    if (cause === TOO_LATE) texts.push(STILL_AT_IT);
     return { content: texts.map((text) => ({ type: "text", text })), isError: true };
   }
 }

@@ -11,7 +11,8 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { get } from "node:http";
+import { createServer, get } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import type { AiLinkCall, AiLinkInstallAnswer, AiLinkSetupInfo } from "@contracts/ai-link";
@@ -237,6 +238,25 @@ it("gives assistants the tools once a project is open, and keeps them in the pro
     expect(await cutOff).toEqual([expect.stringContaining("may or may not have been applied"), true]);
   } finally {
     await client.close();
+  }
+});
+
+it("warns an assistant that a step without an answer may still be under way", async () => {
+  const slow = createServer((request, response) => {
+    request.resume();
+    response.writeHead(504).end(JSON.stringify({ error: "Velk did not answer in time." }));
+  }).listen(0, "127.0.0.1");
+  await once(slow, "listening");
+  const { port } = slow.address() as AddressInfo;
+  const env = { VELK_LINK_URL: `http://127.0.0.1:${port}`, VELK_EXPECT_PROJECT: "a" };
+  const { client, transport } = await assistant(env);
+  await client.connect(transport);
+  try {
+    const answer = await client.callTool({ name: "compose_frame", arguments: {} });
+    expect(JSON.stringify(answer)).toMatch(/in time.+before you repeat it/);
+  } finally {
+    await client.close();
+    slow.close();
   }
 });
 
