@@ -2,6 +2,7 @@ import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { isReadOnlyHere } from "../live/state";
+import { isOfTeamNow } from "../sync/status";
 import { createTeamEditLock } from "./edit-lock";
 
 const ID = "p".repeat(21);
@@ -42,7 +43,7 @@ it("shows who is editing, and opens the project anew when they have finished", a
   let told: object = { held: false, readOnly: false, reason: "editing_elsewhere", editor };
   const page = openPage("north", () => told);
   await vi.waitFor(() => expect(page.readOnly()).toMatchObject({ kind: "teammate", editor }));
-  expect(isReadOnlyHere()).toBe(true);
+  expect([isReadOnlyHere(), isOfTeamNow()]).toEqual([true, true]);
   told = { held: true, personal: false };
   vi.advanceTimersByTime(SOON_MS);
   await vi.waitFor(() => expect(page.onRegained).toHaveBeenCalledOnce());
@@ -59,7 +60,7 @@ it.each([
   const page = openPage("north", () => (typeof told === "function" ? told() : told));
   await vi.waitFor(() => expect(page.readOnly()).toEqual({ kind }));
   page.close();
-  expect(isReadOnlyHere()).toBe(false);
+  expect([isReadOnlyHere(), isOfTeamNow()]).toEqual([false, false]);
 });
 
 it("lets the person go on alone once the project is deleted", async () => {

@@ -58,7 +58,11 @@ export function createTeamEditLock(
   }
 
   async function ask() {
-    isOfTeam ??= !!(await fetchCloudHead(projectId, signal))?.team_id;
+    if (isOfTeam === null) {
+      isOfTeam = !!(await fetchCloudHead(projectId, signal))?.team_id;
+      // What saves the project looks at it later, and others want to know before.
+      if (isOfTeam) setIsOfTeam(true);
+    }
     if (!isOfTeam) return;
     const answer = await requestEditLock(projectId, "acquire", signal);
     // The answer of a page that has ended is a lock that nobody would give back.
@@ -149,6 +153,7 @@ export function createTeamEditLock(
   void attempt(true);
   onCleanup(() => {
     setTeamReadOnly(null);
+    setIsOfTeam(false);
     clearInterval(timer);
     closing.abort();
     if (isHeld) void giveBack();
