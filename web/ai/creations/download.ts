@@ -1,5 +1,5 @@
 import { pause } from "@engine/basics";
-import { downloadFile } from "@engine/desktop";
+import { downloadFile, removeEmptyFile } from "@engine/desktop";
 import { tellFailure, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { downloadId } from "./gallery/actions";
@@ -55,8 +55,13 @@ async function downloadOutput(job: GenerationJob, output: GenerationOutput): Pro
     const accept = { [isImage ? "image/*" : "video/*"]: [] };
     const types = [{ description: isImage ? "Image" : "Video", accept }];
     const handle = await showSaveFilePicker.call(window, { suggestedName: name, types });
-    const { body } = await fetchOutput(output.url);
-    await body.pipeTo(await handle.createWritable());
+    try {
+      const { body } = await fetchOutput(output.url);
+      await body.pipeTo(await handle.createWritable());
+    } catch (error) {
+      await removeEmptyFile(handle);
+      throw error;
+    }
     return "saved";
   }
   const answer = await fetchOutput(output.url);

@@ -1,4 +1,4 @@
-import { downloadFile } from "@engine/desktop";
+import { downloadFile, removeEmptyFile } from "@engine/desktop";
 import { type AssetRecord, listFramePictures, readWholeFile } from "@engine/media/source";
 import {
   canUseSaveFilePicker,
@@ -133,7 +133,11 @@ async function openPickedFile(): Promise<ZipSink | null> {
     throw new Error("Choose a new ZIP filename. Existing files are never replaced.");
   }
   const writable = await handle.createWritable();
-  return { writable, finish: async () => "saved", abort: () => writable.abort() };
+  return {
+    writable,
+    finish: async () => "saved",
+    abort: () => writable.abort().then(() => removeEmptyFile(handle)),
+  };
 }
 
 async function openStoredFile(bytes: number): Promise<ZipSink> {

@@ -153,3 +153,14 @@ export async function downloadFile(
   // Large downloads go on reading the address long after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 120_000);
 }
+
+/** Browsers make an empty file as soon as a new name is chosen. */
+export async function removeEmptyFile(
+  handle: FileSystemFileHandle & { remove?(): Promise<void> },
+): Promise<void> {
+  try {
+    if ((await handle.getFile()).size === 0) await handle.remove?.();
+  } catch {
+    // Nothing there, or not ours to remove.
+  }
+}

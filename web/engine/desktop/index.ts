@@ -9,5 +9,6 @@ export {
   isDesktopFileHandleRecord,
   materializeDesktopFile,
   openFilePicker,
+  removeEmptyFile,
   reviveDesktopFileHandle,
 } from "./files";

@@ -1,3 +1,4 @@
+import { removeEmptyFile } from "@engine/desktop";
 import { EXPORT_MIME_TYPES, type ExportConfig, exportFormatLabel, isProResExport } from "@export/settings";
 import { exportErrorMessage } from "@export/status";
 import {
@@ -15,7 +16,6 @@ import {
   pickNativeVideoTarget,
   pickProResTarget,
   pickSaveFile,
-  removeEmptyFile,
 } from "@export/targets";
 import { toast } from "@ui/kit";
 import { encoderFor } from "./run-export";

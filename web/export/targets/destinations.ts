@@ -1,5 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { downloadFile, mainBridgeClient } from "@engine/desktop";
+import { downloadFile, mainBridgeClient, removeEmptyFile } from "@engine/desktop";
 import { caseInsensitiveNameSet, freeFileName, splitFileName } from "./file-names";
 import { type FileTarget, NativeFileTarget, releaseWriteGrant } from "./file-targets";
 import type { FilesDestination, ImageDestination } from "./save-routes";
@@ -45,17 +45,6 @@ export async function saveToDestination(destination: ImageDestination, blob: Blo
   if (destination.kind === "handle") await writeFileHandle(destination.handle, blob);
   else await downloadFile(blob, name);
   return { name, bytes: blob.size };
-}
-
-/** Browsers make an empty file as soon as a new name is chosen. */
-export async function removeEmptyFile(
-  handle: FileSystemFileHandle & { remove?(): Promise<void> },
-): Promise<void> {
-  try {
-    if ((await handle.getFile()).size === 0) await handle.remove?.();
-  } catch {
-    // Nothing there, or not ours to remove.
-  }
 }
 
 /** For a chosen destination that nothing will be written to after all. */

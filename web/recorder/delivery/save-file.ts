@@ -1,11 +1,10 @@
-import { downloadFile } from "@engine/desktop";
+import { downloadFile, removeEmptyFile } from "@engine/desktop";
 import { renderFileName } from "../render/timeline";
 
-type SavePicker = (options: object) => Promise<FileSystemFileHandle & { remove?(): Promise<void> }>;
+type SavePicker = (options: object) => Promise<FileSystemFileHandle>;
 
 interface FilePlace {
   save(film: File, signal: AbortSignal): Promise<void>;
-  /** Browsers make an empty file as soon as a name is chosen: it goes where no film came. */
   discard(): Promise<void>;
 }
 
@@ -25,9 +24,7 @@ export async function askForRecordingFile(title: string): Promise<FilePlace | nu
     const file = await showSaveFilePicker.call(window, { suggestedName: name, types });
     return {
       save: async (film, signal) => film.stream().pipeTo(await file.createWritable(), { signal }),
-      discard: async () => {
-        if ((await file.getFile()).size === 0) await file.remove?.();
-      },
+      discard: () => removeEmptyFile(file),
     };
   } catch (error) {
     if ((error as Error).name === "AbortError") return null;
