@@ -1,7 +1,6 @@
 import { refreshShown, settleSubtree } from "@engine/transforms";
 import { type CopiedEntities, isFrameKey, newCopyKey, newFrameKey } from "@engine/world/commands";
 import {
-  ancestorsOf,
   deleteEntity,
   type EditorWorld,
   entitySubtree,
@@ -12,6 +11,7 @@ import {
   notifySelectionChanged,
   parentOf,
   queryEntities,
+  rootOf,
   sceneAround,
   setComponent,
   stackingOrderOf,
@@ -61,9 +61,6 @@ function createRekeying() {
     },
   };
 }
-
-/** The layer that stands on the canvas itself, with all that lies in it. */
-export const rootOf = (world: EditorWorld, eid: number): number => ancestorsOf(world, eid).at(-1) ?? eid;
 
 /** Brings a new layer, at which no frame has looked yet, to what it shows at the playhead. */
 export function showNew(world: EditorWorld, layer: number): void {

@@ -17,13 +17,14 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  rootOf,
   sceneAround,
   sceneOf,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
-import { createCopier, rootOf, showNew } from "./copies";
+import { createCopier, showNew } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { panToReveal, placeCopiesBeside, placePastedScenes } from "./free-space";
 import { boxAround } from "./grouping";

@@ -6,11 +6,11 @@ import {
   hasComponent,
   moveToParent,
   parentOf,
+  rootOf,
   setComponent,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { updateLocalTimes } from "@engine/world/time";
-import { rootOf } from "./copies";
 import { cutClipStart } from "./end-anchors";
 
 /** The moment that a layer shows, with what it takes to show that in another scene. */

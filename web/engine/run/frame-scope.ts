@@ -2,7 +2,6 @@ import { draftStep } from "@engine/render/loop";
 import { adjustmentLayers } from "@engine/transforms";
 import { owningLayerOf } from "@engine/world/animation";
 import {
-  ancestorsOf,
   anyOf,
   type EditorWorld,
   hasComponent,
@@ -10,6 +9,7 @@ import {
   parentOf,
   pictureChanges,
   queryEntities,
+  rootOf,
 } from "@engine/world/core";
 
 /** What of the document has to be worked out and drawn again: all of it, or what some layers show. */
@@ -49,9 +49,6 @@ const clocksOf = (world: EditorWorld) => {
   const { Deleted, Playback, Scene } = world.components;
   return queryEntities(world, [anyOf(Playback, Scene), noneOf(Deleted)]);
 };
-
-/** The layer on the canvas itself that an entity is, or lies in. */
-export const rootOf = (world: EditorWorld, eid: number) => ancestorsOf(world, eid).at(-1) ?? eid;
 
 /** Whether an adjustment layer changes something in another scene than its own. */
 const adjustsAcross = (world: EditorWorld) =>

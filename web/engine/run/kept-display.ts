@@ -6,9 +6,9 @@ import {
   hasComponent,
   noneOf,
   queryEntities,
+  rootOf,
 } from "@engine/world/core";
 import type { Bounds } from "@engine/world/geometry";
-import { rootOf } from "./frame-scope";
 
 /**
  * The heads-up display on a canvas of its own. While a scene plays that nobody touches, the display stays as it is, and

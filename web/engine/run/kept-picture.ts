@@ -1,9 +1,8 @@
 import { type KnownPart, layersSeenIn, renderPart } from "@engine/render/draw";
 import { backdropReadings, boundDrawings } from "@engine/render/paint";
-import { type EditorWorld, type HitRegion, pictureChanges } from "@engine/world/core";
+import { type EditorWorld, type HitRegion, pictureChanges, rootOf } from "@engine/world/core";
 import type { Bounds } from "@engine/world/geometry";
 import { joinParts, partAround, ROOM, stripsBeside } from "./canvas-parts";
-import { rootOf } from "./frame-scope";
 import { extentsOf } from "./layer-extents";
 
 /** Once nothing has changed for so long, a picture that was drawn in parts is drawn as a whole. */
@@ -80,7 +79,7 @@ export function createKeptPicture(world: EditorWorld) {
     const { width, height } = world.canvas!;
     if (layers.length === 0 || !layers.every(isPlaying)) return false;
     const all = { minX: 0, minY: 0, maxX: width, maxY: height };
-    return layersSeenIn(world, all).every(({ layer }) => layers.includes(layer));
+    return layersSeenIn(world, all, layers).length === 0;
   }
 
   /** Draws parts of the picture anew and answers with the regions of the whole. */

@@ -7,7 +7,7 @@ import {
   updateContainerSize,
   updateLocalTransform,
 } from "@engine/transforms";
-import { ancestorsOf, type EditorWorld, hasComponent, notePictureChange, parentOf } from "@engine/world/core";
+import { type EditorWorld, hasComponent, notePictureChange, parentOf, rootOf } from "@engine/world/core";
 import { updateLocalTimes } from "@engine/world/time";
 import { measureTexts } from "./text-pass";
 
@@ -17,7 +17,7 @@ export function settleLayers(world: EditorWorld, layers: readonly number[]): voi
   const living = layers.filter((layer) => !hasComponent(world, layer, Deleted));
   const away = living.filter((layer) => hasComponent(world, layer, Culled));
   for (const layer of living) {
-    updateLocalTimes(world, ancestorsOf(world, layer).at(-1) ?? layer, layer);
+    updateLocalTimes(world, rootOf(world, layer), layer);
     moveLayer(world, layer);
   }
   measureTexts(world, living);
@@ -33,7 +33,7 @@ export function settleLayers(world: EditorWorld, layers: readonly number[]): voi
       parent = parentOf(world, parent);
     }
     placeSubtree(world, outermost, parent);
-    if (parent !== null) showAgain(world, ancestorsOf(world, parent).at(-1) ?? parent);
+    if (parent !== null) showAgain(world, rootOf(world, parent));
   }
   // Out of view, films don't follow the playhead: the next frame brings them to it.
   if (away.some((layer) => !hasComponent(world, layer, Culled))) notePictureChange();

@@ -30,6 +30,7 @@ import {
   rotationAffine,
   scaleAffine,
   skewAffine,
+  transformedRectBounds,
   translationAffine,
   twoDecimals,
 } from "@engine/world/geometry";
@@ -85,13 +86,9 @@ const isLiveAnimator = (world: EditorWorld, eid: number): boolean =>
 
 /** How wide and how high a layer is seen in its parent, turned and scaled as it is at the playhead. */
 export function shownExtent(world: EditorWorld, eid: number): { width: number; height: number } {
-  const { a, b, c, d } = linearNow(world, eid);
   const { width, height } = world.components.Computed;
-  const [across, down] = [width[eid] ?? 0, height[eid] ?? 0];
-  return {
-    width: Math.abs(a) * across + Math.abs(c) * down,
-    height: Math.abs(b) * across + Math.abs(d) * down,
-  };
+  const box = transformedRectBounds(linearNow(world, eid), width[eid] ?? 0, height[eid] ?? 0);
+  return { width: box.maxX - box.minX, height: box.maxY - box.minY };
 }
 
 /** The position with which a layer of a given size has its middle at a point of its parent's space. */

@@ -1,12 +1,12 @@
 import type { AssetRecord } from "@engine/media/source";
 import { shownRootFrame } from "@engine/world/animation";
 import {
-  ancestorsOf,
   anyOf,
   type EditorWorld,
   hasComponent,
   noneOf,
   queryEntities,
+  rootOf,
   sceneOf,
 } from "@engine/world/core";
 
@@ -70,7 +70,7 @@ export function velkExportMembersOf(world: EditorWorld): ExportMember[] {
 export function velkStillFrameOf(world: EditorWorld, eid: number): number {
   const { Computed } = world.components;
   // One playhead goes through a scene and all those within it.
-  const root = ancestorsOf(world, eid).at(-1) ?? eid;
+  const root = rootOf(world, eid);
   if (!isScene(world, root)) return 0;
   const start = (isScene(world, eid) ? Computed.delay[eid] : Computed.start[eid]) ?? 0;
   const last = Math.round((Computed.end[eid] ?? 1) - start) - 1;

@@ -8,6 +8,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  rootOf,
   saveWorldState,
   selectEntitiesOnly,
   selectedLayers,
@@ -201,7 +202,7 @@ export function clampFocusCamera(world: EditorWorld): void {
 
 /** What is selected is what one works on: the focus goes along to its scene, or ends where it lies in none. */
 function followSelection(world: EditorWorld, scene: number): void {
-  const roots = selectedLayers(world).map((eid) => ancestorsOf(world, eid).at(-1) ?? eid);
+  const roots = selectedLayers(world).map((eid) => rootOf(world, eid));
   if (!roots.length || roots.includes(scene)) return;
   if (canFocus(world, roots[0])) showAlone(world, roots[0]);
   else exitFocus(world);

@@ -3,7 +3,6 @@ import { type GestureEvent, VELK_DRAG_SLOP_PX } from "@engine/canvas/input";
 import { hasUnseenBox } from "@engine/render/draw";
 import { hitTestEntity } from "@engine/render/hit";
 import {
-  ancestorsOf,
   anyOf,
   attachComponent,
   ChildOf,
@@ -14,6 +13,7 @@ import {
   noneOf,
   notifySelectionChanged,
   queryEntities,
+  rootOf,
 } from "@engine/world/core";
 import { type Quad, quadsOverlap } from "@engine/world/geometry";
 import { clearSecondarySelections } from "./rules";
@@ -36,8 +36,6 @@ export function marqueeQuad({ pointer }: EditorWorld): Quad {
   ];
 }
 
-const topmostOf = (world: EditorWorld, eid: number): number => ancestorsOf(world, eid).at(-1) ?? eid;
-
 function layersInMarquee(world: EditorWorld): Set<number> {
   const { Interactive, Geometry, Group, Computed, Culled, Deleted, Hidden, Scene } = world.components;
   const marquee = marqueeQuad(world);
@@ -49,7 +47,7 @@ function layersInMarquee(world: EditorWorld): Set<number> {
     if (Computed.visibility[eid] === 0 || hasUnseenBox(world, eid)) continue;
     if (found.has(eid) || !touches(eid)) continue;
     // From the empty canvas a scene is taken whole.
-    if (outsideScenes && hasComponent(world, topmostOf(world, eid), Scene)) continue;
+    if (outsideScenes && hasComponent(world, rootOf(world, eid), Scene)) continue;
     found.add(pickedLayer(world, eid));
   }
   return found;

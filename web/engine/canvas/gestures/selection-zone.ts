@@ -10,6 +10,7 @@ import {
   isLive,
   noneOf,
   queryEntities,
+  rootOf,
   selectedLayers,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -38,7 +39,7 @@ function hasDenseGround(world: EditorWorld, scene: number): boolean {
 /** Whether the ground of a scene in front hides a layer at a point. The ground itself can't be picked. */
 function isBehindScene(world: EditorWorld, layer: number, point: Point): boolean {
   const { Deleted, Hidden, Scene } = world.components;
-  const own = ancestorsOf(world, layer).at(-1) ?? layer;
+  const own = rootOf(world, layer);
   const covering = queryEntities(world, [Scene, noneOf(Deleted, Hidden, ChildOf("*"))]).filter(
     (scene) => scene !== own && hasDenseGround(world, scene) && isPointInEntityBox(world, scene, point),
   );

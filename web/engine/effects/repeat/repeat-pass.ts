@@ -5,14 +5,7 @@ import { scaleChannelsToRepeats } from "@engine/text";
 import { readTextAnimator } from "@engine/text-animator";
 import { readMatrix } from "@engine/transforms";
 import { getClipFrameRange } from "@engine/world/animation";
-import {
-  ancestorsOf,
-  ChildOf,
-  type EditorWorld,
-  hasComponent,
-  noneOf,
-  queryEntities,
-} from "@engine/world/core";
+import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities, rootOf } from "@engine/world/core";
 import { invertAffine, multiplyAffine, type Point, translationAffine } from "@engine/world/geometry";
 import { effectsOf } from "../document/adjustments";
 import { moveSubtree } from "../pass/moved-subtree";
@@ -37,7 +30,7 @@ const appliesTo = (world: EditorWorld, layer: number): boolean =>
 function loops(world: EditorWorld, layer: number): boolean {
   if (world.mode !== "realtime") return world.velkLoops ?? false;
   const { Playback } = world.components;
-  return Playback.loop[ancestorsOf(world, layer).at(-1) ?? layer] === 1;
+  return Playback.loop[rootOf(world, layer)] === 1;
 }
 
 /** Draws a layer again and again. False when one copy is all there is to see. */

@@ -2,6 +2,7 @@ import { seenBounds } from "@engine/render/extent";
 import { boundDrawings } from "@engine/render/paint";
 import type { EditorWorld, HitRegion } from "@engine/world/core";
 import { type Bounds, boundsOverlap } from "@engine/world/geometry";
+import { isCulled } from "./culled";
 
 /** What a layer on the canvas itself left of the frame that was drawn last. */
 interface Trace {
@@ -21,11 +22,17 @@ const known = new WeakMap<EditorWorld, Traces>();
 
 /**
  * The layers on the canvas itself that are seen in a part of it, the lowest first, and whether something in them follows
- * from more than the layer.
+ * from more than the layer. Those `besides` which others are looked for aren't among them.
  */
-export function layersSeenIn(world: EditorWorld, part: Bounds): { layer: number; isBound: boolean }[] {
+export function layersSeenIn(
+  world: EditorWorld,
+  part: Bounds,
+  besides: readonly number[] = [],
+): { layer: number; isBound: boolean }[] {
   const seen: { layer: number; isBound: boolean }[] = [];
   for (const [layer, trace] of known.get(world)?.layers ?? []) {
+    // Where a layer is seen may take all that it holds to work out.
+    if (besides.includes(layer) || isCulled(world, layer)) continue;
     trace.place ??= seenBounds(world, layer);
     if (boundsOverlap(trace.place, part)) seen.push({ layer, isBound: trace.isBound });
   }

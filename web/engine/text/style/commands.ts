@@ -95,10 +95,18 @@ const TOGGLES: Record<
   },
 };
 
+/** The character whose style tells whether a text has it: within one under edit, that at the selection. */
+function tellingPosition(world: EditorWorld, text: number): number {
+  const selection = editedSelection(world, text);
+  if (!selection) return 0;
+  return selection.end > selection.start ? selection.start : Math.max(0, selection.start - 1);
+}
+
 /** Gives texts a style, or takes it away when all of them have it already. */
 function toggle(world: EditorWorld, texts: readonly number[], what: Toggle): void {
   const { isOn, on, off } = TOGGLES[what];
-  const patch = texts.every((text) => isOn(styleAtPosition(world, text, 0))) ? off : on;
+  const hasIt = (text: number) => isOn(styleAtPosition(world, text, tellingPosition(world, text)));
+  const patch = texts.every(hasIt) ? off : on;
   world.history.transaction(`Toggle ${what}`, () => {
     for (const text of texts) applyTextStyle(world, text, patch);
   });
@@ -110,18 +118,6 @@ export const toggleItalic = (world: EditorWorld, texts: readonly number[]): void
   toggle(world, texts, "italic");
 export const toggleUnderline = (world: EditorWorld, texts: readonly number[]): void =>
   toggle(world, texts, "underline");
-
-/** The patch with which a key press turns a style over at the edited selection. */
-export function toggledAtSelection(world: EditorWorld, text: number, what: Toggle): TextStylePatch {
-  const selection = editedSelection(world, text);
-  const position = !selection
-    ? 0
-    : selection.end > selection.start
-      ? selection.start
-      : Math.max(0, selection.start - 1);
-  const { isOn, on, off } = TOGGLES[what];
-  return isOn(styleAtPosition(world, text, position)) ? off : on;
-}
 
 /** Moves list paragraphs one level in or out; false when the span touches no list. */
 export function indentListParagraphs(

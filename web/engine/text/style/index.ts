@@ -3,7 +3,6 @@ export {
   applyTextStyleToMany,
   indentListParagraphs,
   toggleBold,
-  toggledAtSelection,
   toggleItalic,
   toggleUnderline,
 } from "./commands";

@@ -57,6 +57,9 @@ export function ancestorsOf(world: EditorWorld, eid: number): number[] {
   return ancestors;
 }
 
+/** The layer on the canvas itself that an entity is, or lies in. */
+export const rootOf = (world: EditorWorld, eid: number): number => ancestorsOf(world, eid).at(-1) ?? eid;
+
 /** Leaves out what lies inside others among them. */
 export function outermost(world: EditorWorld, eids: Iterable<number>): number[] {
   const members = new Set(eids);

@@ -21,6 +21,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  rootOf,
 } from "@engine/world/core";
 import { computeTemplateCameraTime } from "../templates/camera";
 import { mediaToMove } from "./still-media";
@@ -82,7 +83,7 @@ function rootLayers(world: EditorWorld): readonly number[] {
 
 /** Whether no time passes for a layer: beside the scenes all of a group shows, as it did before it was grouped. */
 export function restsBesideScenes(world: EditorWorld, eid: number): boolean {
-  const root = ancestorsOf(world, eid).at(-1) ?? eid;
+  const root = rootOf(world, eid);
   return world.mode === "realtime" && !hasComponent(world, root, world.components.Scene);
 }
 
@@ -147,7 +148,7 @@ function showBeyondCut(world: EditorWorld, clip: number, frame: number): void {
   const { Computed, Cache } = world.components;
   const [start, end] = [Computed.start[clip] ?? 0, Computed.end[clip] ?? 0];
   if (Cache.children[clip]?.length && (frame < start || frame >= end)) {
-    const root = ancestorsOf(world, clip).at(-1) ?? clip;
+    const root = rootOf(world, clip);
     placeInTime(world, root, clip, frame < start ? start : end - 1, restsBesideScenes(world, clip));
   }
   Computed.visibility[clip] = 1;

@@ -3,13 +3,14 @@ import { SECONDARY_BUTTON } from "@engine/canvas/gestures";
 import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/edit/keyframes";
 import { charIndexAtX, layoutText, lineEndPosition, listTextLines } from "@engine/text";
 import {
-  applyTextStyle,
   indentListParagraphs,
   keepTextInPlace,
   rememberTextStyle,
   setEditedText,
   shiftTextRanges,
-  toggledAtSelection,
+  toggleBold,
+  toggleItalic,
+  toggleUnderline,
 } from "@engine/text/style";
 import { commandsOnKeys, isKeyboardTaken } from "@engine/world/commands";
 import { keysOf } from "@engine/world/commands/keys";
@@ -223,10 +224,10 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
   return ta;
 }
 
-const STYLE_KEYS: Record<string, "bold" | "italic" | "underline" | undefined> = {
-  "mod+b": "bold",
-  "mod+i": "italic",
-  "mod+u": "underline",
+const STYLE_KEYS: Record<string, typeof toggleBold | undefined> = {
+  "mod+b": toggleBold,
+  "mod+i": toggleItalic,
+  "mod+u": toggleUnderline,
 };
 
 /** Saving and zooming go on while a text is written; all other keys belong to that. */
@@ -262,12 +263,11 @@ export function handleTextEditKey(event: KeyboardEvent): void {
     endTextEdit(world);
     return;
   }
-  const style = STYLE_KEYS[keys];
-  if (style) {
+  const toggle = STYLE_KEYS[keys];
+  if (toggle) {
     event.preventDefault();
-    const patch = toggledAtSelection(world, eid, style);
     noteSelection(edit);
-    changeText(edit, () => applyTextStyle(world, eid, patch));
+    changeText(edit, () => toggle(world, [eid]));
     return;
   }
   const isRedo = keys === "shift+mod+z" || (keys === "mod+y" && event.ctrlKey);
