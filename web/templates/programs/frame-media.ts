@@ -50,6 +50,10 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
   noteDetailed(canvas);
   return {
     canvas,
+    /** Whether it has to be opened anew. */
+    get isLost() {
+      return scene.hasLostPictures;
+    },
     /** Answers false when it showed that already. */
     async show(seconds: number, pixels: number): Promise<boolean> {
       const exact = loopFrameIndex(seconds, length, world.frameRate);
@@ -117,7 +121,7 @@ export function createFrameMirrorSampler(world: EditorWorld, key: string): SlotM
   async function renew(): Promise<void> {
     isStale = false;
     const source = showing.get(world)?.includes(key) ? null : readFrame(world, key);
-    const isSame = content === (source?.content ?? null);
+    const isSame = !view?.isLost && content === (source?.content ?? null);
     if (isSame) return;
     content = source?.content ?? null;
     unwatch();
@@ -132,7 +136,7 @@ export function createFrameMirrorSampler(world: EditorWorld, key: string): SlotM
   async function bringUpToDate(): Promise<void> {
     try {
       while (!isClosed) {
-        if (isStale) {
+        if (isStale || view?.isLost) {
           const from = performance.now();
           await renew();
           const at = performance.now();

@@ -302,6 +302,28 @@ test("on the canvas a slot follows what is edited in its frame, also one that co
   await seen("0,255,255");
 });
 
+test("a slot goes on showing another frame after the graphics card was reset", async () => {
+  const { world, draw, pixel } = await createStage(box.width, box.height);
+  const open = vi.spyOn(OffscreenCanvas.prototype, "getContext");
+  const template = await showing(world, threeColours(world));
+  const seen = (frame: number) => {
+    world.components.Computed.localTime[template] = frame;
+    for (const system of ["playback", "motion"] as const) runFrameSystem(world, system);
+    draw();
+    return pixel(box.width / 2, box.height / 2)
+      .slice(0, 3)
+      .join();
+  };
+  await expect.poll(() => seen(5)).toBe(RED);
+  for (const canvas of new Set(open.mock.contexts))
+    (canvas as OffscreenCanvas).dispatchEvent(new Event("contextlost"));
+  open.mockRestore();
+  const failed = vi.spyOn(console, "error");
+  await expect.poll(() => seen(15)).toBe(GREEN);
+  expect(failed).not.toHaveBeenCalled();
+  failed.mockRestore();
+});
+
 test("numbered cards that rest follow the page from dark to light", async () => {
   const { world, draw, pixel } = await createStage(320, 400);
   const preset = { slug: "flicker-01", name: "Flicker 01", params: flicker.defaults };

@@ -81,8 +81,8 @@ export class OfflineScene {
   private readonly clocks = new Set<number>();
   private readonly stepMs: number;
   private readonly startPrograms: () => Promise<unknown>;
-  /** Whether the graphics card was reset: what was drawn aside for later frames went with it. */
-  private hasLostPictures = false;
+  /** Whether the graphics card was reset: what was drawn aside for later frames went with it, and nothing is drawn any more. */
+  hasLostPictures = false;
   private disposed = false;
 
   static async open(source: EditorWorld, options: OfflineSceneOptions): Promise<OfflineScene> {
