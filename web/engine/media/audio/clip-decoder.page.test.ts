@@ -54,6 +54,13 @@ test.each([3, 5, 6, 7, 8])("of %i channels, those in the middle and behind are h
   const silent = heard.flatMap((sides, at) => (sides.includes(true) ? [] : at));
   expect(silent).toEqual(count < 6 ? [] : [3]);
   expect(heard[2]).toEqual([true, true]);
+  // The last two stand on either side behind.
+  if (count > 3) {
+    expect(heard.slice(-2)).toEqual([
+      [true, false],
+      [false, true],
+    ]);
+  }
 });
 
 test("a short sound that is used often lies in memory once", async () => {

@@ -17,10 +17,14 @@ function inPlayedChannels(channels: readonly Float32Array[]): readonly Float32Ar
   if (PLAYED_CHANNELS.includes(channels.length)) return channels;
   const [left, right, middle, ...others] = channels as [Float32Array, Float32Array, Float32Array];
   const behind: readonly Float32Array[] = channels.length > 6 ? others.slice(1) : others;
+  // Of an odd number, the first stands in the middle behind, and is heard from both sides.
+  const isOdd = behind.length % 2;
   const add = (side: number) => {
     const sum = new Float32Array(left.length);
-    for (let from = side; from < behind.length; from += 2)
-      for (const [at, sample] of behind[from]!.entries()) sum[at]! += sample;
+    for (const [place, channel] of behind.entries()) {
+      if (place >= isOdd && (place - isOdd) % 2 !== side) continue;
+      for (const [at, sample] of channel.entries()) sum[at]! += sample;
+    }
     return sum;
   };
   return [left, right, middle, new Float32Array(left.length), add(0), add(1)];
