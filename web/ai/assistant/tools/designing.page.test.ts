@@ -1,4 +1,5 @@
 import { createStage } from "@engine/render/offline/testing";
+import { listTextRanges } from "@engine/text/style";
 import type { EditorWorld } from "@engine/world/core";
 import { beforeEach, expect, test } from "vitest";
 import { addPhoto, call } from "./testing";
@@ -65,6 +66,22 @@ test("words of a text get a style of their own", async () => {
   await expect(style({ align: "middle" })).rejects.toThrow("left, center, right, justify");
   await expect(style({ font_family: "Nonesuch" })).rejects.toThrow("list_fonts");
   expect((await call(world, "list_fonts")).used_in_this_project).toMatchObject([{ family: "Inter" }]);
+});
+
+test("styled words keep their style in another text, or the assistant hears that they are gone", async () => {
+  const { layer_id } = await call(world, "add_text", { parent_id: frame_id, text: "Words here now" });
+  await call(world, "style_text_range", { layer_id, match: "here", color: "#f00", font_weight: 700 });
+  const write = (text: string) => call(world, "update_layer", { layer_id, text });
+  const styled = () =>
+    listTextRanges(world, layer_id).map(({ start, end }) =>
+      world.components.Chars[layer_id]!.slice(start, end),
+    );
+  for (const text of ["Words are here now", "Why many are here today", "It is all here."]) {
+    expect((await write(text)).note).toBeUndefined();
+    expect(styled()).toEqual(["here"]);
+  }
+  expect((await write("Alles da!")).note).toContain('"here" {"color":"#ff0000","font_weight":"700"}');
+  expect(styled()).toEqual([]);
 });
 
 test("layers are stacked, cut, put into a sequence and taken out of it", async () => {

@@ -5,7 +5,7 @@ import { isTextLayer } from "@engine/edit/kinds";
 import { setShape } from "@engine/edit/transform";
 import { layerFillsOf } from "@engine/paints";
 import { layoutText } from "@engine/text";
-import { applyTextStyleToMany, clearTextRanges, shiftTextRanges } from "@engine/text/style";
+import { applyTextStyleToMany } from "@engine/text/style";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   attachComponent,
@@ -31,6 +31,7 @@ import {
   velkParseColor,
 } from "../protocol/arguments";
 import { number, objectSchema, type Tool, type ToolArguments, text, toolTextResult } from "../protocol/tool";
+import { writeText } from "../text/write-text";
 import { VOLUME } from "./add-audio";
 import { CORNER } from "./add-shape";
 
@@ -41,16 +42,6 @@ const shareArg = (value: unknown): number | undefined => {
   const share = optionalNumberArg(value);
   return share === undefined ? undefined : clamp(share > 1 ? share / 100 : share, 0, 1);
 };
-
-/** Writes other words into a text. Styled words keep their style where they can still be told. */
-function writeText(world: EditorWorld, layer: number, chars: string): void {
-  const { Chars } = world.components;
-  const before = Chars[layer] ?? "";
-  const isOther = before[0] !== chars[0] && before.at(-1) !== chars.at(-1);
-  if (isOther) clearTextRanges(world, layer);
-  else shiftTextRanges(world, layer, before, chars);
-  setComponent(world, layer, Chars, chars);
-}
 
 function requireFill(world: EditorWorld, layer: number): number {
   const fill = layerFillsOf(world, layer).find((one) => world.components.Paint[one] === PaintKind.SOLID);
@@ -113,10 +104,12 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
     setComponent(world, requireFill(world, layer), Appearance, { opacity }),
   );
 
-  change(args.text === undefined ? undefined : requireText(args.text), (layer, chars) => {
-    requireTextLayer(world, layer, "text");
-    if (chars !== Chars[layer]) writeText(world, layer, chars);
-  });
+  const chars = args.text === undefined ? undefined : requireText(args.text);
+  if (chars !== undefined)
+    edits.push((layer) => {
+      requireTextLayer(world, layer, "text");
+      return chars === Chars[layer] ? undefined : writeText(world, layer, chars);
+    });
   change(numberOf("font_size", FONT_SIZE), (layer, fontSize) => {
     requireTextLayer(world, layer, "font_size");
     applyTextStyleToMany(world, [layer], { fontSize });

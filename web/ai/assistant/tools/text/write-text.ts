@@ -1,0 +1,70 @@
+import {
+  clearTextRanges,
+  listTextRanges,
+  shiftTextRanges,
+  styleAtPosition,
+  styleTextRange,
+  type TextStylePatch,
+} from "@engine/text/style";
+import { type EditorWorld, FontStyle, isLive, setComponent } from "@engine/world/core";
+import { colorToHex, quoted } from "../protocol/arguments";
+
+/** Words that look other than the text around them. */
+interface StyledWords {
+  rid: number;
+  words: string;
+  style: TextStylePatch;
+}
+
+function listStyledWords(world: EditorWorld, text: number, chars: string): StyledWords[] {
+  const base = styleAtPosition(world, text, -1);
+  return listTextRanges(world, text).map(({ rid, start, end }) => {
+    const style = Object.entries(styleAtPosition(world, text, start)).filter(
+      ([key, value]) => base[key as keyof TextStylePatch] !== value,
+    );
+    return { rid, words: chars.slice(start, end).trim(), style: Object.fromEntries(style) };
+  });
+}
+
+/** Shorter ones stand in any text. */
+const LEAST_LETTERS = 3;
+
+/** Where words stand in a text, if only once and not within others; else -1. */
+function placeOf(words: string, chars: string): number {
+  const at = chars.indexOf(words);
+  const isWhole = !/[\p{L}\p{N}]/u.test(`${chars[at - 1] ?? ""}${chars[at + words.length] ?? ""}`);
+  const isOnly = at === chars.lastIndexOf(words);
+  return words.length >= LEAST_LETTERS && isWhole && isOnly ? at : -1;
+}
+
+/** A style as style_text_range takes it. */
+const asArguments = ({ color, fontFamily, fontSize, fontStyle, fontWeight }: TextStylePatch) => ({
+  color: color === undefined ? undefined : colorToHex(color),
+  font_family: fontFamily,
+  font_size: fontSize,
+  font_weight: fontWeight,
+  italic: fontStyle === undefined ? undefined : fontStyle === FontStyle.ITALIC,
+});
+
+/**
+ * Writes other words into a text. Styled words keep their style where they can still be told; answers what there is to say
+ * of those that can't.
+ */
+export function writeText(world: EditorWorld, layer: number, chars: string): string | undefined {
+  const { Chars } = world.components;
+  const before = Chars[layer] ?? "";
+  const styled = listStyledWords(world, layer, before);
+  const isOther = before[0] !== chars[0] && before.at(-1) !== chars.at(-1);
+  if (isOther) clearTextRanges(world, layer);
+  else shiftTextRanges(world, layer, before, chars);
+  setComponent(world, layer, Chars, chars);
+  const lost = styled.filter(({ rid, words, style }) => {
+    if (!words || isLive(world, rid)) return false;
+    const at = placeOf(words, chars);
+    if (at >= 0) styleTextRange(world, layer, at, at + words.length, style);
+    return at < 0;
+  });
+  if (!lost.length) return undefined;
+  const told = lost.map(({ words, style }) => `${quoted(words)} ${JSON.stringify(asArguments(style))}`);
+  return `words with a style of their own are gone: ${told.join(", ")} — give it to the new ones with style_text_range`;
+}
