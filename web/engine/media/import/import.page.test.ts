@@ -128,6 +128,15 @@ describe("a file that is imported", () => {
     expect((await loadTranscriptWords(asset))[0]?.text).toBe("Déjà vu");
   });
 
+  test("is a sound, however short it is beside its cover", async () => {
+    const size = 120_000;
+    const tag = new Uint8Array(10 + size);
+    tag.set([...new TextEncoder().encode("ID3"), 3, 0, 0, 0, size >> 14, (size >> 7) & 127, size & 127]);
+    const click = (await fixtureFile("tone.mp3")).slice(0, 1500);
+    const asset = await importMediaAsset(world, new File([tag, click], "click.mp3", { type: "audio/mpeg" }));
+    expect(asset.type).toBe("AUDIO");
+  });
+
   test("after it was cut without being encoded anew keeps its rate", async () => {
     const asset = await importMediaAsset(world, await fixtureFile("shortened.mp4", "video/mp4"));
     expect(asset.frameRate).toBe(30);

@@ -34,9 +34,9 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
       if (!sound || !sampleRate) throw new Error("Sample rate not found");
       if (!channels) throw new Error("Channels not found");
       const duration = await sound.computeDuration();
-      // In many a file of another kind some bytes look like a moment of sound.
-      if (mimeType === "audio/mpeg" && duration < 0.25 && file.size > 100_000)
-        throw new Error("Unsupported file type");
+      // In many a file of another kind some bytes look like a moment of sound. One that is tagged may have a large cover.
+      const isMoment = mimeType === "audio/mpeg" && duration < 0.25 && file.size > 100_000;
+      if (isMoment && (await file.slice(0, 3).text()) !== "ID3") throw new Error("Unsupported file type");
       return { type: "AUDIO", duration, sampleRate, channels };
     }
     const picture = await input.getPrimaryVideoTrack();
