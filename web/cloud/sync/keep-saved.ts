@@ -12,7 +12,7 @@ import { createFileTransfer } from "./file-transfer";
 import { returnToPlace } from "./keep-place";
 import { createRounds } from "./rounds";
 import { mapSaveError } from "./save-error";
-import { isOfTeamNow, type SyncStatus, setIsOfTeam, setSaveDue, setSaver, setSyncStatus } from "./status";
+import { isOfTeamNow, type SyncStatus, setSaveDue, setSaver, setSyncStatus } from "./status";
 import { createSyncPass, type Surroundings, SYNC_DEBOUNCE_MS, SYNC_POLL_MS } from "./sync-pass";
 
 /** The others wait for files that somebody adds before their eyes. Several come one after the other. */
@@ -143,6 +143,5 @@ export function SyncController(world: EditorWorld, surroundings: Surroundings): 
     document.removeEventListener("visibilitychange", lookNow);
     setSyncStatus({ kind: "local", reason: "draft" });
     setSaveDue(false);
-    setIsOfTeam(false);
   });
 }

@@ -153,6 +153,7 @@ export function createTeamEditLock(
   void attempt(true);
   onCleanup(() => {
     setTeamReadOnly(null);
+    // Not where the project is only opened anew.
     setIsOfTeam(false);
     clearInterval(timer);
     closing.abort();
