@@ -17,7 +17,7 @@ import type { Bounds } from "@engine/world/geometry";
 export function createKeptDisplay(world: EditorWorld, draw: () => void) {
   let copy: OffscreenCanvas | null = null;
   let regions: HitRegion[] | null = null;
-  /** Where the layers stood that may change, when the display was drawn. */
+  /** Where the layers stood that play, when the display was drawn. */
   let places = new Map<number, string>();
   const placeOf = (layer: number) => JSON.stringify(entityScreenQuad(world, layer));
 
@@ -50,7 +50,9 @@ export function createKeptDisplay(world: EditorWorld, draw: () => void) {
     /** For when the display is drawn anew, while these layers go on changing. */
     forget(changing: readonly number[]): void {
       regions = null;
-      places = new Map(changing.map((layer) => [layer, placeOf(layer)]));
+      const { playing } = world.components.Playback;
+      const moving = changing.filter((layer) => playing[layer] === 1);
+      places = new Map(moving.map((layer) => [layer, placeOf(layer)]));
     },
     /** Puts the display upon a part of the picture. */
     show({ minX, minY, maxX, maxY }: Bounds): void {
