@@ -55,6 +55,20 @@ test("numbers, truth values and lists are taken as they are meant", async () => 
   expect(world.components.TextStyle.fontStyle[layer_id]).toBeTruthy();
 });
 
+test("what a group or a frame can't be given is refused, with the call that does it", async () => {
+  const layers = [await shape(), await shape({ x: 150 })];
+  const { group_id } = await call(world, "group_layers", { layer_ids: layers });
+  const update = (layer_id: number, change: object) => call(world, "update_layer", { layer_id, ...change });
+  const advice = await update(group_id, { width: 400 }).catch((error: Error) => error.message);
+  await call(world, "edit_records", JSON.parse(/{.*}/.exec(advice)![0]));
+  const frame = await call(world, "get_frame", { frame_id });
+  expect(world.components.UniformScale[group_id]).toBe(2);
+  expect(frame.children).toMatchObject([{ eid: group_id }]);
+  await expect(update(frame_id, { start: 20 })).rejects.toThrow("only what lies in one has a start");
+  await update(frame_id, { start: 0, duration: 90 });
+  expect(world.components.Computed.end[frame_id]).toBe(90);
+});
+
 test("an answer tells what went with it, and when nothing changed", async () => {
   const photos = [
     await shape({ duration: 30 }),

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import { takesKeyframes } from "@engine/edit/animated-value";
 import { writeCornerRadius } from "@engine/edit/appearance";
-import { isTextLayer } from "@engine/edit/kinds";
+import { isScene, isTextLayer } from "@engine/edit/kinds";
 import { setShape } from "@engine/edit/transform";
 import { layerFillsOf } from "@engine/paints";
 import { layoutText } from "@engine/text";
@@ -13,6 +13,7 @@ import {
   type EditorWorld,
   GeometryKind,
   PaintKind,
+  parentOf,
   setComponent,
 } from "@engine/world/core";
 import { requireLayerArg } from "../methods/entities";
@@ -127,7 +128,11 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
     add((layer) => setShape(world, layer, Position, place));
   }
 
-  change(numberOf("start", TIME), (layer, start) => moveInTime(world, layer, start));
+  change(numberOf("start", TIME), (layer, start) => {
+    const hasStart = !isScene(world, layer) || parentOf(world, layer) !== null;
+    if (hasStart) moveInTime(world, layer, start);
+    else if (start) throw new Error(`${layer} is a frame on the canvas: only what lies in one has a start`);
+  });
   const duration = numberOf("duration", LENGTH);
   if (duration !== undefined)
     edits.push((layer) => setLength(world, layer, duration, { keepsOut: args.cut === true }));

@@ -1,4 +1,5 @@
-import { isTextLayer } from "@engine/edit/kinds";
+import { toHundredths } from "@engine/basics";
+import { isGroupLayer, isTextLayer } from "@engine/edit/kinds";
 import { layerFillsOf } from "@engine/paints";
 import { holdTextSide } from "@engine/text/style";
 import { detachComponent, type EditorWorld, hasComponent, ScaleMode, setComponent } from "@engine/world/core";
@@ -7,12 +8,26 @@ import { resizeEntity, type SizeChange } from "@engine/world/geometry";
 /** Sides may miss the proportions of a picture by a pixel, as they are whole. */
 const ROUNDING = 1;
 
+/** A group has no size that could be set, but a scale. */
+function refuseGroup(world: EditorWorld, group: number, { width, height }: SizeChange): never {
+  const { Computed, UniformScale } = world.components;
+  const [asked, own] =
+    width === undefined ? [height, Computed.height[group]] : [width, Computed.width[group]];
+  const now = hasComponent(world, group, UniformScale) ? UniformScale[group] : 1;
+  const record = { UniformScale: toHundredths((now * (asked ?? 0)) / (own || 1)) };
+  const scale = JSON.stringify({ ops: [{ op: "record", eid: group, record }] });
+  throw new Error(
+    `${group} is a group, which is as large as what is in it — resize its layers, or scale it with edit_records ${scale}`,
+  );
+}
+
 /**
  * Gives a layer the sides that were asked for. With one of them a picture keeps its proportions; with both it fills its
  * box, and what doesn't fit is cut off.
  */
 export function resizeLayer(world: EditorWorld, layer: number, { width, height }: SizeChange): void {
   const { AssetId, KeepAspectRatio: kept, ScaleMode: fit } = world.components;
+  if (isGroupLayer(world, layer)) refuseGroup(world, layer, { width, height });
   if (width !== undefined && height !== undefined && hasComponent(world, layer, kept)) {
     const ratio = (kept.width[layer] || 1) / (kept.height[layer] || 1);
     if (Math.abs(width / ratio - height) > ROUNDING) {
