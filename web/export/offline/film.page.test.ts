@@ -373,6 +373,22 @@ test("a volume counts from its own frame", async () => {
   expect(lastLoud / 48_000).toBeCloseTo(31 / 30, 2);
 });
 
+test("a sound ends with the scene that it lies in", async () => {
+  const { world } = await createStage();
+  const { AssetId, Audio } = world.components;
+  const scene = addScene(world, { length: 60 });
+  const inner = addScene(world, { length: 30 });
+  appendChild(world, inner, scene);
+  const clip = addClip(world, inner, {}, 0, 60);
+  attachComponent(world, clip, Audio);
+  const fields = { type: "AUDIO", duration: 2, channels: 1, sampleRate: 48_000 } as const;
+  setComponent(world, clip, AssetId, addAsset(world, toneFile(2, [[0, 2]]), fields));
+  const file = await film(world, { scene, format: "ogg" });
+  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
+  const lastLoud = sound.getChannelData(0).findLastIndex((sample) => Math.abs(sample) > 0.1);
+  expect(lastLoud / 48_000).toBeCloseTo(1, 2);
+});
+
 test("cancelling leaves the file that was to be replaced, and the next export runs", async () => {
   const { world } = await createStage();
   const scene = addScene(world, { fill: 0xffffff, length: 20 });

@@ -30,10 +30,10 @@ class SurfaceSoundDecoder {
     return this.turns.every(({ ready }) => ready);
   }
 
-  /** Schedules what is heard from the root's present frame on, for so many seconds. */
+  /** Schedules what is heard from the root's present frame on, for so many seconds or until the frame `end`. */
   playAhead(
     world: EditorWorld,
-    { root, clip, speed }: { root: number; clip: number; speed: number },
+    { root, clip, speed, end }: { root: number; clip: number; speed: number; end: number },
     parts: readonly TrimSegment[],
     aheadSeconds: number,
   ): Promise<unknown> {
@@ -48,7 +48,7 @@ class SurfaceSoundDecoder {
       const begin = secondsOf(Computed.delay[clip]) + (at - first / rate) / clipRate;
       const inFile = (seconds: number) => (seconds - begin) * pace;
       const trimStart = Math.max(first, inFile(secondsOf(Computed.start[clip])));
-      const trimEnd = Math.min(last, inFile(secondsOf(Computed.end[clip])));
+      const trimEnd = Math.min(last, inFile(secondsOf(end)));
       const reach = inFile(now + aheadSeconds);
       if (inFile(now) >= trimEnd || reach <= trimStart || played.length === this.turns.length) continue;
       const window = {

@@ -3,6 +3,7 @@ import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
 import { playedFrames, shownRootFrame, workAreaOf } from "@engine/world/animation";
 import {
+  ancestorsOf,
   ChildOf,
   type EditorWorld,
   hasComponent,
@@ -240,6 +241,15 @@ function isHeard(world: EditorWorld, root: number, clip: number): boolean {
   return isDueNow && Playback.playing[root] === 1 && speedOf(world, root) >= 0;
 }
 
+/** The root's frame at which the first of those ends that a clip lies in: no sound may be scheduled beyond it. */
+function endAround(world: EditorWorld, root: number, clip: number): number {
+  const { Computed } = world.components;
+  const around = ancestorsOf(world, clip);
+  const ends = around.slice(0, around.indexOf(root)).map((eid) => Computed.end[eid] ?? 0);
+  // Some show longer than their time, as those that pass into the next one.
+  return Math.min(...ends.filter((end) => end > (Computed.localTime[root] ?? 0)));
+}
+
 function syncSurfaceSound(
   world: EditorWorld,
   root: number,
@@ -256,7 +266,8 @@ function syncSurfaceSound(
   else {
     const speed = speedOf(world, root);
     const ahead = audioAheadFrames(world) / world.frameRate;
-    pendSound(world, decoder, decoder.playAhead(world, { root, clip, speed }, sound.parts, ahead));
+    const end = Math.min(world.components.Computed.end[clip] ?? 0, endAround(world, root, clip));
+    pendSound(world, decoder, decoder.playAhead(world, { root, clip, speed, end }, sound.parts, ahead));
   }
 }
 
@@ -288,12 +299,14 @@ export function syncEntityAudio(
   const [trimStart, trimEnd] = clipSourceRange(world, clip);
   const clipFrame = isNext ? trimStart : (Computed.localTime[clip] ?? 0);
   const delay = (Computed.delay[clip] ?? 0) / fps;
+  const playbackRate = playbackRateOf(world, clip);
+  const lastHeard = (endAround(world, root, clip) / fps - delay) * playbackRate;
   const played = decoder.playTo(getEntityAudioBus(world, clip), {
     relativeFrom: clipFrame / fps,
     relativeTo: (clipFrame + audioAheadFrames(world)) / fps,
     trimStart: trimStart / fps,
-    trimEnd: trimEnd / fps,
-    playbackRate: playbackRateOf(world, clip) * speed,
+    trimEnd: Math.min(trimEnd / fps, lastHeard),
+    playbackRate: playbackRate * speed,
     currentTime: (Computed.localTime[root] ?? 0) / fps,
     relativeDelay:
       (AudioPlayback.contextOffsetInSeconds[root] ?? 0) +
