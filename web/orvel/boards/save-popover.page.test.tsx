@@ -94,6 +94,15 @@ it("saves to each board that was pressed, however fast, and says so when it can'
   await vi.waitFor(() => expect(document.body.textContent).toContain("Could not confirm the change."));
 });
 
+it("saves what was pressed also when Orvel closes at once", async () => {
+  boards.push(boardOf(idOf(2), "Posters"));
+  await press("Save Gull to board");
+  await vi.waitUntil(() => named("Posters"));
+  for (const name of ["Letters", "Posters"]) named(name)!.click();
+  page.dispose();
+  await vi.waitFor(() => expect(saved.toSorted()).toEqual([idOf(1), idOf(2)]));
+});
+
 it("says why known boards can't be pressed, and tries again", async () => {
   await press("Save Gull to board");
   await vi.waitFor(() => expect(named("Letters")?.ariaDisabled).toBe("false"));

@@ -1,4 +1,4 @@
-import { createEffect, createRoot, createSignal } from "solid-js";
+import { createEffect, createRoot, createSignal, onCleanup, untrack } from "solid-js";
 import type { MediaItem } from "../client";
 import type { SaveMutation } from "./save-mutation";
 
@@ -17,11 +17,18 @@ export interface SaveWish {
  */
 export function createSaveQueue(
   saves: Pick<SaveMutation, "state" | "toggle">,
+  /** Sends one without waiting for what becomes of it. */
+  send: (wish: SaveWish) => void,
   onFailed: (wish: SaveWish, error: string) => void,
 ) {
   /** The one that is under way comes first. */
   const [waiting, setWaiting] = createSignal<readonly SaveWish[]>([]);
   let last: Promise<unknown> = Promise.resolve();
+  let sent: SaveWish | undefined;
+  // Whoever leaves Orvel has pressed all the same.
+  onCleanup(() => {
+    for (const wish of untrack(waiting)) if (wish !== sent) send(wish);
+  });
 
   /** Others change boards, too. */
   const isFree = () =>
@@ -42,6 +49,7 @@ export function createSaveQueue(
       setWaiting((all) => [...all, wish]);
       const turn = last.then(async () => {
         await isFree();
+        sent = wish;
         const boards = await saves.toggle(wish.item.id, wish.boardId, wish.saved, failureText);
         const { error } = saves.state();
         setWaiting((all) => all.filter((one) => one !== wish));

@@ -68,10 +68,15 @@ export const useBoards = sharedInOrvel((root) => {
     },
   );
   const [unsaved, setUnsaved] = createSignal<{ item: MediaItem; error: string } | null>(null);
-  const queue = createSaveQueue(saves, ({ item }, error) => {
-    // The open list of boards says so itself, unless it goes on with another one.
-    if (picked()?.item.id !== item.id || queue.waiting().length > 0) setUnsaved({ item, error });
-  });
+  const queue = createSaveQueue(
+    saves,
+    ({ item, boardId, saved, outcome }) =>
+      void client.save(item.id, boardId, saved, outcome?.()).catch(() => {}),
+    ({ item }, error) => {
+      // The open list of boards says so itself, unless it goes on with another one.
+      if (picked()?.item.id !== item.id || queue.waiting().length > 0) setUnsaved({ item, error });
+    },
+  );
   function created(board: BoardRecord): void {
     setList((boards) => [board, ...boards.filter(({ id }) => id !== board.id)]);
     for (const listener of listeners) listener.created?.(board);
