@@ -21,6 +21,7 @@ import {
 import {
   appendChild,
   attachComponent,
+  createEntity,
   deleteEntity,
   detachComponent,
   PaintKind,
@@ -387,6 +388,22 @@ test("a sound ends with the scene that it lies in", async () => {
   const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
   const lastLoud = sound.getChannelData(0).findLastIndex((sample) => Math.abs(sample) > 0.1);
   expect(lastLoud / 48_000).toBeCloseTo(1, 2);
+});
+
+test("a quiet sound that begins between two frames of the film is quiet at once", async () => {
+  const { world } = await createStage();
+  const { AssetId, Audio, Group, Muted } = world.components;
+  const scene = addScene(world, { length: 60 });
+  const group = createEntity(world);
+  for (const tag of [Group, Muted]) attachComponent(world, group, tag);
+  appendChild(world, group, scene);
+  const clip = addClip(world, group, {}, 10, 60);
+  attachComponent(world, clip, Audio);
+  const fields = { type: "AUDIO", duration: 2, channels: 1, sampleRate: 48_000 } as const;
+  setComponent(world, clip, AssetId, addAsset(world, toneFile(2, [[0, 2]]), fields));
+  const file = await film(world, { scene, format: "ogg", video: { fps: 10 } });
+  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
+  expect(Math.max(...sound.getChannelData(0).map(Math.abs))).toBeLessThan(0.01);
 });
 
 test("cancelling leaves the file that was to be replaced, and the next export runs", async () => {

@@ -5,6 +5,7 @@ export class EntityAudioNode {
   readonly gain: GainNode;
   input: AudioNode;
   private shownGain = 1;
+  private hasGain = false;
 
   constructor(
     readonly context: BaseAudioContext,
@@ -38,9 +39,12 @@ export class EntityAudioNode {
   private setGain(value: number): void {
     const { gain } = this.gain;
     if (this.world.mode === "realtime") gain.value = value;
-    // A film's sound is rendered later than its frames, so each volume says from when on it counts.
-    else if (value !== this.shownGain) gain.setValueAtTime(value, soundTime(this.world, this.eid));
+    // A film's sound is rendered later than its frames, so each volume says from when on it counts. The first one always
+    // did: a clip may begin between two frames.
+    else if (value !== this.shownGain)
+      gain.setValueAtTime(value, this.hasGain ? soundTime(this.world, this.eid) : 0);
     this.shownGain = value;
+    this.hasGain = true;
   }
 
   connect(destination: AudioNode): void {
