@@ -1,6 +1,6 @@
 import { zoomToFitRect } from "@engine/canvas/camera";
 import { placeWords } from "@engine/canvas/tools/text";
-import { pasteEntities } from "@engine/clips";
+import { boxAround, pasteEntities } from "@engine/clips";
 import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { type CopiedEntities, ENTITY_CLIPBOARD_MARKER, getCopiedEntities } from "@engine/world/commands";
@@ -35,19 +35,6 @@ async function mountTemplate(world: EditorWorld, row: EntityRow, header: unknown
   return { ...row, MountScript: { mountId: nanoid(), scriptAssetId } };
 }
 
-/** Shows all that stands on the canvas, without coming nearer. */
-function showAll(world: EditorWorld): void {
-  const { Position, Size } = world.components;
-  const all = stackingOrderOf(world, null);
-  const along = (start: readonly number[], length: readonly number[]) => {
-    const from = Math.min(...all.map((eid) => start[eid] ?? 0));
-    return [from, Math.max(...all.map((eid) => (start[eid] ?? 0) + (length[eid] ?? 0))) - from] as const;
-  };
-  const [x, width] = along(Position.x, Size.width);
-  const [y, height] = along(Position.y, Size.height);
-  zoomToFitRect(world, { x, y, width, height });
-}
-
 /** Brings over what the layers need, and then pastes them as one undo step. */
 export async function applyPortablePayload(world: EditorWorld, payload: ParsedPayload): Promise<void> {
   const { assets, entries, sourceProjectId } = payload;
@@ -76,8 +63,9 @@ export async function applyPortablePayload(world: EditorWorld, payload: ParsedPa
   await world.history.whenFree();
   const isFirst = stackingOrderOf(world, null).length === 0;
   pasteEntities(world, copied);
+  const all = isFirst ? stackingOrderOf(world, null) : [];
   // Frames are larger than the view that a new project begins with: only a piece of one would be seen.
-  if (isFirst) showAll(world);
+  if (all.length) zoomToFitRect(world, boxAround(world, all));
   if (lost.length) tellOfLostMedia(lost);
 }
 

@@ -80,6 +80,8 @@ export function parseVersion(json: string): unknown {
   }
   document ??= JSON.parse(json) as Partial<ReadVersion["document"]> | null;
   if (Array.isArray(document?.entities)) {
+    // Only the newest is compared with: the text of another one would lie in memory as long as its layers.
+    if (entities) versions.delete(entities);
     versions.set(document.entities, { json, document: document as ReadVersion["document"] });
     newest = new WeakRef(document.entities);
   }

@@ -15,6 +15,7 @@ import {
   type AnimationPhase,
   countAnimationUnits,
   getAnimationPhase,
+  getTextAnimationSpan,
   listLayerAnimators,
   sortedKeyframesOf,
 } from "./timing";
@@ -26,9 +27,7 @@ export interface AnimationClip {
   phase: AnimationPhase;
   /** `dt` counts frames from the first keyframe. */
   keys: { dt: number; value: number; easing: string }[];
-  /** How many units it moved where it comes from. */
-  units: number;
-  /** Frames that one unit moves; 0 when it was never set. */
+  /** Frames that one unit moves. */
   unit: number;
   /** How many of these frames make a second: another layer may play slower, another project have more. */
   fps: number;
@@ -43,6 +42,8 @@ export function snapshotAnimation(world: EditorWorld, animation: number): Animat
   const blocks = readTextAnimator(world, animation);
   const layer = parentOf(world, animation);
   const keyframes = sortedKeyframesOf(world, animation);
+  const units = layer === null ? 1 : countAnimationUnits(world, layer, blocks.basis, blocks.motion);
+  const span = getTextAnimationSpan(world, animation);
   return {
     name: Name[animation] || "Animation",
     blocks: { ...blocks, channels: blocks.channels && { ...blocks.channels } },
@@ -52,8 +53,8 @@ export function snapshotAnimation(world: EditorWorld, animation: number): Animat
       value: Keyframe.value[keyframe] ?? 0,
       easing: Keyframe.easing[keyframe] ?? "",
     })),
-    units: layer === null ? 1 : countAnimationUnits(world, layer, blocks.basis, blocks.motion),
-    unit: TextAnimator.unit[animation] ?? 0,
+    // Where it was never set, it is what the delays leave of the whole.
+    unit: TextAnimator.unit[animation] || Math.max(1, span - staggerFrames(world, blocks.delay, units)),
     fps: layer === null ? world.frameRate : layerFrameRate(world, layer),
   };
 }
@@ -83,9 +84,7 @@ export function pasteAnimationClip(world: EditorWorld, layer: number, clip: Anim
     let span = unit;
     if (blocks.delay > 0 && oldSpan > 0) {
       const units = countAnimationUnits(world, layer, blocks.basis, blocks.motion);
-      const moved =
-        clip.unit > 0 ? clip.unit : Math.max(1, oldSpan - staggerFrames(world, blocks.delay, clip.units));
-      unit = Math.max(1, Math.round(moved * pace));
+      unit = Math.max(1, Math.round(clip.unit * pace));
       span = unit + staggerFrames(world, blocks.delay, units);
     }
     setComponent(world, animation, TextAnimator, { unit });

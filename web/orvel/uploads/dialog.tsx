@@ -152,7 +152,12 @@ function Footer(props: { sheet: UploadSheet }) {
           </p>
         </Show>
       </div>
-      <Button variant="secondary" class="h-8 text-sm" disabled={sheet.locked()} onClick={() => sheet.close()}>
+      <Button
+        variant="secondary"
+        class="h-8 text-sm"
+        disabled={sheet.locked() && !sheet.uploading()}
+        onClick={() => (sheet.uploading() ? sheet.stop() : sheet.close())}
+      >
         Cancel
       </Button>
       <Button type="submit" disabled={!canSubmit()} class={cn("h-8 text-sm", !canSubmit() && "is-disabled")}>

@@ -2,7 +2,7 @@ import { isRecord } from "@contracts/values";
 import { batch, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { MediaItem } from "../client";
-import { isActionable, isFinished, type UploadEntry, validateUploadFile } from "./entry";
+import { isActionable, isActive, isFinished, type UploadEntry, validateUploadFile } from "./entry";
 import { toldMessage } from "./issue";
 import { type DuplicateInfo, duplicateInfoOf, isExistingMedia } from "./records";
 import { createRetryGate, type RetryGate, uploadIssueFrom } from "./recovery";
@@ -22,6 +22,8 @@ export interface UploadQueueOptions {
 }
 
 const signedOut = (what: string) => `Your session expired. Sign in, then retry this ${what}.`;
+/** Why work was ended that the person may go on with. */
+const STOPPED = "stopped";
 const IMPORT_FAILED = "Could not import URL.";
 let lastId = 0;
 
@@ -148,8 +150,9 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
       };
       const workers = Math.min(UPLOAD_BATCH_LIMITS.concurrency, picked.length);
       await Promise.all(Array.from({ length: workers }, work));
-      if (signal.aborted) return;
-      setUploading(false);
+      const isStopped = signal.reason === STOPPED;
+      if (signal.aborted && !isStopped) return;
+      if (!isStopped) setUploading(false);
       if (arrived[0]) {
         const info = duplicateInfoOf(arrived.filter(isExistingMedia));
         options.onComplete(arrived.length, arrived[0], {
@@ -157,11 +160,22 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
           addedToBoard: !!info.addedToBoard || !!boardId,
         });
       }
+      if (isStopped) return;
       const failed = entries.find((entry) => entry.stage === "error");
       if (failed) setError(failed.issue?.message ?? "This file could not be uploaded.");
     },
-    /** Lets the service fetch one picture or film; true when it is there. */
-    async importUrl(link: string): Promise<boolean> {
+    /** Ends what is on its way. What has arrived stays, and the rest can still be sent. */
+    stop(): void {
+      if (!uploading()) return;
+      abort.abort(STOPPED);
+      abort = new AbortController();
+      batch(() => {
+        setEntries(isActive, { stage: "queued", progress: 0, issue: undefined });
+        setUploading(false);
+      });
+    },
+    /** Lets the service fetch one picture or film; true when it is there, null when the person has thought better of it. */
+    async importUrl(link: string): Promise<boolean | null> {
       if (isDisposed) return false;
       const { signal } = abort;
       const details = options.details();
@@ -181,7 +195,8 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
         options.onComplete(1, item, isExistingMedia(item) ? duplicateInfoOf([item]) : { addedToBoard });
         return true;
       } catch (error) {
-        if (!signal.aborted) setError((error instanceof Error && error.message) || IMPORT_FAILED);
+        if (signal.aborted) return null;
+        setError((error instanceof Error && error.message) || IMPORT_FAILED);
         return false;
       } finally {
         if (!signal.aborted) setUploading(false);

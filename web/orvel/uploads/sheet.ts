@@ -181,7 +181,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
     if (!normalizeAttribution()) return;
     setState({ sourceUrl: link, error: null });
     const isThere = await own.importUrl(link);
-    if (own !== queue()) return;
+    if (own !== queue() || isThere === null) return;
     if (isThere) close(true);
     else setError(own.error() ?? "Could not import URL.");
   }
@@ -205,6 +205,8 @@ export function createUploadSheet(options: UploadSheetOptions) {
     libraryAvailable: () => !!options.library,
     open,
     close,
+    /** Ends an upload, and leaves the rest to the person. */
+    stop: (): void => queue()?.stop(),
     setMode(mode: SourceMode): void {
       if (!locked()) setState({ mode, error: null });
     },

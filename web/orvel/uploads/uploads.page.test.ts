@@ -122,6 +122,33 @@ it("keeps the others going when a file is refused, and asks for no place of a fi
   expect(queue.entries()).toHaveLength(5);
 });
 
+it("stops when it is told to, keeps what has arrived, and sends the rest later", async () => {
+  const service = createService();
+  const { transfer } = service.transport;
+  service.transport.transfer = (intent, file, options) =>
+    file.name === "Wall 0.png"
+      ? transfer(intent, file, options)
+      : new Promise((_, reject) =>
+          options.signal.addEventListener("abort", () => reject(uploadFailure("upload_cancelled"))),
+        );
+  const { queue, completed } = openQueue(service.transport);
+  const stages = () => queue.entries().map(({ stage }) => stage);
+  queue.select(filesOf(3));
+  const sending = queue.start();
+  await vi.waitFor(() => expect(stages()).toEqual(["complete", "uploading", "uploading"]));
+  queue.stop();
+  await sending;
+  expect([queue.uploading(), stages(), queue.error()]).toEqual([
+    false,
+    ["complete", "queued", "queued"],
+    null,
+  ]);
+  service.transport.transfer = transfer;
+  await queue.start();
+  expect(completed.map(([count]) => count)).toEqual([1, 2]);
+  expect(service.intents).toHaveLength(3);
+});
+
 it("leaves no trace of what was cancelled", async () => {
   const service = createService();
   let end = (_: unknown) => {};

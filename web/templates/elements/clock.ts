@@ -1,4 +1,4 @@
-import { TIME_EPSILON } from "@engine/world/animation";
+import { clipRate, TIME_EPSILON } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { createSignal } from "solid-js";
 
@@ -17,7 +17,7 @@ const same = (a: Tick, b: Tick) =>
 
 /** The time that a layer shows: its own, or what is left of that of the scene around it. */
 function templateLocalTime(world: EditorWorld, eid: number): Pick<Tick, "time" | "playing"> {
-  const { Computed, Playback, PlaybackRate } = world.components;
+  const { Computed, Playback } = world.components;
   let clock = eid;
   while (!hasComponent(world, clock, Playback)) {
     const above = parentOf(world, clock);
@@ -25,7 +25,7 @@ function templateLocalTime(world: EditorWorld, eid: number): Pick<Tick, "time" |
     clock = above;
   }
   const seconds = Computed.localTimeInSeconds[clock] ?? 0;
-  const rate = (hasComponent(world, eid, PlaybackRate) && PlaybackRate[eid]) || 1;
+  const rate = clipRate(world, eid);
   const time = clock === eid ? seconds : (seconds - (Computed.delay[eid] ?? 0) / world.frameRate) * rate;
   return { time, playing: Playback.playing[clock] === 1 };
 }

@@ -127,7 +127,12 @@ export function createFrameMirrorSampler(world: EditorWorld, key: string): SlotM
     unwatch();
     unwatch = watchFrames(world, source?.keys ?? [key], changed);
     const next = source && (await openView(world, key, source));
-    await next?.show(seconds, pixels);
+    try {
+      await next?.show(seconds, pixels);
+    } catch (error) {
+      next?.dispose();
+      throw error;
+    }
     view?.dispose();
     view = next;
     noteDrawn();

@@ -1,5 +1,5 @@
-import { playbackRateOf } from "@engine/media/source";
 import type { SurfaceSound } from "@engine/render/media";
+import { clipRate } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import type { FamilyContents } from "../registry/family";
 import type { createTemplateMedia } from "./template-media";
@@ -9,7 +9,7 @@ import type { TemplateSettings } from "./text";
 function secondsToEnd(world: EditorWorld, layer: number): number {
   const { end, delay } = world.components.Computed;
   const seconds = ((end[layer] ?? 0) - (delay[layer] ?? 0)) / world.frameRate;
-  return Math.round(seconds * playbackRateOf(world, layer) * 1000) / 1000;
+  return Math.round(seconds * clipRate(world, layer) * 1000) / 1000;
 }
 
 /** Tells what is heard of the film in a placed template; null for nothing. */

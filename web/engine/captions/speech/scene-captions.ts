@@ -2,8 +2,9 @@ import { sha256Hex } from "@engine/basics";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import { requireTranscription } from "@engine/cloud/studio";
 import { importMediaAsset } from "@engine/media/import";
-import { type AssetRecord, playbackRateOf } from "@engine/media/source";
+import type { AssetRecord } from "@engine/media/source";
 import { heardClips } from "@engine/render/media";
+import { clipRate } from "@engine/world/animation";
 import { ancestorsOf, type EditorWorld, hasComponent } from "@engine/world/core";
 import { encodeSceneSpeech } from "./speech-file";
 import { readSpeech } from "./transcript";
@@ -18,7 +19,7 @@ export async function sceneAudioKey(world: EditorWorld, scene: number, seed?: st
       Computed.start[layer],
       Computed.end[layer],
       Computed.delay[layer] ?? 0,
-      playbackRateOf(world, layer),
+      clipRate(world, layer),
       hasComponent(world, layer, Volume) ? (Volume[layer] ?? 0) : 0,
     ].join(":");
   const clips = Array.from(heardClips(world, scene), ({ layer, asset, parts }) => {

@@ -1,5 +1,6 @@
 import { layerMotion, moveLayer } from "@engine/render/loop/motion-pass";
 import { adjustmentOf, placeSubtree, readMatrix, settleSubtree, writeMatrix } from "@engine/transforms";
+import { clipRate } from "@engine/world/animation";
 import {
   ancestorsOf,
   type EditorWorld,
@@ -72,7 +73,7 @@ export class RepeatTimeSampler {
 
   private evaluate(frame: number): void {
     const { world, root, layers } = this;
-    const { Computed, PlaybackRate, TextAnimator } = world.components;
+    const { Computed, TextAnimator } = world.components;
     const clock = ancestorsOf(world, root).at(-1);
     if (clock === undefined) {
       Computed.localTime[root] = frame;
@@ -80,8 +81,7 @@ export class RepeatTimeSampler {
     } else {
       // The layers within begin and end on the same clock as this one.
       const now = Computed.localTime[clock] ?? 0;
-      const rate = (hasComponent(world, root, PlaybackRate) && PlaybackRate[root]) || 1;
-      Computed.localTime[clock] = now + (frame - this.frame) / rate;
+      Computed.localTime[clock] = now + (frame - this.frame) / clipRate(world, root);
       updateLocalTimes(world, clock, root);
       Computed.localTime[clock] = now;
       Computed.localTime[root] = frame;

@@ -1,5 +1,6 @@
 import { timelineResolution, timelineScrollX } from "@engine/clips/timeline-metrics";
-import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
+import { type AssetRecord, clipSourceRange } from "@engine/media/source";
+import { clipRate } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { clipPeaks, requestClipPeaks } from "./clip-peaks";
 
@@ -40,7 +41,7 @@ export function drawAudioClipWaveform(
   const pixelsPerFrame = timelineResolution(world);
   const scroll = timelineScrollX(world);
   const timelineFramesToPixels = (frames: number) => Math.floor(frames * pixelsPerFrame);
-  const rate = playbackRateOf(world, clip);
+  const rate = clipRate(world, clip);
   const [sourceStart, sourceEnd] = clipSourceRange(world, clip);
 
   const left = timelineFramesToPixels(Computed.start[clip] ?? 0);

@@ -1,14 +1,9 @@
+import { clipRate } from "@engine/world/animation";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
-
-/** How many times faster than its media a clip plays. */
-export function playbackRateOf(world: EditorWorld, clip: number): number {
-  const { PlaybackRate } = world.components;
-  return (hasComponent(world, clip, PlaybackRate) && PlaybackRate[clip]) || 1;
-}
 
 /** The part of its media that a clip uses, in frames of the world at the media's own speed. */
 export function clipSourceRange(world: EditorWorld, clip: number): [start: number, end: number] {
   const { Computed, Trim } = world.components;
-  const whole = (Computed.duration[clip] ?? 0) * playbackRateOf(world, clip);
+  const whole = (Computed.duration[clip] ?? 0) * clipRate(world, clip);
   return hasComponent(world, clip, Trim) ? [Trim.start[clip] ?? 0, Trim.end[clip] ?? whole] : [0, whole];
 }

@@ -1,7 +1,8 @@
 import { registerProjectCacheReset } from "@engine/basics";
 import { timelineResolution, timelineScrollX } from "@engine/clips/timeline-metrics";
 import { drawAudioClipWaveform, type TimelineRow } from "@engine/media/audio";
-import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
+import { type AssetRecord, clipSourceRange } from "@engine/media/source";
+import { clipRate } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import {
   completeFilm,
@@ -81,7 +82,7 @@ export function drawVideoClipThumbnails(
   }
 
   // Pictures stand still while a clip is trimmed. What was cut away isn't shown.
-  const interval = ((width / pixelsPerFrame) * playbackRateOf(world, clip)) / world.frameRate;
+  const interval = ((width / pixelsPerFrame) * clipRate(world, clip)) / world.frameRate;
   const [first, last] = clipSourceRange(world, clip).map((frame) => frame / world.frameRate);
   const from = pictureMoment(first, interval / 4, Math.ceil);
   const to = pictureMoment(last, interval / 4, Math.floor);

@@ -1,5 +1,6 @@
 import { AudioClipDecoder } from "@engine/media/audio";
-import { type AssetRecord, noteMediaFault, playbackRateOf } from "@engine/media/source";
+import { type AssetRecord, noteMediaFault } from "@engine/media/source";
+import { clipRate } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import type { TrimSegment } from "@engine/world/templates";
 import { getEntityAudioBus } from "./audio-bus";
@@ -40,12 +41,12 @@ class SurfaceSoundDecoder {
     const { AudioPlayback, Computed } = world.components;
     const secondsOf = (frames: number | undefined) => (frames ?? 0) / world.frameRate;
     const now = secondsOf(Computed.localTime[root]);
-    const clipRate = playbackRateOf(world, clip);
+    const ownRate = clipRate(world, clip);
     const played: Promise<void>[] = [];
     for (const [index, { at, in: first, out: last, rate = 1 }] of parts.entries()) {
-      const pace = clipRate * rate;
+      const pace = ownRate * rate;
       /** When the file's beginning would play. */
-      const begin = secondsOf(Computed.delay[clip]) + (at - first / rate) / clipRate;
+      const begin = secondsOf(Computed.delay[clip]) + (at - first / rate) / ownRate;
       const inFile = (seconds: number) => (seconds - begin) * pace;
       const trimStart = Math.max(first, inFile(secondsOf(Computed.start[clip])));
       const trimEnd = Math.min(last, inFile(secondsOf(end)));

@@ -1,7 +1,7 @@
 import { clamp, createSlots } from "@engine/basics";
 import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
-import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
-import { playedFrames, shownRootFrame, workAreaOf } from "@engine/world/animation";
+import { type AssetRecord, clipSourceRange } from "@engine/media/source";
+import { clipRate, playedFrames, shownRootFrame, workAreaOf } from "@engine/world/animation";
 import {
   ancestorsOf,
   ChildOf,
@@ -191,7 +191,7 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
 function filmFrameOf(world: EditorWorld, clip: number): number {
   const { Computed } = world.components;
   const whole = Computed.localTime[clip] ?? 0;
-  const exact = (shownRootFrame(world, clip) - (Computed.delay[clip] ?? 0)) * playbackRateOf(world, clip);
+  const exact = (shownRootFrame(world, clip) - (Computed.delay[clip] ?? 0)) * clipRate(world, clip);
   // Templates and repeated layers give clips a time of their own.
   return Math.abs(exact - whole) <= 0.5 ? exact : whole;
 }
@@ -209,7 +209,7 @@ export function syncVideoFill(world: EditorWorld, root: number, clip: number, fi
   const [trimStart, trimEnd] = clipSourceRange(world, clip);
   const first = firstPlayedFrame(world, root);
   if (Computed.visibility[clip] !== 1 && isStartingOver(world, root) && isAtFrame(world, clip, first)) {
-    const frame = Math.round((first - (Computed.delay[clip] ?? 0)) * playbackRateOf(world, clip));
+    const frame = Math.round((first - (Computed.delay[clip] ?? 0)) * clipRate(world, clip));
     pend(world, decoder.seekTo(clamp(frame, trimStart, trimEnd), world.frameRate) ?? null);
   } else if (isDue(world, root, clip)) {
     const frame = clamp(filmFrameOf(world, clip), trimStart, trimEnd);
@@ -299,7 +299,7 @@ export function syncEntityAudio(
   const [trimStart, trimEnd] = clipSourceRange(world, clip);
   const clipFrame = isNext ? trimStart : (Computed.localTime[clip] ?? 0);
   const delay = (Computed.delay[clip] ?? 0) / fps;
-  const playbackRate = playbackRateOf(world, clip);
+  const playbackRate = clipRate(world, clip);
   const lastHeard = (endAround(world, root, clip) / fps - delay) * playbackRate;
   const played = decoder.playTo(getEntityAudioBus(world, clip), {
     relativeFrom: clipFrame / fps,

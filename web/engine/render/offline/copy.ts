@@ -1,7 +1,7 @@
 import { frameAround, toParentSpace } from "@engine/render/extent";
 import { textSurroundings } from "@engine/text";
 import { adjustmentLayers, readMatrix } from "@engine/transforms";
-import { getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
+import { clipRate, getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
 import {
   anyOf,
   ChildOf,
@@ -112,7 +112,7 @@ function lentAdjustments(
   root: number,
   members: ReadonlySet<number>,
 ): readonly LentAdjustment[] {
-  const { Computed, Hidden, PlaybackRate } = world.components;
+  const { Computed, Hidden } = world.components;
   const begin = Computed.delay[root] ?? 0;
   return adjustmentLayers.listAdjustmentLayers(world).flatMap((layer) => {
     if (members.has(layer) || hasComponent(world, layer, Hidden)) return [];
@@ -123,7 +123,7 @@ function lentAdjustments(
     const end = Math.min(Computed.end[layer], Computed.end[root]);
     if (!(start < end)) return [];
     const [first, ...rest] = copyableRows(world, liveSubtree(world, layer));
-    const rate = (hasComponent(world, layer, PlaybackRate) && PlaybackRate[layer]) || 1;
+    const rate = clipRate(world, layer);
     const times = {
       Delay: delay - begin,
       Trim: { start: (start - delay) * rate, end: (end - delay) * rate },
@@ -184,7 +184,7 @@ export function rescaleFrameTimestamps(world: EditorWorld, fromRate: number, toR
 
 /** Clips whose length nothing tells last a fixed number of frames, which now has to become a time. */
 function pinDefaultLengths(world: EditorWorld): void {
-  const { Audio, Cache, Geometry, Group, PlaybackRate, Scene, Sequential, Trim } = world.components;
+  const { Audio, Cache, Geometry, Group, Scene, Sequential, Trim } = world.components;
   const untrimmed = queryEntities(world, [anyOf(Geometry, Group, Audio), noneOf(Trim)]);
   for (const eid of untrimmed) {
     const spansChildren = [Group, Scene, Sequential].some((kind) => hasComponent(world, eid, kind));
@@ -192,7 +192,6 @@ function pinDefaultLengths(world: EditorWorld): void {
       ? Cache.children[eid]?.some((child) => Trim.end[child] !== TRIM_TO_END)
       : getClipMediaDurationFrames(world, eid) !== null;
     if (hasLength) continue;
-    const rate = (hasComponent(world, eid, PlaybackRate) && PlaybackRate[eid]) || 1;
-    setComponent(world, eid, Trim, { start: 0, end: DEFAULT_CLIP_LENGTH * rate }, false);
+    setComponent(world, eid, Trim, { start: 0, end: DEFAULT_CLIP_LENGTH * clipRate(world, eid) }, false);
   }
 }
