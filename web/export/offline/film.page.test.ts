@@ -390,21 +390,26 @@ test("a sound ends with the scene that it lies in", async () => {
   expect(lastLoud / 48_000).toBeCloseTo(1, 2);
 });
 
-test("a quiet sound that begins between two frames of the film is quiet at once", async () => {
-  const { world } = await createStage();
-  const { AssetId, Audio, Group, Muted } = world.components;
-  const scene = addScene(world, { length: 60 });
-  const group = createEntity(world);
-  for (const tag of [Group, Muted]) attachComponent(world, group, tag);
-  appendChild(world, group, scene);
-  const clip = addClip(world, group, {}, 10, 60);
-  attachComponent(world, clip, Audio);
-  const fields = { type: "AUDIO", duration: 2, channels: 1, sampleRate: 48_000 } as const;
-  setComponent(world, clip, AssetId, addAsset(world, toneFile(2, [[0, 2]]), fields));
-  const file = await film(world, { scene, format: "ogg", video: { fps: 10 } });
-  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
-  expect(Math.max(...sound.getChannelData(0).map(Math.abs))).toBeLessThan(0.01);
-});
+test.each(["its group", "a keyframe"])(
+  "a sound that %s silences is silent at once where it begins between two frames of the film",
+  async (by) => {
+    const { world } = await createStage();
+    const { AssetId, Audio, Group, Muted } = world.components;
+    const scene = addScene(world, { length: 60 });
+    const group = createEntity(world);
+    attachComponent(world, group, Group);
+    appendChild(world, group, scene);
+    const clip = addClip(world, group, {}, 10, 60);
+    attachComponent(world, clip, Audio);
+    if (by === "its group") attachComponent(world, group, Muted);
+    else animate(world, clip, "volume", { 0: -60 });
+    const fields = { type: "AUDIO", duration: 2, channels: 1, sampleRate: 48_000 } as const;
+    setComponent(world, clip, AssetId, addAsset(world, toneFile(2, [[0, 2]]), fields));
+    const file = await film(world, { scene, format: "ogg", video: { fps: 10 } });
+    const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
+    expect(Math.max(...sound.getChannelData(0).map(Math.abs))).toBeLessThan(0.01);
+  },
+);
 
 test("cancelling leaves the file that was to be replaced, and the next export runs", async () => {
   const { world } = await createStage();

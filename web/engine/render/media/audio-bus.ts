@@ -5,7 +5,8 @@ export class EntityAudioNode {
   readonly gain: GainNode;
   input: AudioNode;
   private shownGain = 1;
-  private hasGain = false;
+  /** When a film first asked for its volume, in seconds of the sound. */
+  private firstFrame: number | undefined;
 
   constructor(
     readonly context: BaseAudioContext,
@@ -39,12 +40,14 @@ export class EntityAudioNode {
   private setGain(value: number): void {
     const { gain } = this.gain;
     if (this.world.mode === "realtime") gain.value = value;
-    // A film's sound is rendered later than its frames, so each volume says from when on it counts. The first one always
-    // did: a clip may begin between two frames.
-    else if (value !== this.shownGain)
-      gain.setValueAtTime(value, this.hasGain ? soundTime(this.world, this.eid) : 0);
+    else {
+      // A film's sound is rendered later than its frames, so each volume says from when on it counts. That of the first
+      // frame always did: a clip may have begun since the one before.
+      const now = soundTime(this.world, this.eid);
+      this.firstFrame ??= now;
+      if (value !== this.shownGain) gain.setValueAtTime(value, now === this.firstFrame ? 0 : now);
+    }
     this.shownGain = value;
-    this.hasGain = true;
   }
 
   connect(destination: AudioNode): void {
