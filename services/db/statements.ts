@@ -124,13 +124,7 @@ export function openStatements(
   }
 
   /** Whoever asks waits for an open transaction, which has the only connection. */
-  let last: Promise<void> = Promise.resolve();
-  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
-    const result = last.then(work);
-    const go = () => {};
-    last = result.then(go, go);
-    return result;
-  };
+  const inTurn = <T>(work: () => Promise<T>): Promise<T> => client.runExclusive(work);
 
   return {
     query: (text, values) => inTurn(() => query(text, values)),
@@ -142,6 +136,7 @@ export function openStatements(
       await inTurn(() => run(`listen ${channel}`));
       return { stop: async () => void all.delete(onNotice) };
     },
-    close: () => inTurn(() => client.close()),
+    // It waits for its turn itself.
+    close: () => client.close(),
   };
 }

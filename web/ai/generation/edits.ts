@@ -7,6 +7,7 @@ import {
   detachComponent,
   durableIdOf,
   type EditorWorld,
+  findLiving,
   hasComponent,
   isLive,
   PaintKind,
@@ -97,11 +98,32 @@ function exchangePicture(world: EditorWorld, layer: number, old: number, { id }:
   attachComponent(world, old, Hidden);
 }
 
+/** Has a picture changed, and brings the new one into the project's media. */
+async function makePicture(
+  world: EditorWorld,
+  old: AssetRecord,
+  name: string,
+  edit: Edit,
+): Promise<AssetRecord> {
+  const images = [await uploadForGeneration(old)];
+  const request = { mode: "image" as const, prompt: "", ...edit.request, images };
+  const result = await requestGeneration(world, request, name);
+  await untilEditable(world);
+  const [asset] = await importGenerated(world, edit.rename(old.name), {
+    ...result,
+    urls: result.urls.slice(0, 1),
+  });
+  if (asset?.type !== "IMAGE") throw new Error("New asset is not an image");
+  return asset;
+}
+
+/** `made` holds the ids of new pictures by the names of their requests: one photo in several places is made once. */
 async function editLayer(
   world: EditorWorld,
   layer: number,
   { name, assetId }: PendingPicture,
   edit: Edit,
+  made: Map<string, string>,
 ): Promise<void> {
   const { Generating, KeepAspectRatio } = world.components;
   const found = imageFillOf(world, layer);
@@ -115,15 +137,9 @@ async function editLayer(
     });
   tag(true);
   try {
-    const images = [await uploadForGeneration(found.asset)];
-    const request = { mode: "image" as const, prompt: "", ...edit.request, images };
-    const result = await requestGeneration(world, request, name);
-    await untilEditable(world);
-    const [asset] = await importGenerated(world, edit.rename(found.asset.name), {
-      ...result,
-      urls: result.urls.slice(0, 1),
-    });
-    if (asset?.type !== "IMAGE") throw new Error("New asset is not an image");
+    const known = world.assets.get(made.get(name) ?? "");
+    const asset = known ?? (await makePicture(world, found.asset, name, edit));
+    made.set(name, asset.id);
     await untilEditable(world);
     // Deleted or given another picture meanwhile, it keeps what the person did; the file is among the media.
     if (!isLive(world, layer) || imageFillOf(world, layer)?.fill !== found.fill) return;
@@ -143,10 +159,11 @@ async function editLayer(
 
 /** Failures are told, and the others go on. What a closed project still waits for comes when it opens again. */
 async function editOneByOne(world: EditorWorld, pending: PendingEdits, edit: Edit): Promise<void> {
+  const made = new Map<string, string>();
   for (const [at, picture] of pending.pictures.entries()) {
     try {
-      const [layer] = [...world.durableIds].find(([, id]) => id === picture.layer) ?? [];
-      if (layer !== undefined && isLive(world, layer)) await editLayer(world, layer, picture, edit);
+      const layer = findLiving(world)(picture.layer);
+      if (layer !== null) await editLayer(world, layer, picture, edit, made);
     } catch (error) {
       if (error instanceof ProjectClosed) return tellItWaits();
       console.error(`${edit.label} failed:`, error);

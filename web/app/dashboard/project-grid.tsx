@@ -1,7 +1,7 @@
 import { formatDay, relativeTimeText, searchForm } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { createSettingSignal, pageSettings } from "@engine/settings";
-import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store/projects";
+import { newProjectId } from "@engine/store/projects";
 import { keysLabel, keysOf, normalizeKeys } from "@engine/world/commands/keys";
 import { useNavigate } from "@solidjs/router";
 import { openSignIn, SearchField } from "@ui/controls";
@@ -70,15 +70,11 @@ const compareItems: Record<SortOrder, (a: GridItem, b: GridItem) => number> = {
 };
 
 async function loadItems(): Promise<Omit<ProjectListing, "projects"> & { projects: GridItem[] }> {
-  const [listing, entries] = await Promise.all([
-    dashboardProjectSource.projects(currentUser()?.id ?? null, new AbortController().signal),
-    // The listing tells when they can't be read.
-    listRecentProjects(Number.POSITIVE_INFINITY).catch(() => []),
-  ]);
-  const known = new Map<string, ProjectRegistryEntry>(entries.map((entry) => [entry.id, entry]));
+  const ownerId = currentUser()?.id ?? null;
+  const listing = await dashboardProjectSource.projects(ownerId, new AbortController().signal);
   const projects = listing.projects.map((project) => ({
     ...project,
-    createdAt: known.get(project.id)?.createdAt ?? project.lastActiveAt,
+    createdAt: project.createdAt ?? project.lastActiveAt,
   }));
   return { ...listing, projects };
 }

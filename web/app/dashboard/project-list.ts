@@ -35,6 +35,8 @@ export interface DashboardProject {
   id: string;
   name: string;
   lastActiveAt: string;
+  /** Of one that is on this device. */
+  createdAt?: string;
   thumbnail?: Blob;
   /** null for a project that lives on this device only. */
   cloud: CloudProjectRow | null;
@@ -127,6 +129,7 @@ export async function useProjectList(
           id: row.id,
           name: (isMine(state) && state?.pendingName) || row.name,
           lastActiveAt: entry ? later(entry.lastAccessedAt, row.updated_at) : row.updated_at,
+          createdAt: entry?.createdAt,
           thumbnail: entry?.thumbnail ?? remote?.blob,
           cloud: row,
         };
@@ -144,6 +147,7 @@ export async function useProjectList(
       id: entry.id,
       name: state?.pendingName ?? entry.name,
       lastActiveAt: entry.lastAccessedAt,
+      createdAt: entry.createdAt,
       thumbnail: entry.thumbnail,
       cloud: null,
       isWithoutAccount: !state?.userId,

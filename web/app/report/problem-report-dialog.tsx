@@ -64,6 +64,7 @@ export default function ProblemReportDialog(props: { sender?: ReportSender }) {
     try {
       await downloadProblemReport(world, userId(), message().trim());
       toast.success("Report downloaded", { description: emailIt });
+      if (!props.sender) setMessage("");
     } catch {
       toast.error("Couldn’t save the report");
     }

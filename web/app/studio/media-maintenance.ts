@@ -1,5 +1,3 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
 import { scanMediaInUse } from "@engine/edit/media-uses";
 import { extensionForMimeType, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, listFramePictures, readWholeFile } from "@engine/media/source";
@@ -7,12 +5,9 @@ import { getCopiedEntities } from "@engine/world/commands";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import {
   addFileToDestination,
-  caseInsensitiveNameSet,
-  type FilesDestination,
   finishZipDestination,
   pickFilesDestination,
   safeFileName,
-  splitFileName,
 } from "@export/targets";
 import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 
@@ -22,24 +17,6 @@ const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 
 function fileNameOf({ name, mimeType }: Pick<AssetRecord, "name" | "mimeType">): string {
   const plain = safeFileName(name) || "file";
   return /\.[a-z0-9]+$/i.test(plain) ? plain : plain + (extensionForMimeType(mimeType) || ".bin");
-}
-
-/** Tells whether a name is free where the files go; letters of either case count as the same. */
-async function freeNamesIn(destination: FilesDestination): Promise<(name: string) => Promise<boolean>> {
-  if (destination.kind === "native") {
-    return async (name) => {
-      const request = { folder: destination.path, ...splitFileName(name), style: "paren" } as const;
-      const free = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_FREE_NAME, request);
-      return free.name === name;
-    };
-  }
-  const taken = caseInsensitiveNameSet();
-  if (destination.kind === "handle") for await (const name of destination.handle.keys()) taken.add(name);
-  return async (name) => {
-    if (taken.has(name)) return false;
-    taken.add(name);
-    return true;
-  };
 }
 
 /** An asset's file, or all pictures of a sequence. */
@@ -63,19 +40,13 @@ export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
   try {
     const destination = await pickFilesDestination("Velk media.zip");
     if (!destination) return;
-    const isFree = await freeNamesIn(destination);
     const missing: { name: string; error: unknown }[] = [];
     for (const asset of assets) {
       const files = await listFilesOf(asset).catch((error) => {
         missing.push({ name: asset.name, error });
         return [];
       });
-      for (const { name: wanted, file } of files) {
-        const { stem, ext } = splitFileName(wanted);
-        let name = wanted;
-        for (let count = 1; !(await isFree(name)); count++) name = `${stem} (${count})${ext && `.${ext}`}`;
-        await addFileToDestination(destination, name, file);
-      }
+      for (const { name, file } of files) await addFileToDestination(destination, name, file, "copy");
     }
     if (missing.length === assets.length) throw missing[0]!.error;
     await finishZipDestination(destination);

@@ -5,7 +5,13 @@ import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
 import { bringShownMedia } from "@engine/render/media";
 import { THEME_GROUNDS } from "@engine/store";
-import { type EditorWorld, hasComponent, queryEntities, stackingOrderOf } from "@engine/world/core";
+import {
+  type EditorWorld,
+  findLiving,
+  hasComponent,
+  queryEntities,
+  stackingOrderOf,
+} from "@engine/world/core";
 
 const WIDTH = 464;
 const HEIGHT = 260;
@@ -188,8 +194,6 @@ export async function captureProjectThumbnail(
   chosenScene: string | undefined,
   isOpen: () => boolean = () => true,
 ): Promise<Blob | null> {
-  const { Deleted } = world.components;
-  const scene = chosenScene && [...world.durableIds].find(([, durableId]) => durableId === chosenScene)?.[0];
-  const isThere = typeof scene === "number" && !hasComponent(world, scene, Deleted);
-  return (isThere && (await renderSceneThumbnailJpeg(world, scene))) || captureCanvas(world, isOpen);
+  const scene = findLiving(world)(chosenScene);
+  return (scene !== null && (await renderSceneThumbnailJpeg(world, scene))) || captureCanvas(world, isOpen);
 }

@@ -350,9 +350,13 @@ export class LiveEditsEngine implements LiveEdits {
   #noteFreed(freed: ReadonlySet<string>, ops: readonly LiveEditOp[]) {
     for (const id of freed) this.#freed.add(id);
     for (const op of ops) if (op.k === "put" && op.f) this.#freed.delete(op.e);
+    this.#keepLooksLater();
+  }
+
+  #keepLooksLater() {
     if (this.#freed.size === 0) return;
     this.#timers.later("looks", LOOKS_COME_MS, () => {
-      if (this.syncing) return this.#noteFreed(new Set(), []);
+      if (this.syncing) return this.#keepLooksLater();
       if (this.host.canSend()) this.#keepLooks(this.#freed);
       this.#freed.clear();
     });

@@ -2,7 +2,7 @@ import { setTimelinePlayhead } from "@engine/clips";
 import {
   activateScene,
   type EditorWorld,
-  isLive,
+  findLiving,
   queryEntities,
   selectEntitiesOnly,
 } from "@engine/world/core";
@@ -30,11 +30,7 @@ export function returnToPlace(world: EditorWorld): void {
   const place = places.get(world.projectId);
   if (!place) return;
   places.delete(world.projectId);
-  const eids = new Map([...world.durableIds].map(([eid, id]) => [id, eid]));
-  const find = (id: string | null | undefined) => {
-    const eid = eids.get(id ?? "");
-    return eid !== undefined && isLive(world, eid) ? eid : null;
-  };
+  const find = findLiving(world);
   const scene = find(place.scene);
   if (scene !== null) {
     activateScene(world, scene);

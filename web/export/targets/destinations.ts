@@ -53,24 +53,26 @@ export async function releaseDestination(destination: ImageDestination): Promise
   if (destination.kind === "handle") await removeEmptyFile(destination.handle);
 }
 
-/** Adds a file under its name, or a free one beside it. */
+/** Adds a file under its name, or a free one beside it: "a (2).png", or "a (1).png" for a copy. */
 export async function addFileToDestination(
   destination: FilesDestination,
   fileName: string,
   blob: Blob,
+  style: "paren" | "copy" = "paren",
 ): Promise<SavedFile> {
+  const first = style === "copy" ? 1 : 2;
   if (destination.kind === "native") {
     const { path, name } = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_FREE_NAME, {
       folder: destination.path,
       ...splitFileName(fileName),
-      style: "paren",
+      style,
     });
     return { name, path, bytes: await writeFileNative(path, blob) };
   }
   if (destination.kind === "handle") {
     const taken = caseInsensitiveNameSet();
     for await (const name of destination.handle.keys()) taken.add(name);
-    const name = freeFileName(fileName, taken.has);
+    const name = freeFileName(fileName, taken.has, first);
     const handle = await destination.handle.getFileHandle(name, { create: true });
     try {
       await writeFileHandle(handle, blob);
@@ -81,7 +83,7 @@ export async function addFileToDestination(
     return { name, bytes: blob.size };
   }
   const taken = caseInsensitiveNameSet(destination.files.map((file) => file.name));
-  const name = freeFileName(fileName, taken.has);
+  const name = freeFileName(fileName, taken.has, first);
   destination.files.push({ name, blob });
   return { name, bytes: blob.size };
 }

@@ -58,11 +58,11 @@ export function splitFileName(name: string): { stem: string; ext: string } {
 }
 
 /** The name itself, or with " (2)" and so on where that is taken. */
-export function freeFileName(name: string, isTaken: (name: string) => boolean): string {
+export function freeFileName(name: string, isTaken: (name: string) => boolean, first = 2): string {
   if (!isTaken(name)) return name;
   const { stem, ext } = splitFileName(name);
   const numbered = (count: number) => `${stem} (${count})${ext && `.${ext}`}`;
-  for (let count = 2; count <= 9999; count++) if (!isTaken(numbered(count))) return numbered(count);
+  for (let count = first; count <= 9999; count++) if (!isTaken(numbered(count))) return numbered(count);
   return numbered(Date.now());
 }
 

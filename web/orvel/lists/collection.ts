@@ -87,7 +87,8 @@ export function createMediaCollection(initial: readonly MediaItem[] = []) {
       const ids = list.map(({ id }) => id);
       const first = (before: readonly string[]) => [...new Set([...ids, ...before])];
       batch(() => {
-        setDeleted((before) => new Set([...before].filter((id) => !ids.includes(id))));
+        if (ids.some((id) => deleted().has(id)))
+          setDeleted((before) => new Set([...before].filter((id) => !ids.includes(id))));
         store(list);
         setLocal(first);
         setOrder(first);

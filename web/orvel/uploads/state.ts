@@ -51,6 +51,8 @@ export const useUploads = sharedInOrvel((root) => {
       if (item.status !== "ready") return;
       profile.loader.insert(item, true);
       profile.library.insert(item);
+      // Whatever was read of the profile meanwhile may have counted it already.
+      void profile.loader.refresh();
     },
     onFailure: (_, { error, failure }) => tell(failure?.message ?? error ?? "This file could not be used."),
   });

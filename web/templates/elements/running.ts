@@ -1,5 +1,5 @@
 import { notices } from "@engine/page";
-import { deleteEntity, type EditorWorld, isLive } from "@engine/world/core";
+import { deleteEntity, type EditorWorld, findLiving } from "@engine/world/core";
 import { nanoid } from "nanoid";
 import { EntityRenderHost, type MadeBefore } from "./host";
 import { renderProject } from "./module";
@@ -29,15 +29,6 @@ function readPrograms(projectId: string): Remembered[] {
   } catch {
     return [];
   }
-}
-
-/** The entities of a project by their lasting ids. */
-function findLiving(world: EditorWorld): (id: string) => number | null {
-  const living = new Map([...world.durableIds].map(([eid, id]) => [id, eid]));
-  return (id) => {
-    const eid = living.get(id);
-    return eid !== undefined && isLive(world, eid) ? eid : null;
-  };
 }
 
 /** What a program's content is called in the project. */

@@ -6,7 +6,7 @@ const NUMBER = /\d+\.?\d*|\.\d+/y;
  * A unit is taken out first, unless it could be read as arithmetic ("px" holds an x).
  */
 export function evaluateArithmetic(text: string, unit?: string): number | null {
-  let source = text.trim();
+  let source = withPoints(text.trim());
   const suffix = unit?.trim();
   if (suffix && !OPERATOR_CHARACTERS.test(suffix)) source = source.replaceAll(suffix, "");
   source = source.replace(/\s+/g, "");
@@ -64,17 +64,15 @@ export const withPoints = (text: string): string =>
 
 /** What a slider's label says, whatever unit stands behind the number. */
 export function parseSliderText(text: string): number | null {
-  const bare = withPoints(text)
-    .replace(/px/gi, "")
-    .replace(/[%°]|(?![xX])\p{L}/gu, "");
+  const bare = text.replace(/px/gi, "").replace(/[%°]|(?![xX])\p{L}/gu, "");
   const value = evaluateArithmetic(bare);
   if (value !== null) return value;
-  return readLeadingNumber(bare.replace(/[^\d.-]/g, ""));
+  return readLeadingNumber(bare.replace(/[^\d.,-]/g, ""));
 }
 
 /** The decimal number that a text begins with: 12 of "12abc". */
 export function readLeadingNumber(text: string): number | null {
-  const value = Number.parseFloat(text.replace("−", "-"));
+  const value = Number.parseFloat(withPoints(text).replace("−", "-"));
   return Number.isFinite(value) ? value : null;
 }
 

@@ -2,7 +2,6 @@ import { type ComponentProps, children, type JSX, Show, splitProps } from "solid
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { useAltKeyHeld } from "./alt-key";
-import { withPoints } from "./arithmetic";
 import { callHandler, isUndoKey, keepSelected, skipKeyOnTab } from "./events";
 import { createNumberValue, type NumberValueProps } from "./number-value";
 import { useTypingStep } from "./undo-step";
@@ -81,8 +80,9 @@ export function NumberField(props: NumberFieldProps) {
     const text = event.currentTarget.value;
     callHandler(own.onChange as JSX.EventHandlerUnion<HTMLInputElement, Event>, event);
     if (own.onUnitChange) {
-      const unit = withPoints(text.trim())
-        .replace(/^[+\-−]?[\d.]*/, "")
+      const unit = text
+        .trim()
+        .replace(/^[+\-−]?[\d.,]*/, "")
         .trim();
       if (unit !== (own.unit ?? "").trim()) own.onUnitChange(unit);
     }

@@ -1,12 +1,5 @@
 import { createComputed, createSignal, on } from "solid-js";
-import {
-  clampTo,
-  evaluateArithmetic,
-  readLeadingNumber,
-  roundToPlacesOf,
-  roundToStep,
-  withPoints,
-} from "./arithmetic";
+import { clampTo, evaluateArithmetic, readLeadingNumber, roundToPlacesOf, roundToStep } from "./arithmetic";
 import { usePointerFollower } from "./pointer-drag";
 import { useSliderTransaction } from "./undo-step";
 
@@ -63,7 +56,7 @@ export function createNumberValue(props: NumberValueProps) {
     },
     commit(text: string) {
       if (!props.onNumber) return;
-      const trimmed = withPoints(text.trim());
+      const trimmed = text.trim();
       if (!trimmed && props.skipEmpty) return;
       const value = trimmed ? (evaluateArithmetic(trimmed, props.unit) ?? readLeadingNumber(trimmed)) : 0;
       if (value === null) return;
@@ -73,14 +66,14 @@ export function createNumberValue(props: NumberValueProps) {
     },
     /** Goes so many steps on from what the text says. */
     stepFrom(text: string, steps: number) {
-      const digits = /^[+\-−]?[\d.]*/.exec(withPoints(text.trim()))?.[0] ?? "";
+      const digits = /^[+\-−]?[\d.,]*/.exec(text.trim())?.[0] ?? "";
       const step = props.step ?? 1;
       offer((ahead ?? readLeadingNumber(digits) ?? 0) + step * steps, step * Math.abs(steps));
     },
     /** Follows a pointer that drags the value sideways. */
     scrub(press: PointerEvent) {
       press.preventDefault();
-      const start = readLeadingNumber(withPoints(typed() ?? String(props.value ?? ""))) ?? 0;
+      const start = readLeadingNumber(typed() ?? String(props.value ?? "")) ?? 0;
       drag.begin();
       pointer.follow(press, {
         onMove(event) {

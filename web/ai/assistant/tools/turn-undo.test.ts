@@ -51,7 +51,7 @@ test("what an assistant has taken back itself is no part of its turn", () => {
   const tried = history.newestSerial;
   const replay = (kind: "undo" | "redo") => {
     history[kind]();
-    noteReplay(history, tried, kind);
+    noteReplay(history, runningTurn(), tried, kind);
   };
   replay("undo");
   undoTurn(history, "turn");

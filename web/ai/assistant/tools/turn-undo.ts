@@ -69,8 +69,13 @@ export function noteTurnUndo(
 }
 
 /** To be told when an assistant takes a step back, or brings it back, within its turn. */
-export function noteReplay(history: EditHistory, step: StepSerial, kind: "undo" | "redo"): void {
-  const own = turnsOf.get(history)?.get(runningTurn() ?? "");
+export function noteReplay(
+  history: EditHistory,
+  turn: string | undefined,
+  step: StepSerial,
+  kind: "undo" | "redo",
+): void {
+  const own = turn === undefined ? undefined : turnsOf.get(history)?.get(turn);
   if (kind === "redo") own?.takenBack.delete(step);
   else if (own?.changes.has(step)) own.takenBack.add(step);
   setNoted((count) => count + 1);

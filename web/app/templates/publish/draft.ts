@@ -1,7 +1,7 @@
 import { listTemplatesAndDrafts, type ProjectTemplate } from "@contracts/project-templates";
 import { ask } from "@engine/cloud/studio";
 import { getProjectEntry, getProjectName, getProjectThumbnail } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, findLiving } from "@engine/world/core";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import { createStore } from "solid-js/store";
@@ -60,9 +60,8 @@ export function createTemplateDraft(engine: { readonly world: EditorWorld } | un
           () => isStill() && setFonts("failed"),
         );
         void getProjectEntry(id).then((entry) => {
-          const chosen = entry?.velkThumbnailScene;
-          const [scene] = [...world.durableIds].find(([, durableId]) => durableId === chosen) ?? [];
-          if (isStill() && scene !== undefined) setCoverScene(scene);
+          const scene = findLiving(world)(entry?.velkThumbnailScene);
+          if (isStill() && scene !== null) setCoverScene(scene);
         });
       }
       void getProjectName(id).then((name) => {

@@ -47,6 +47,15 @@ export const entityExists = (world: EditorWorld, eid: number): boolean =>
 export const isLive = (world: EditorWorld, eid: number): boolean =>
   entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
 
+/** Finds living entities by the durable ids that there are now. */
+export function findLiving(world: EditorWorld): (id: string | null | undefined) => number | null {
+  const eids = new Map([...world.durableIds].map(([eid, id]) => [id, eid]));
+  return (id) => {
+    const eid = eids.get(id ?? "");
+    return eid !== undefined && isLive(world, eid) ? eid : null;
+  };
+}
+
 export const parentOf = (world: EditorWorld, eid: number): number | null =>
   world.entities.parents[eid] ?? null;
 

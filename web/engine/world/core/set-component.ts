@@ -26,6 +26,9 @@ function dropBadNumbers(data: unknown): void {
   }
 }
 
+const withFields = (data: unknown, names: readonly string[]): unknown =>
+  Object.fromEntries(Object.entries(data ?? {}).filter(([name]) => names.includes(name)));
+
 /** Opening a project adds tens of thousands of components: none of them needs to know the way back. */
 function addUnrecorded(world: EditorWorld, eid: number, component: Component, data: unknown): void {
   addStoreComponent(world.entities, eid, component);
@@ -108,9 +111,12 @@ class ComponentChange implements HistoryCommand {
       // Made anew, it lacks what was set without the history, which the steps after this one have seen.
       if (!had && unrecordedWrites !== this.writesSeen) unrecordedWrites++;
       let now = given;
+      // What a step left as it was may be somebody else's when it is redone.
+      if (this.changed && !Array.isArray(component) && unrecordedWrites !== this.writesSeen)
+        now = withFields(given, this.changed);
       if (this.divisible && unrecordedWrites !== this.writesSeen) {
         const { before, after, placed } = this.divisible;
-        now = withoutDivisibleChange(component, eid, given, { before: after, after: before, placed });
+        now = withoutDivisibleChange(component, eid, now, { before: after, after: before, placed });
       }
       fireComponentHooks(world, "set", component, eid, now);
       // A redo changes the same as before. What else is another by now, somebody else has set.

@@ -325,6 +325,20 @@ test("undo takes back the fields that its step changed, not what somebody else s
   expect([TextStyle.fontSize[eid], TextStyle.fontFamily[eid]]).toEqual([40, "Lora"]);
 });
 
+test("a redo sets only what its step changed, not what somebody else has set meanwhile", () => {
+  const { world } = storedWorld();
+  const { Position } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Position, { x: 0, y: 20 });
+  setComponent(world, eid, Position, { x: 10, y: 20 });
+  world.history.undo();
+  setComponent(world, eid, Position, { y: 70 }, false);
+  world.history.redo();
+  expect([Position.x[eid], Position.y[eid]]).toEqual([10, 70]);
+  world.history.undo();
+  expect([Position.x[eid], Position.y[eid]]).toEqual([0, 70]);
+});
+
 test("an undo after a redo takes back no more than the first one", () => {
   const { world } = storedWorld();
   const { Template } = world.components;

@@ -1,5 +1,5 @@
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
-import { noteReplay } from "../turn-undo";
+import { noteReplay, runningTurn } from "../turn-undo";
 
 const historyTool = (name: "undo" | "redo", description: string): Tool => ({
   name,
@@ -7,12 +7,13 @@ const historyTool = (name: "undo" | "redo", description: string): Tool => ({
   description,
   inputSchema: objectSchema(),
   async run(world, _args, call) {
+    const turn = call.isFromChat ? runningTurn() : undefined;
     // Nothing can be taken back from underneath an edit that is still being made.
     await call.whenWritable();
     const { history } = world;
     const [step] = name === "undo" ? history.velkUndoTop(1) : history.velkRedoTop(1);
     history[name]();
-    if (step && call.isFromChat) noteReplay(history, step.serial, name);
+    if (step) noteReplay(history, turn, step.serial, name);
     world.rebuildTimelineIndex();
     const done = step ? { [`${name}ne`]: step.label } : { unchanged: `There was nothing to ${name}.` };
     return toolTextResult({ ...done, canUndo: history.canUndo, canRedo: history.canRedo });
