@@ -1,4 +1,4 @@
-import { batch, createMemo, createSignal } from "solid-js";
+import { batch, createMemo, createSignal, untrack } from "solid-js";
 import { createStore, reconcile as replace, unwrap } from "solid-js/store";
 import type { MediaItem } from "../client/record";
 
@@ -87,7 +87,7 @@ export function createMediaCollection(initial: readonly MediaItem[] = []) {
       const ids = list.map(({ id }) => id);
       const first = (before: readonly string[]) => [...new Set([...ids, ...before])];
       batch(() => {
-        if (ids.some((id) => deleted().has(id)))
+        if (ids.some((id) => untrack(deleted).has(id)))
           setDeleted((before) => new Set([...before].filter((id) => !ids.includes(id))));
         store(list);
         setLocal(first);
