@@ -1,4 +1,4 @@
-import type { LiveEditOp, SyncPart } from "@contracts/live-room";
+import { type LiveEditOp, NO_ENTITY, type SyncPart } from "@contracts/live-room";
 import { groupSelection, setClipEnd, ungroupEntities, updateEndAnchors } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { refreshAssetTiming } from "@engine/render/media";
@@ -806,6 +806,35 @@ test("two people choose what an adjustment changes in the same moment", async ()
   pages[0].world.history.undo();
   await settle();
   expect(ticked()).toEqual(Array(2).fill(["Box", "Inside"]));
+});
+
+test("nobody loses work when somebody says that all have edits which were never made", async () => {
+  const { pages, act, settle, room, find } = await twoPeople();
+  const [page] = pages;
+  const sent = vi.spyOn(room, "edit");
+  const enter = async () => {
+    const next = await createPage(room, await createDisk(START));
+    next.connect();
+    await settle();
+    return next;
+  };
+  const liar = await enter();
+  await act(page, (world, find) => void draw(world, "Before", find("Scene")));
+  // More than anybody could join one by one.
+  const many = Array.from({ length: 100_000 }, (_, at) => `${at}`.padStart(6, "0").concat("-1"));
+  const w = [...many, sent.mock.calls[0]![1].replace(/-.*/, "-999999")];
+  room.edit([...room.pages.keys()].at(-1)!, "liar00-1", [{ k: "put", e: NO_ENTITY, w }]);
+  page.disconnect();
+  await settle();
+  liar.disconnect();
+  await act(page, (world, find) => void draw(world, "Offline", find("Scene")));
+  await act(page, (world, find) => deleteEntity(world, find("Before")));
+  page.connect();
+  await settle();
+  const last = await enter();
+  await act(page, (world, find) => void draw(world, "Online", find("Scene")));
+  for (const name of ["Offline", "Online"])
+    expect([...pages, last].map((one) => find(one, name))).not.toContain(undefined);
 });
 
 test("knows that a layer which is too large to travel isn't with the others", async () => {

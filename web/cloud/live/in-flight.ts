@@ -49,6 +49,12 @@ interface Batch {
 
 /** Every page that loads anew has ids of its own: those that edited longest ago are forgotten. */
 const PAGES_KEPT = 200;
+/** The same in an open page: each edit takes longer with all that somebody in the room tells of. */
+const PAGES_KNOWN = 2000;
+const ofNewestPages = (edits: ArrivedEdits, most: number): ArrivedEdits => {
+  const all = Object.entries(edits);
+  return all.length > most ? Object.fromEntries(all.slice(-most)) : edits;
+};
 
 const sizeOf = (op: LiveEditOp) => JSON.stringify(op).length;
 export const isTooLarge = (op: LiveEditOp): boolean => sizeOf(op) > LIVE_OP_CHARS_MAX;
@@ -81,17 +87,20 @@ const nothingReplaced = (set: Record<string, unknown>) =>
   );
 
 /** The newest edit of each page among some. */
-export const newestOf = (edits: readonly string[]): ArrivedEdits =>
-  edits.reduce<ArrivedEdits>((newest, edit) => {
+export function newestOf(edits: readonly string[]): ArrivedEdits {
+  const newest: Record<string, number> = {};
+  for (const edit of edits.slice(-PAGES_KNOWN)) {
     const [page, count] = edit.split("-") as [string, string];
-    return joinEdits(newest, { [page]: Number(count) });
-  }, {});
+    newest[page] = Math.max(Number(count), newest[page] ?? 0);
+  }
+  return newest;
+}
 /** Whether an operation only tells by which edits an entity became as it is. */
 export const namesEdits = (op: LiveEditOp): op is Extract<LiveEditOp, { k: "put" }> & { w: string[] } =>
   op.k === "put" && op.w !== undefined && !op.s && !op.u && op.p === undefined;
 /** All that a copy has by an edit: whoever came in may have brought those of others. */
 export const arrivedBy = (id: string, ops: readonly LiveEditOp[]): ArrivedEdits =>
-  newestOf([id, ...ops.flatMap((op) => (op.k === "put" && op.e === NO_ENTITY && op.w) || [])]);
+  newestOf([...ops.flatMap((op) => (op.k === "put" && op.e === NO_ENTITY && op.w) || []), id]);
 
 /** So many texts keep the names of their letters on the device, and so many letters at most. */
 const TEXTS_KEPT = 100;
@@ -118,12 +127,13 @@ export interface SentStep {
   isDeletion: boolean;
 }
 
+const makePrefix = () => Math.random().toString(36).slice(2, 8).padEnd(6, "0");
+
 export type InFlight = ReturnType<typeof createInFlight>;
 
 /** `onTouched` hears of each entity that an edit or its removal may have changed. */
 export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
-  const prefix = Math.random().toString(36).slice(2, 8).padEnd(6, "0");
-  let count = 0;
+  let [prefix, count] = [makePrefix(), 0];
   let document = createJournalCheckpoint();
   /** Own edits that the room hasn't confirmed, in their order. */
   let batches: Batch[] = [];
@@ -190,14 +200,19 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     const written = takeNames(rewriteText(here, after, edit), (name) => name.startsWith(`${edit}.`), seen);
     return { ...op, l: writeTextChange(findTextChange(here, written)) };
   };
+  /** Somebody tells of edits that this page never made: its next ones would count as these. */
+  const renameFalselyNamed = (arrived: ArrivedEdits) => {
+    if ((arrived[prefix] ?? 0) > count) [prefix, count] = [makePrefix(), 0];
+  };
   const noteArrived = (id: string, { steps }: AppliedOperations, ops: readonly LiveEditOp[]) => {
     const [prefix, count] = id.split("-") as [string, string];
     for (const step of steps) past.note({ [prefix]: Number(count) }, step);
     for (const op of ops) if (namesEdits(op)) past.rename(op.e, prefix, newestOf(op.w));
     if (missed.has(prefix)) return;
     const { [prefix]: _, ...others } = got;
-    got = joinEdits({ ...others, [prefix]: Number(count) }, arrivedBy(id, ops));
+    got = ofNewestPages(joinEdits({ ...others, [prefix]: Number(count) }, arrivedBy(id, ops)), PAGES_KNOWN);
     placed[prefix] = Number(count);
+    renameFalselyNamed(got);
   };
   const noteChanged = (ids: Iterable<string>, ops: readonly LiveEditOp[]) => {
     // Whoever brings it may have done it long ago.
@@ -259,7 +274,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     },
     /** What the next page has to know when this one ends. */
     describePast: (): RoomPast => ({
-      got: Object.fromEntries(Object.entries(shown).slice(-PAGES_KEPT)),
+      got: ofNewestPages(shown, PAGES_KEPT),
       steps: past.newest(),
       texts: describeTexts(document),
     }),
@@ -401,6 +416,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       begun = { got: theirs, saved };
       placed = { ...theirs };
       missed.clear();
+      renameFalselyNamed(theirs);
     },
     /**
      * Tells everybody that the room gets with this all that it lacked of the copy, and whose work it was in which the
@@ -504,7 +520,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       const [{ applied, ops }] = batches.splice(at, 1) as [Batch];
       noteArrived(id, applied, ops);
       // The person has made it there.
-      shown = joinEdits(shown, { [prefix]: got[prefix]! });
+      shown = joinEdits(shown, newestOf([id]));
       noteTexts(ops, applied, (id) => this.confirmed(id)?.properties[TEXT]);
       return { ...applied, ops };
     },
@@ -513,11 +529,10 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
      * its id.
      */
     confirmArrived(theirs: ArrivedEdits): void {
-      const last = theirs[prefix] ?? 0;
-      batches = batches.filter(({ id, applied, ops }) => {
-        const hasArrived = Number(id.slice(prefix.length + 1)) <= last;
-        if (hasArrived) noteArrived(id, applied, ops);
-        return !hasArrived;
+      batches = batches.filter(({ id, applied, ops, wasSent }) => {
+        const isThere = wasSent && hasArrived(id, theirs);
+        if (isThere) noteArrived(id, applied, ops);
+        return !isThere;
       });
     },
     /** Takes in somebody else's edit. `note` hears what it made of each entity. Answers the layers that lost their group. */
