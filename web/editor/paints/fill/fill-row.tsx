@@ -152,7 +152,7 @@ export function ImageTintRow(props: { fillEids: readonly number[] }) {
       return fill !== undefined && assetId() ? { fill, asset: assetId() } : undefined;
     },
     ({ fill }) => detectSvgTint(world, fill),
-    { initialValue: { tintable: false, color: "#000000" } },
+    { initialValue: { tintable: false, isShown: false, color: "#000000" } },
   );
   const isTinted = useDocumentValue(() => {
     const fill = target();
@@ -166,7 +166,7 @@ export function ImageTintRow(props: { fillEids: readonly number[] }) {
       detachComponent(world, fill, Color);
     });
   return (
-    <Show when={tint.latest.tintable && target()}>
+    <Show when={(tint.latest.tintable || (tint.latest.isShown && isTinted())) && target()}>
       {(fill) => (
         <LabelledRow label="Color">
           <ColorField

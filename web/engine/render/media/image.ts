@@ -95,8 +95,8 @@ class PictureDecoder implements ImageDecoder {
     try {
       const decode = async () => (this.disposed ? null : decodePicture(this.asset));
       const decoded = isCrowded(this.world) ? inTurn(decode) : decode();
-      const [picture, { tintable }] = await Promise.all([decoded, svgTintOf(this.asset)]);
-      this.isTintable = tintable;
+      const [picture, { isShown }] = await Promise.all([decoded, svgTintOf(this.asset)]);
+      this.isTintable = isShown;
       this.hold(picture);
     } catch (error) {
       noteMediaFault(this.asset, "Error decoding image", error);

@@ -365,7 +365,11 @@ test.each([
   });
   const fill = createEntity(world);
   setComponent(world, fill, world.components.AssetId, asset.id);
-  expect(await detectSvgTint(world, fill)).toEqual({ tintable: color !== null, color: color ?? "#000000" });
+  const tint = await detectSvgTint(world, fill);
+  expect(tint.tintable).toBe(color !== null);
+  if (color) expect(tint.color).toBe(color);
+  // It could be given a colour once, and still shows that.
+  expect(tint.isShown).toBe(color !== null || body.startsWith("<rect"));
 });
 
 test("subtitles show the line of the moment in a film, from its first frame on", async () => {

@@ -6,12 +6,14 @@ import { assetOf } from "./slots";
 export interface SvgTint {
   /** Drawn in one colour, so that another can take its place. */
   tintable: boolean;
+  /** Whether it shows a colour that it was given, as some do that are no longer offered one. */
+  isShown: boolean;
   color: string;
 }
 
 const BLACK = "#000000";
 const CLEAR = "rgba(0, 0, 0, 0)";
-const NOT_TINTABLE: SvgTint = { tintable: false, color: BLACK };
+const NOT_TINTABLE: SvgTint = { tintable: false, isShown: false, color: BLACK };
 const MAX_BYTES = 2_000_000;
 const SHAPES = new Set(["path", "rect", "circle", "ellipse", "polygon", "polyline", "text"]);
 /** They tell what is seen of others. Their own colours never are. */
@@ -35,23 +37,26 @@ export const forgetSvgTint = (asset: AssetRecord | undefined): void => void (ass
 async function detect(asset: AssetRecord): Promise<SvgTint> {
   const file = await readAssetFile(asset);
   if (file.size > MAX_BYTES) return NOT_TINTABLE;
-  const colors = paintedColors(await file.text());
-  return colors && colors.size <= 1 ? { tintable: true, color: [...colors][0] ?? BLACK } : NOT_TINTABLE;
+  const painted = paintedColors(await file.text());
+  if (!painted || painted.named.size > 1) return NOT_TINTABLE;
+  const [color = BLACK] = painted.named;
+  return { tintable: color === BLACK || !painted.hasUnnamed, isShown: true, color };
 }
 
-/** The colours that a drawing paints with; null when it paints with more than plain colours. */
-function paintedColors(svg: string): Set<string> | null {
+/** The colours that a drawing names, and whether others in it are black; null when it paints with more than plain colours. */
+function paintedColors(svg: string): { named: Set<string>; hasUnnamed: boolean } | null {
   const page = new DOMParser().parseFromString(svg, "image/svg+xml");
   if (
     page.querySelector("parsererror, image, linearGradient, radialGradient, pattern, foreignObject, filter")
   ) {
     return null;
   }
-  const colors = new Set<string>();
+  const named = new Set<string>();
+  let hasUnnamed = false;
   const note = (value: string | null) => {
     const text = (value ?? "").trim().toLowerCase();
     const color = text === "currentcolor" ? BLACK : normalizeCssColor(text);
-    if (color && color !== CLEAR) colors.add(color);
+    if (color && color !== CLEAR) named.add(color);
   };
   const declarations = /(?:^|[\s;{])(?:fill|stroke|color|stop-color)\s*:\s*([^;}!]+)/gi;
   const hasRules = page.querySelector("style") !== null;
@@ -61,9 +66,9 @@ function paintedColors(svg: string): Set<string> | null {
     note(element.getAttribute("stroke"));
     const styles = element.tagName === "style" ? element.textContent : element.getAttribute("style");
     for (const [, value] of (styles ?? "").matchAll(declarations)) note(value!);
-    if (SHAPES.has(element.tagName) && !isFillTold(element, hasRules)) colors.add(BLACK);
+    if (SHAPES.has(element.tagName) && !isFillTold(element, hasRules)) hasUnnamed = true;
   }
-  return colors;
+  return { named, hasUnnamed };
 }
 
 /** Whether a shape's fill is named anywhere. Without that it is black. */
