@@ -75,7 +75,7 @@ export function createSavePicker(item: MediaItem) {
     if (!now) return;
     setMembership(now);
     if (!now.includes(board.id) || !saved) return;
-    if (!board.coverUrl) boards.setCover(board.id, mediaSources.layerSource(item));
+    boards.setCover(board.id, mediaSources.layerSource(item));
     const newest = { ...item, savedAt: new Date().toISOString() };
     boards.setPreview([newest, ...boards.preview().filter(({ id }) => id !== item.id)]);
   }

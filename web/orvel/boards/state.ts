@@ -39,6 +39,8 @@ export const useBoards = sharedInOrvel((root) => {
   const [picked, setPicked] = createSignal<Picked | null>(null);
 
   function refresh(): void {
+    // Something newer may stand on the boards.
+    setCovers({});
     savedStates.invalidate();
     for (const listener of listeners) listener.stale?.();
   }
