@@ -821,9 +821,12 @@ test("nobody loses work when somebody says that all have edits which were never 
   const liar = await enter();
   await act(page, (world, find) => void draw(world, "Before", find("Scene")));
   // More than anybody could join one by one.
-  const many = Array.from({ length: 100_000 }, (_, at) => `${at}`.padStart(6, "0").concat("-1"));
+  const many = Array.from({ length: 200_000 }, (_, at) => `${at}`.padStart(6, "0").concat("-1"));
   const w = [...many, sent.mock.calls[0]![1].replace(/-.*/, "-999999")];
-  room.edit([...room.pages.keys()].at(-1)!, "liar00-1", [{ k: "put", e: NO_ENTITY, w }]);
+  const text = { k: "put", e: TEXT.velkEntityId, w } as const;
+  const made = { ...text, p: START[0]!.velkEntityId!, n: 1, s: { ...shape, Chars: "Hi" } } as const;
+  const ops = [{ k: "put", e: NO_ENTITY, w }, made, { ...text, s: { Chars: "Ho" } }] as const;
+  room.edit([...room.pages.keys()].at(-1)!, "liar00-1", [...ops]);
   page.disconnect();
   await settle();
   liar.disconnect();

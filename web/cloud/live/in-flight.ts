@@ -111,10 +111,11 @@ function describeTexts({ records, texts }: JournalCheckpoint): NonNullable<RoomP
   let left = LETTERS_KEPT;
   return [...texts].slice(-TEXTS_KEPT).flatMap(([id, named]) => {
     const { text } = named;
-    if (records.get(id)?.properties[TEXT] !== text || text.length > left) return [];
-    left -= text.length;
     // The letters name their edits themselves.
     const w = Object.entries(named.seen).map((edit) => edit.join("-"));
+    const isKept = text.length <= left && w.length <= PAGES_KNOWN;
+    if (records.get(id)?.properties[TEXT] !== text || !isKept) return [];
+    left -= text.length;
     return { id, text, l: writeTextChange(findTextChange(named, named)), w };
   });
 }

@@ -93,12 +93,12 @@ function writeText(
   if (told && knowsAllOf(told, here)) return told;
   if (change?.root === here.root) {
     const written = joinText(here, change, typeof before === "string" ? "there" : undefined);
-    return told ? noteSeen(written, ...(w ?? [])) : written;
+    return told ? noteSeen(written, w ?? []) : written;
   }
   if (joined === here.text) return here;
   // A page of an older version has told no names, but others know some.
   if (change && joined === text) return readText(text, l, w);
-  return rewriteText(here, joined, ...(w?.length ? w : [edit]));
+  return noteSeen(rewriteText(here, joined, w?.at(-1) ?? edit), w ?? []);
 }
 
 /** All entities of a project at one moment, as everybody who took in the same edits in the same order has them. */

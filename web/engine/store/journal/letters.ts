@@ -1,5 +1,5 @@
 import { findPieces } from "@engine/basics";
-import { type ArrivedEdits, hasArrived, joinEdits } from "./capture";
+import { type ArrivedEdits, hasArrived } from "./capture";
 
 // Several people write in one text at once, and some come back later with what they wrote meanwhile, or with what others
 // did who are away now. So that each letter is there once, it has a name, the same for everybody: the edit that wrote it,
@@ -56,17 +56,19 @@ function findCommonEnds<A, B>(one: readonly A[], other: readonly B[], isSame: (a
 }
 
 function withEdits(seen: ArrivedEdits, edits: Iterable<string>): ArrivedEdits {
-  const news = [...new Set(edits)].filter((edit) => !hasArrived(edit, seen));
-  return news
-    .map((edit) => edit.split("-") as [string, string])
-    .reduce((all, [page, count]) => joinEdits(all, { [page]: Number(count) }), seen);
+  const all: Record<string, number> = { ...seen };
+  for (const edit of edits) {
+    const [page, count] = edit.split("-") as [string, string];
+    if (!hasArrived(edit, all)) all[page] = Number(count);
+  }
+  return all;
 }
 
 /** Whether whoever has `text` has also seen all edits that made `other`. */
 export const knowsAllOf = ({ seen }: NamedText, other: NamedText): boolean =>
   Object.entries(other.seen).every(([page, count]) => count <= (seen[page] ?? 0));
 
-export const noteSeen = (text: NamedText, ...edits: readonly string[]): NamedText => ({
+export const noteSeen = (text: NamedText, edits: readonly string[]): NamedText => ({
   ...text,
   seen: withEdits(text.seen, edits),
 });
@@ -83,9 +85,8 @@ export function nameText(text: string, { isChanged = false } = {}): NamedText {
   return { text, names, root, seen: withEdits({}, [root]) };
 }
 
-/** What an edit made of a text, or the last one of several. */
-export function rewriteText(before: NamedText, text: string, ...edits: readonly string[]): NamedText {
-  const edit = edits.at(-1)!;
+/** What an edit made of a text. */
+export function rewriteText(before: NamedText, text: string, edit: string): NamedText {
   let number = 0;
   for (const name of before.names)
     if (name.startsWith(`${edit}.`)) number = Math.max(number, numberOf(name) + 1);
@@ -100,7 +101,7 @@ export function rewriteText(before: NamedText, text: string, ...edits: readonly 
     at = piece.end;
   }
   keepUntil(before.names.length);
-  return { ...before, text, names, seen: withEdits(before.seen, edits) };
+  return { ...before, text, names, seen: withEdits(before.seen, [edit]) };
 }
 
 /** How a text was before some of its latest letters, when it was `text`. */
