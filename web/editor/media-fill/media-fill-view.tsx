@@ -195,7 +195,7 @@ export function MediaFillView(props: MediaFillViewProps) {
   );
 }
 
-/** The film, the picture, or its silhouette in one colour. */
+/** The film, the picture, or the silhouette of a drawing in one colour: a photo in its place keeps its own. */
 function FillPicture(props: {
   asset: AssetRecord;
   url: string;
@@ -209,7 +209,7 @@ function FillPicture(props: {
     <Show
       when={props.asset.type === "VIDEO"}
       fallback={
-        <Show when={props.tint} fallback={picture()}>
+        <Show when={props.asset.mimeType === "image/svg+xml" && props.tint} fallback={picture()}>
           <div
             role="img"
             aria-label={props.asset.name}

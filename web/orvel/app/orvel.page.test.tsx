@@ -169,11 +169,12 @@ it("shows a film that was being prepared before a reload as soon as it is ready"
     media: { ...useless, status: "failed" },
   };
   const profile = { id: "ada", displayName: "Ada", initials: "A" };
+  const profileWith = (uploadCount: number) => ({
+    ...{ profile, boards: [], isFollowing: false },
+    ...{ followerCount: 0, followingCount: 0, uploadCount },
+  });
   told = {
-    "GET profiles/ada": {
-      ...{ profile, boards: [], isFollowing: false },
-      ...{ followerCount: 0, followingCount: 0, uploadCount: 0 },
-    },
+    "GET profiles/ada": profileWith(0),
     "GET profile/library": { items: [film, useless], hasMore: false, nextCursor: null },
     "GET uploads/status": { items: [{ id: film.id, status: "processing", media: film }, failed] },
   };
@@ -183,6 +184,7 @@ it("shows a film that was being prepared before a reload as soon as it is ready"
   asked = [];
   const ready = { ...film, status: "ready" };
   told["GET uploads/status"] = { items: [{ id: film.id, status: "ready", media: ready }, failed] };
+  told["GET profiles/ada"] = profileWith(1);
   await vi.waitFor(() => expect(find("[data-status=processing]")).toBeNull(), 10_000);
   expect(tile(5000)).toBeTruthy();
   // Nobody asks again, and tells again, what has failed.

@@ -40,7 +40,6 @@ export function SavePlace(props: {
 export function NewBoardRow(props: {
   /** Asks for the new board, once somebody wants one. */
   composer: BoardComposer | undefined;
-  disabled?: boolean;
   ref(row: HTMLButtonElement): void;
   onPress(): void;
 }) {
@@ -51,8 +50,7 @@ export function NewBoardRow(props: {
         <button
           ref={props.ref}
           type="button"
-          disabled={props.disabled}
-          class={cn(placeRowClass, "font-medium text-sm disabled:opacity-50")}
+          class={cn(placeRowClass, "font-medium text-sm")}
           onClick={() => props.onPress()}
         >
           <NewBoardThumb />

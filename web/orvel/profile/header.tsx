@@ -177,7 +177,7 @@ export function ProfileHeader(props: {
           aria-busy={change()?.pending}
           aria-disabled={props.follow.locked() || props.pending}
           class="aria-busy:opacity-70"
-          onClick={() => props.pending || void props.follow.start(props.value)}
+          onClick={() => props.follow.locked() || props.pending || void props.follow.start(props.value)}
         >
           {shown().isFollowing ? "Following" : "Follow"}
         </Button>

@@ -235,7 +235,7 @@ function ColourSection(props: { editing: SlotEditing }) {
     { initialValue: null },
   );
   return (
-    <Show when={(drawn.latest?.tintable || slot().tint) && drawn.latest}>
+    <Show when={(drawn.latest?.tintable || (drawn.latest?.isShown && slot().tint)) && drawn.latest}>
       {(tint) => (
         <PanelSection
           title="Color"

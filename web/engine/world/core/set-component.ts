@@ -111,8 +111,9 @@ class ComponentChange implements HistoryCommand {
       // Made anew, it lacks what was set without the history, which the steps after this one have seen.
       if (!had && unrecordedWrites !== this.writesSeen) unrecordedWrites++;
       let now = given;
-      // What a step left as it was may be somebody else's when it is redone.
-      if (this.changed && !Array.isArray(component) && unrecordedWrites !== this.writesSeen)
+      // What a step left as it was may be somebody else's when it is redone. One that left all as it was ends a drag: its
+      // values had been set without the history.
+      if (this.changed?.length && !Array.isArray(component) && unrecordedWrites !== this.writesSeen)
         now = withFields(given, this.changed);
       if (this.divisible && unrecordedWrites !== this.writesSeen) {
         const { before, after, placed } = this.divisible;

@@ -339,6 +339,23 @@ test("a redo sets only what its step changed, not what somebody else has set mea
   expect([Position.x[eid], Position.y[eid]]).toEqual([0, 70]);
 });
 
+test("a redo brings a drag to its end, also when something else was set meanwhile", () => {
+  const { world } = storedWorld();
+  const { Position } = world.components;
+  const [eid, other] = [createEntity(world), createEntity(world)];
+  for (const each of [eid, other]) setComponent(world, each, Position, { x: 0, y: 0 });
+  world.history.transaction("Drag", () => {
+    setComponent(world, eid, Position, { x: 1, y: 2 }, "onwards");
+    setComponent(world, eid, Position, { x: 30, y: 40 }, false);
+    setComponent(world, eid, Position, { x: 30, y: 40 });
+  });
+  world.history.undo();
+  expect([Position.x[eid], Position.y[eid]]).toEqual([0, 0]);
+  setComponent(world, other, Position, { x: 5 }, false);
+  world.history.redo();
+  expect([Position.x[eid], Position.y[eid]]).toEqual([30, 40]);
+});
+
 test("an undo after a redo takes back no more than the first one", () => {
   const { world } = storedWorld();
   const { Template } = world.components;

@@ -1,4 +1,3 @@
-import { toHundredths } from "@engine/basics";
 import { isGroupLayer, isTextLayer } from "@engine/edit/kinds";
 import { layerFillsOf } from "@engine/paints";
 import { holdTextSide } from "@engine/text/style";
@@ -8,13 +7,12 @@ import { resizeEntity, type SizeChange } from "@engine/world/geometry";
 /** Sides may miss the proportions of a picture by a pixel, as they are whole. */
 const ROUNDING = 1;
 
-/** A group has no size that could be set, but a scale. */
+/** A group has no size that could be set, but a scale, which is no part of how large it says it is. */
 function refuseGroup(world: EditorWorld, group: number, { width, height }: SizeChange): never {
-  const { Computed, UniformScale } = world.components;
+  const { Computed } = world.components;
   const [asked, own] =
     width === undefined ? [height, Computed.height[group]] : [width, Computed.width[group]];
-  const now = hasComponent(world, group, UniformScale) ? UniformScale[group] : 1;
-  const record = { UniformScale: toHundredths((now * (asked ?? 0)) / (own || 1)) };
+  const record = { UniformScale: Number(((asked ?? 0) / (own || 1)).toPrecision(4)) };
   const scale = JSON.stringify({ ops: [{ op: "record", eid: group, record }] });
   throw new Error(
     `${group} is a group, which is as large as what is in it — resize its layers, or scale it with edit_records ${scale}`,

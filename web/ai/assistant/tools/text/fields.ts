@@ -29,7 +29,7 @@ export const TEXT_ALIGNMENTS: Words<TextAlign> = [
   ["right", TextAlign.RIGHT],
   ["justify", TextAlign.JUSTIFY],
 ];
-const CASES: Words<TextCase> = [
+export const CASES: Words<TextCase> = [
   ["original", TextCase.ORIGINAL],
   ["none", TextCase.ORIGINAL],
   ["upper", TextCase.UPPER],
@@ -39,7 +39,7 @@ const CASES: Words<TextCase> = [
   ["title", TextCase.TITLE],
   ["small-caps", TextCase.SMALL_CAPS],
 ];
-const DECORATIONS: Words<TextDecoration> = [
+export const DECORATIONS: Words<TextDecoration> = [
   ["none", TextDecoration.NONE],
   ["underline", TextDecoration.UNDERLINE],
   ["strike", TextDecoration.STRIKETHROUGH],

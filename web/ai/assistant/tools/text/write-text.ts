@@ -1,3 +1,4 @@
+import { toHundredths } from "@engine/basics";
 import {
   clearTextRanges,
   listTextRanges,
@@ -7,7 +8,8 @@ import {
   type TextStylePatch,
 } from "@engine/text/style";
 import { type EditorWorld, FontStyle, isLive, setComponent } from "@engine/world/core";
-import { colorToHex, quoted } from "../protocol/arguments";
+import { colorToHex, quoted, type Words } from "../protocol/arguments";
+import { CASES, DECORATIONS } from "./fields";
 
 /** Words that look other than the text around them. */
 interface StyledWords {
@@ -37,13 +39,18 @@ function placeOf(words: string, chars: string): number {
   return words.length >= LEAST_LETTERS && isWhole && isOnly ? at : -1;
 }
 
+const wordFor = (words: Words<unknown>, value: unknown) => words.find(([, known]) => known === value)?.[0];
+
 /** A style as style_text_range takes it. */
-const asArguments = ({ color, fontFamily, fontSize, fontStyle, fontWeight }: TextStylePatch) => ({
+const asArguments = ({ color, fontStyle, letterSpacing, ...style }: TextStylePatch) => ({
   color: color === undefined ? undefined : colorToHex(color),
-  font_family: fontFamily,
-  font_size: fontSize,
-  font_weight: fontWeight,
+  font_family: style.fontFamily,
+  font_size: style.fontSize,
+  font_weight: style.fontWeight,
   italic: fontStyle === undefined ? undefined : fontStyle === FontStyle.ITALIC,
+  letter_spacing: letterSpacing === undefined ? undefined : toHundredths(letterSpacing * 100),
+  case: wordFor(CASES, style.textCase),
+  decoration: wordFor(DECORATIONS, style.textDecoration),
 });
 
 /**
@@ -64,7 +71,11 @@ export function writeText(world: EditorWorld, layer: number, chars: string): str
     if (at >= 0) styleTextRange(world, layer, at, at + words.length, style);
     return at < 0;
   });
-  if (!lost.length) return undefined;
-  const told = lost.map(({ words, style }) => `${quoted(words)} ${JSON.stringify(asArguments(style))}`);
+  const told = lost.flatMap(({ words, style }) => {
+    const args = JSON.stringify(asArguments(style));
+    // The tool can't give the rest, such as the bullet of a paragraph.
+    return args === "{}" ? [] : `${quoted(words)} ${args}`;
+  });
+  if (!told.length) return undefined;
   return `words with a style of their own are gone: ${told.join(", ")} — give it to the new ones with style_text_range`;
 }
