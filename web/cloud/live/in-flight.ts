@@ -211,9 +211,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     for (const op of ops) if (namesEdits(op)) past.rename(op.e, prefix, newestOf(op.w));
     if (missed.has(prefix)) return;
     const { [prefix]: _, ...others } = got;
-    got = ofNewestPages(joinEdits({ ...others, [prefix]: Number(count) }, arrivedBy(id, ops)), PAGES_KNOWN);
+    const arrived = joinEdits({ ...others, [prefix]: Number(count) }, arrivedBy(id, ops));
+    got = ofNewestPages(arrived, PAGES_KNOWN);
     placed[prefix] = Number(count);
-    renameFalselyNamed(got);
+    // Of all: this page may be the first that is forgotten here, and others still have what was said of it.
+    renameFalselyNamed(arrived);
   };
   const noteChanged = (ids: Iterable<string>, ops: readonly LiveEditOp[]) => {
     // Whoever brings it may have done it long ago.
