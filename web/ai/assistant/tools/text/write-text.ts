@@ -1,6 +1,7 @@
 import { toHundredths } from "@engine/basics";
 import {
   clearTextRanges,
+  keepTextInPlace,
   listTextRanges,
   shiftTextRanges,
   styleAtPosition,
@@ -62,9 +63,11 @@ export function writeText(world: EditorWorld, layer: number, chars: string): str
   const before = Chars[layer] ?? "";
   const styled = listStyledWords(world, layer, before);
   const isOther = before[0] !== chars[0] && before.at(-1) !== chars.at(-1);
-  if (isOther) clearTextRanges(world, layer);
-  else shiftTextRanges(world, layer, before, chars);
-  setComponent(world, layer, Chars, chars);
+  keepTextInPlace(world, layer, () => {
+    if (isOther) clearTextRanges(world, layer);
+    else shiftTextRanges(world, layer, before, chars);
+    setComponent(world, layer, Chars, chars);
+  });
   const lost = styled.filter(({ rid, words, style }) => {
     if (!words || isLive(world, rid)) return false;
     const at = placeOf(words, chars);
