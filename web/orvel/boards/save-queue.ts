@@ -25,9 +25,10 @@ export function createSaveQueue(
   const [waiting, setWaiting] = createSignal<readonly SaveWish[]>([]);
   let last: Promise<unknown> = Promise.resolve();
   let sent: SaveWish | undefined;
-  // Whoever leaves Orvel has pressed all the same.
+  // Whoever leaves Orvel has pressed all the same. Of several presses on one board the last counts: all go at once.
   onCleanup(() => {
-    for (const wish of untrack(waiting)) if (wish !== sent) send(wish);
+    const wishes = new Map(untrack(waiting).map((wish) => [`${wish.item.id} ${wish.boardId}`, wish]));
+    for (const wish of wishes.values()) if (wish !== sent) send(wish);
   });
 
   /** Others change boards, too. */
@@ -56,7 +57,7 @@ export function createSaveQueue(
         if (error) onFailed(wish, error);
         return boards;
       });
-      last = turn;
+      last = turn.catch(() => {});
       return turn;
     },
   };
