@@ -7,6 +7,8 @@ import { PageFrame } from "./page-frame";
 
 test("a new page begins at its top, and one come back to stands where it was left once its list has come", async () => {
   const address = location.href;
+  // The browser counts no further.
+  while (history.length < 50) history.pushState(null, "");
   onTestFinished(() => history.replaceState(history.state, "", address));
   let go!: (path: string) => void;
   const Shell = (props: ParentProps) => {
