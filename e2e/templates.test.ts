@@ -282,7 +282,9 @@ road(
     await expect.poll(async () => (await person.pixel(MIDDLE.x, MIDDLE.y))[0]).toBeGreaterThan(100);
     forgetRefusals(person);
     // Other files may have been on their way when the connection went.
-    const rest = person.errors.filter((text) => !text.includes("Failed to fetch dynamically imported module"));
+    const rest = person.errors.filter(
+      (text) => !text.includes("Failed to fetch dynamically imported module"),
+    );
     person.errors.splice(0, Infinity, ...rest);
   },
 );
