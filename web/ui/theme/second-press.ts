@@ -11,6 +11,8 @@ const hasClosed = (layer: Element) => !layer.isConnected || layer.matches("[data
 const ONCE = "[data-press-once]";
 
 interface Press {
+  /** A button whose panel, menu or list wasn't open. That may still be loading when the second press comes. */
+  opener: Element | null;
   /** What was open when a button was pressed. */
   before: readonly Element[] | null;
   layer: Element | null;
@@ -44,12 +46,23 @@ export function ignoreSecondPress(): () => void {
         time - last.time < TOO_SOON_MS &&
         Math.hypot(x - last.x, y - last.y) < NEAR_PX &&
         (last.isOnce ||
+          last.opener?.ariaExpanded === "true" ||
           (last.before !== null && openLayers().some((layer) => !last?.before?.includes(layer))) ||
           (last.layer !== null && hasClosed(last.layer)));
       if (isSecond) return drop(event);
       const target = event.target as Element;
+      const button = target.closest("[aria-haspopup]");
+      const opener = button?.ariaExpanded === "true" ? null : button;
       const before = target.closest("button") && openLayers();
-      last = { before, layer: target.closest(LAYER), isOnce: target.closest(ONCE) !== null, time, x, y };
+      last = {
+        opener,
+        before,
+        layer: target.closest(LAYER),
+        isOnce: target.closest(ONCE) !== null,
+        time,
+        x,
+        y,
+      };
     },
     options,
   );

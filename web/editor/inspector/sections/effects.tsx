@@ -82,6 +82,7 @@ export function EffectsSection(props: { selection: ReadonlySet<number> }) {
               <TooltipIconButton
                 icon="plus-add"
                 label="Add effect"
+                aria-haspopup="dialog"
                 aria-expanded={isPicking()}
                 onClick={togglePicker}
               />

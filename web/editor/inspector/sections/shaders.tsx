@@ -82,6 +82,7 @@ export function ShadersSection(props: { selection: ReadonlySet<number> }) {
           <TooltipIconButton
             icon="plus-add"
             label="Add shader"
+            aria-haspopup="dialog"
             aria-expanded={isPicking()}
             onClick={() => (isPicking() ? closeShaderPanels() : pickShaderFor(layer))}
           />
