@@ -1,6 +1,6 @@
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
 import type { Input, InputVideoTrack, VideoSample } from "mediabunny";
-import { FrameTimes } from "./frame-times";
+import { FrameTimes, pictureAt } from "./frame-times";
 import { copySample, paintSample } from "./paint-sample";
 import { noteShownPicture } from "./shown-picture";
 import { markMayHaveAlpha } from "./transparency";
@@ -70,11 +70,7 @@ export class VideoExportSource {
 
   /** Settles once the frame is there. `time` counts frames of the document, of which `fps` make a second. */
   seekTo(time: number, fps: number): Promise<void> {
-    // The middle of the film's frame decides. Rounding its beginning would bring a film that has more frames than
-    // the video half a frame early, and at the end of a clip into what was cut off.
-    const { frameRate } = this.times;
-    const middle = 0.5 * Math.min(1, frameRate / fps) + 1e-6;
-    const frame = Math.floor((time / fps) * frameRate + middle);
+    const frame = pictureAt(time / fps, this.times.frameRate);
     // Several parts of a frame's preparation may ask; two reading at once would take each other's frames.
     const sought = this.seeking.then(() => this.seekFrame(frame));
     this.seeking = sought.then(() => this.readAhead(frame));

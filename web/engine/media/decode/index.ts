@@ -8,6 +8,7 @@ export {
   playheadServed,
   prepareFirstPicture,
 } from "./film-pictures";
+export { pictureAt } from "./frame-times";
 export {
   FullFrameDecodeScheduler,
   pickFullFrame,

@@ -8,7 +8,7 @@ import { FilmCanvas } from "./film-canvas";
 import { notePlayheadPicture, playheadServed, smallPictureNear } from "./film-pictures";
 import { JUMP_FRAMES } from "./film-reader";
 import { FilmSeeker } from "./film-seeker";
-import { FrameTimes } from "./frame-times";
+import { FrameTimes, pictureAt } from "./frame-times";
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
 import type { VideoDecodeQueue } from "./queue";
 import { prepareShrinking, shrinkFrame } from "./shrink";
@@ -118,7 +118,7 @@ export class VideoPreviewSource {
   seekTo(time: number, fps: number): void {
     if (this.errored || this.mode === "discarded") return;
     const { seeker } = this;
-    const sought = Math.round((time / fps) * this.times.frameRate);
+    const sought = pictureAt(time / fps, this.times.frameRate);
     if (!this.isReady) {
       // Until it can decode, what others have of the film stands in.
       if (sought !== seeker.displayFrame) seeker.showFrame(sought);

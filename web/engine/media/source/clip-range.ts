@@ -7,3 +7,12 @@ export function clipSourceRange(world: EditorWorld, clip: number): [start: numbe
   const whole = (Computed.duration[clip] ?? 0) * clipRate(world, clip);
   return hasComponent(world, clip, Trim) ? [Trim.start[clip] ?? 0, Trim.end[clip] ?? whole] : [0, whole];
 }
+
+/** How far before a cut the last moment lies that is shown: more than pictures of footage are let in early. */
+const BEFORE_CUT_SECONDS = 0.001;
+
+/** The moment of a clip's media that shows at one of its frames: what was cut off never does. */
+export function clipSourceFrame(world: EditorWorld, clip: number, frame: number): number {
+  const [start, end] = clipSourceRange(world, clip);
+  return Math.max(start, Math.min(frame, end - BEFORE_CUT_SECONDS * world.frameRate));
+}

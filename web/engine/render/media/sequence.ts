@@ -1,4 +1,4 @@
-import { FilmCanvas, FrameCacheAtlas } from "@engine/media/decode";
+import { FilmCanvas, FrameCacheAtlas, pictureAt } from "@engine/media/decode";
 import {
   type AssetRecord,
   listFramePictures,
@@ -47,13 +47,12 @@ export class FrameSequenceDecoder {
 
   /** `time` counts frames of the document, of which `rate` make a second. Films wait for the promise. */
   seekTo(time: number, rate: number): Promise<void> | undefined {
-    const sought = Math.round((time / rate) * (this.asset.frameRate ?? SEQUENCE_FRAME_RATE));
+    const sought = pictureAt(time / rate, this.asset.frameRate ?? SEQUENCE_FRAME_RATE);
     if (!this.hasCache) {
       this.seekLock = this.seekLock.then(() => this.showExactly(sought));
       return this.seekLock;
     }
     if (this.errored || this.frames.length === 0 || this.mode === "discarded") return;
-    // The last moment of a clip rounds up to one more than there are.
     const frame = Math.min(sought, this.frames.length - 1);
     this.present(frame);
     const same = frame === this.currentFrame;

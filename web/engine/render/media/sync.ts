@@ -1,6 +1,6 @@
-import { clamp, createSlots } from "@engine/basics";
+import { createSlots } from "@engine/basics";
 import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
-import { type AssetRecord, clipSourceRange } from "@engine/media/source";
+import { type AssetRecord, clipSourceFrame, clipSourceRange } from "@engine/media/source";
 import { clipRate, playedFrames, shownRootFrame, workAreaOf } from "@engine/world/animation";
 import {
   ancestorsOf,
@@ -206,25 +206,23 @@ export function syncVideoFill(world: EditorWorld, root: number, clip: number, fi
   const decoder = ensureVideoDecoder(world, fill);
   if (!decoder) return;
   const { Computed } = world.components;
-  const [trimStart, trimEnd] = clipSourceRange(world, clip);
   const first = firstPlayedFrame(world, root);
   if (Computed.visibility[clip] !== 1 && isStartingOver(world, root) && isAtFrame(world, clip, first)) {
     const frame = Math.round((first - (Computed.delay[clip] ?? 0)) * clipRate(world, clip));
-    pend(world, decoder.seekTo(clamp(frame, trimStart, trimEnd), world.frameRate) ?? null);
+    pend(world, decoder.seekTo(clipSourceFrame(world, clip, frame), world.frameRate) ?? null);
   } else if (isDue(world, root, clip)) {
-    const frame = clamp(filmFrameOf(world, clip), trimStart, trimEnd);
+    const frame = clipSourceFrame(world, clip, filmFrameOf(world, clip));
     pend(world, decoder.seekTo(frame, world.frameRate) ?? null);
   } else if (isNext(world, root, clip)) {
     // Up to its first frame, all since the last key frame have to be decoded.
-    void decoder.seekTo(clamp(filmFrameOf(world, clip), trimStart, trimEnd), world.frameRate);
+    void decoder.seekTo(clipSourceFrame(world, clip, filmFrameOf(world, clip)), world.frameRate);
   }
 }
 
 export function syncSequenceFill(world: EditorWorld, root: number, clip: number, fill: number): void {
   const decoder = getSequenceDecoder(world, fill, world.mode === "realtime");
   if (!decoder || !isDue(world, root, clip)) return;
-  const [trimStart, trimEnd] = clipSourceRange(world, clip);
-  const frame = clamp(world.components.Computed.localTime[clip] ?? 0, trimStart, trimEnd);
+  const frame = clipSourceFrame(world, clip, filmFrameOf(world, clip));
   pend(world, decoder.seekTo(frame, world.frameRate));
 }
 
