@@ -5,13 +5,13 @@ import {
   getChannelTable,
   keyframeAtPlayhead,
   keyframesOf,
-  layerLocalFrame,
   owningLayerOf,
   pausePlaybackOf,
   propertyLabel,
   propertyOf,
   toggleChannelKeyframe,
   type ValueDisplay,
+  valueAtRest,
 } from "@engine/world/animation";
 import {
   type Component,
@@ -40,11 +40,11 @@ export interface AnimatedValue {
   readonly label: string;
   /** How its number is written; null for what is no number. */
   readonly display: ValueDisplay | null;
-  /** What is shown at the playhead, as it is stored. */
+  /** What it is at the playhead once nothing comes or goes, as it is stored. */
   read(): number | null;
   write(value: number): void;
   keyState(): KeyState;
-  /** Removes the keyframe at the playhead, or adds one with what is shown. */
+  /** Removes the keyframe at the playhead, or adds one with what it is. */
   toggleKey(): void;
   /** Opens the value's own settings, in place of a field for its number. */
   openSettings?(): void;
@@ -69,24 +69,6 @@ const familyOf = (name: string): PropertyFamily | undefined => {
   for (const [prefix, family] of families) if (name.startsWith(prefix)) return family;
   return undefined;
 };
-
-/** The playhead on the clock of what has the value, in whole frames. */
-function getRoundedLocalFrame(world: EditorWorld, target: number): number {
-  const layer = owningLayerOf(world, target);
-  return layer === null ? 0 : Math.round(layerLocalFrame(world, layer));
-}
-
-/** What the keyframes show at the playhead; null without any. */
-function keyedValue(world: EditorWorld, target: number, name: string): number | null {
-  const track = findKeyframeTrack(world, target, name);
-  if (track === null) return null;
-  return evaluateChannelKeyframes(
-    world,
-    keyframesOf(world, track),
-    getRoundedLocalFrame(world, target),
-    name,
-  );
-}
 
 /** Subtitles get their words from a file: a text with keyframes would stand in front of them. */
 const isSubtitleText = (world: EditorWorld, eid: number, name: string): boolean =>
@@ -122,16 +104,6 @@ export function takesKeyframes(world: EditorWorld, eid: number, name: string): b
 
 export const keyStateOf = (world: EditorWorld, target: number, name: string): KeyState =>
   familyOf(name)?.(world, target, name)?.keyState?.() ?? plainKeyState(world, target, name);
-
-function readValue(world: EditorWorld, target: number, name: string): number | null {
-  const layer = owningLayerOf(world, target);
-  // Layers outside their time aren't moved: only their keyframes tell the value.
-  const isAtRest = layer !== null && world.components.Computed.visibility[layer] === 0;
-  const channel = getChannelTable(world)[name];
-  const keyed = isAtRest || !channel ? keyedValue(world, target, name) : null;
-  const value = keyed ?? channel?.computed[target] ?? channel?.authored[target];
-  return typeof value === "number" ? value : null;
-}
 
 /** Has a value hold what its track shows at a frame, once the track is gone: what is answered is called then. */
 export function keepKeyedValue(world: EditorWorld, holder: number, track: number, frame: number): () => void {
@@ -216,7 +188,7 @@ export function animatedValue(world: EditorWorld, target: number, name: string):
   return {
     label: propertyLabel(name),
     display: isNumber ? (record ?? {}) : null,
-    read: () => readValue(world, target, name),
+    read: () => valueAtRest(world, target, name),
     write: (value) =>
       world.history.transaction(`Edit ${name}`, () => setAnimatablePropertyValue(world, target, name, value)),
     keyState: () => plainKeyState(world, target, name),

@@ -4,10 +4,12 @@ import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
   getChannelTable,
+  isScaledAsWhole,
   keyframesOf,
-  layerLocalFrame,
   type PropertyName,
   replaceTrackKeyframes,
+  valueAtRest,
+  valueSetLast,
 } from "@engine/world/animation";
 import {
   appendChild,
@@ -45,26 +47,11 @@ import { layerParts, readMatrix, transformOrigin, updateLocalTransform } from ".
 
 const AXES = ["x", "y"] as const;
 
-/** What a value of a layer is at the playhead, without what its animations add to it for a while. */
-function valueNow(world: EditorWorld, eid: number, channel: PropertyName): number {
-  const track = findKeyframeTrack(world, eid, channel);
-  const keys = track === null ? [] : keyframesOf(world, track);
-  const keyed = evaluateChannelKeyframes(world, keys, layerLocalFrame(world, eid), channel);
-  return keyed ?? authoredValue(world, eid, channel);
-}
-
-function authoredValue(world: EditorWorld, eid: number, channel: PropertyName): number {
-  const { authored, rest = 1 } = getChannelTable(world)[channel];
-  return (authored[eid] ?? rest) as number;
-}
-
 /** Where the position of a layer stands at the playhead. */
-export function shownPosition(world: EditorWorld, eid: number): Point {
-  // Asked of every dragged layer in every frame.
-  const isAnimated = (world.components.Cache.keyframeTracks[eid]?.length ?? 0) > 0;
-  const read = isAnimated ? valueNow : authoredValue;
-  return { x: read(world, eid, "position.x"), y: read(world, eid, "position.y") };
-}
+export const shownPosition = (world: EditorWorld, eid: number): Point => ({
+  x: valueAtRest(world, eid, "position.x"),
+  y: valueAtRest(world, eid, "position.y"),
+});
 
 /**
  * Works out what is shown of a layer at the playhead, and its matrix, for an edit that goes on before the next frame.
@@ -102,8 +89,8 @@ export function positionForMiddle(
   const apart = applyAffine(linearNow(world, eid), origin.x - width / 2, origin.y - height / 2);
   const inside = hasComponent(world, eid, world.components.AnchorPosition) ? { x: 0, y: 0 } : origin;
   return {
-    x: at.x + apart.x - inside.x - valueNow(world, eid, "offset.x"),
-    y: at.y + apart.y - inside.y - valueNow(world, eid, "offset.y"),
+    x: at.x + apart.x - inside.x - valueAtRest(world, eid, "offset.x"),
+    y: at.y + apart.y - inside.y - valueAtRest(world, eid, "offset.y"),
   };
 }
 
@@ -120,7 +107,7 @@ export function moveShown(world: EditorWorld, eid: number, by: Point): void {
 /** Moves a layer by a distance, its whole path included. */
 export function shiftPosition(world: EditorWorld, eid: number, by: Point): void {
   for (const axis of AXES) {
-    const value = authoredValue(world, eid, `position.${axis}`) + by[axis];
+    const value = valueSetLast(world, eid, `position.${axis}`) + by[axis];
     if (by[axis]) moveAlongAxis(world, eid, axis, value, { by: by[axis] });
   }
   if (by.x || by.y) refreshShown(world, eid);
@@ -205,24 +192,13 @@ export function takeOverTransform(world: EditorWorld, eid: number, change: Affin
 /** How a layer is turned, skewed and scaled at the playhead. One scaled to nothing counts as it is before or after. */
 function linearNow(world: EditorWorld, eid: number): Affine {
   const { Flip } = world.components;
-  const { x, y } = scaleNow(world, eid);
+  const [x, y] = AXES.map((axis) => valueAtRest(world, eid, `scale.${axis}`));
   const flips = hasComponent(world, eid, Flip);
   return [
-    rotationAffine(valueNow(world, eid, "rotation")),
-    skewAffine(valueNow(world, eid, "skew.x"), valueNow(world, eid, "skew.y")),
+    rotationAffine(valueAtRest(world, eid, "rotation")),
+    skewAffine(valueAtRest(world, eid, "skew.x"), valueAtRest(world, eid, "skew.y")),
     scaleAffine((x || 1) * (flips ? (Flip.x[eid] ?? 1) : 1), (y || 1) * (flips ? (Flip.y[eid] ?? 1) : 1)),
   ].reduce(multiplyAffine);
-}
-
-const isScaledAsWhole = (world: EditorWorld, eid: number): boolean =>
-  hasComponent(world, eid, world.components.UniformScale) || findKeyframeTrack(world, eid, "scale") !== null;
-
-function scaleNow(world: EditorWorld, eid: number): Point {
-  const isWhole = isScaledAsWhole(world, eid);
-  return {
-    x: valueNow(world, eid, isWhole ? "scale" : "scale.x"),
-    y: valueNow(world, eid, isWhole ? "scale" : "scale.y"),
-  };
 }
 
 /** Turns, skews and scales a layer so that it lies as the matrix says at the playhead; what is animated goes along. */
@@ -231,7 +207,7 @@ function turnTo(world: EditorWorld, eid: number, matrix: Affine): void {
   const before = layerParts(world, eid, linearNow(world, eid));
   const after = layerParts(world, eid, matrix);
   const add = (channel: PropertyName, component: Component, value: number) => {
-    const by = value - valueNow(world, eid, channel);
+    const by = value - valueAtRest(world, eid, channel);
     if (!isNear(by, 0)) changeAll(world, eid, channel, component, (was) => fourDecimals(was + by));
   };
   if (!isNear(after.rotation, before.rotation) || !isNear(after.skewX, before.skewX)) {
@@ -254,7 +230,7 @@ function turnTo(world: EditorWorld, eid: number, matrix: Affine): void {
 /** Has a layer that is scaled as a whole scaled along each axis by itself; it looks the same. */
 function scaleSeparately(world: EditorWorld, eid: number): void {
   const { Keyframe, Scale, UniformScale } = world.components;
-  const scale = authoredValue(world, eid, "scale");
+  const scale = valueSetLast(world, eid, "scale");
   const track = findKeyframeTrack(world, eid, "scale");
   const keys = (track === null ? [] : keyframesOf(world, track)).map((keyframe) => ({
     time: Keyframe.time[keyframe],
@@ -278,7 +254,7 @@ function changeAll(
 ): void {
   const { Keyframe } = world.components;
   const { field } = getChannelTable(world)[channel];
-  const value = change(authoredValue(world, eid, channel));
+  const value = change(valueSetLast(world, eid, channel));
   suspend(world, ["autoKeyframes"], () =>
     setComponent(world, eid, component, (field === null ? value : { [field]: value }) as never),
   );
@@ -292,7 +268,7 @@ type Pair = "position" | "offset";
 const isMoved = (world: EditorWorld, eid: number, pair: Pair): boolean =>
   AXES.some(
     (axis) =>
-      authoredValue(world, eid, `${pair}.${axis}`) ||
+      valueSetLast(world, eid, `${pair}.${axis}`) ||
       findKeyframeTrack(world, eid, `${pair}.${axis}`) !== null,
   );
 
@@ -318,7 +294,7 @@ function mapPath(
     const [x, y] = lines.map(
       ({ channel, keys }) =>
         (time === null ? null : evaluateChannelKeyframes(world, keys, time, channel)) ??
-        authoredValue(world, eid, channel),
+        valueSetLast(world, eid, channel),
     );
     const at = applyAffine(matrix, x, y);
     return { x: fourDecimals(at.x), y: fourDecimals(at.y) };

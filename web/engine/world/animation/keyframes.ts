@@ -15,49 +15,10 @@ import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 import { findKeyframeTrack, keyframesOf, layerLocalFrame, owningLayerOf } from "./channels";
 import { clipRate } from "./clip-timing";
-import { applyNamedEasing } from "./easing";
+import { evaluateChannelKeyframes } from "./keyframe-values";
 import { pausePlaybackOf, stepToSceneFps } from "./playback-clock";
 import { getChannelTable, linkedChannel, propertyOf } from "./properties";
-
-/** The value of a numeric channel at a time, from its keyframes in time order; null without any. */
-export function evaluateChannelKeyframes(
-  world: EditorWorld,
-  keyframes: readonly number[],
-  time: number,
-  channel: string,
-): number | null {
-  const { Keyframe } = world.components;
-  const last = keyframes.length - 1;
-  if (last < 0) return null;
-  const kind = propertyOf(channel)?.kind;
-  if (last === 0 || time <= Keyframe.time[keyframes[0]]) return Keyframe.value[keyframes[0]];
-  if (time >= Keyframe.time[keyframes[last]]) return Keyframe.value[keyframes[last]];
-  for (let at = 0; at < last; at++) {
-    const from = keyframes[at];
-    const to = keyframes[at + 1];
-    const start = Keyframe.time[from];
-    const length = Keyframe.time[to] - start;
-    if (time < start || time > start + length || !(length > 0)) continue;
-    let progress = Math.min(1, Math.max(0, (time - start) / length));
-    // A text animator eases each of its units by itself.
-    if (kind !== "progress") progress = applyNamedEasing(Keyframe.easing[from] ?? "", progress);
-    const a = Keyframe.value[from];
-    const b = Keyframe.value[to];
-    return kind === "color" ? mixColors(a, b, progress) : a + (b - a) * progress;
-  }
-  return Keyframe.value[keyframes[last]];
-}
-
-/** Mixes two 0xRRGGBB colours channel by channel. */
-export function mixColors(a: number, b: number, progress: number): number {
-  let mixed = 0;
-  for (const shift of [16, 8, 0]) {
-    const from = (a >> shift) & 255;
-    const value = Math.round(from + (((b >> shift) & 255) - from) * progress);
-    mixed |= Math.min(255, Math.max(0, value)) << shift;
-  }
-  return mixed;
-}
+import { valueAtRest, valueSetLast } from "./values";
 
 /** The track that drives a channel of an entity, made when missing. */
 export function ensureKeyframeTrack(world: EditorWorld, eid: number, channel: string): number {
@@ -90,15 +51,6 @@ export function resolveNewKeyframeEasing(
     setComponent(world, newest, Keyframe, { easing: easingOf(prior) });
   }
   return easingOf(newest);
-}
-
-/** The number a channel stands at; null for texts and paths. */
-function channelValue(world: EditorWorld, eid: number, channel: string): number | null {
-  const entry = getChannelTable(world)[channel];
-  if (!entry) return null;
-  const authored = hasComponent(world, eid, entry.component) ? entry.authored[eid] : undefined;
-  const value = authored ?? entry.computed[eid] ?? 0;
-  return typeof value === "number" ? value : null;
 }
 
 function addKeyframe(
@@ -166,7 +118,7 @@ export function recordAutoKeyframe(world: EditorWorld, eid: number, channel: str
   if (track === null) return;
   const layer = owningLayerOf(world, eid);
   if (layer === null) return;
-  const value = channelValue(world, eid, channel);
+  const value = valueSetLast(world, eid, channel);
   if (value === null) return;
   // A drag in a playing film would leave a keyframe at every frame that passes.
   pausePlaybackOf(world, layer);
@@ -193,14 +145,8 @@ export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: 
   const frame = layerLocalFrame(world, layer);
   const track = findKeyframeTrack(world, eid, channel);
   const existing = track === null ? undefined : keyframeAtPlayhead(world, track);
-  // A new keyframe keeps what the others show at its time: the layer must not jump.
-  const shown = evaluateChannelKeyframes(
-    world,
-    track === null ? [] : keyframesOf(world, track),
-    frame,
-    channel,
-  );
-  const value = shown ?? channelValue(world, eid, channel);
+  // A new keyframe keeps the value that the layer has at its time: it must not jump.
+  const value = valueAtRest(world, eid, channel);
   if (value === null) return;
   if (existing !== undefined) {
     world.history.transaction("Remove keyframe", () => deleteKeyframes(world, [existing]));

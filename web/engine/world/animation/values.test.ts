@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import { createEntity, setComponent } from "../core";
+import { createTestWorld } from "../core/testing";
+import { findKeyframeTrack, keyframesOf } from "./channels";
+import { replaceTrackKeyframes, toggleChannelKeyframe } from "./keyframes";
+import type { PropertyName } from "./properties";
+import { valueAtRest, valueSetLast, valueShown } from "./values";
+
+function createLayer() {
+  const world = createTestWorld();
+  const { Geometry } = world.components;
+  const layer = createEntity(world);
+  setComponent(world, layer, Geometry, 0);
+  return { world, layer };
+}
+
+test("a value has three readings", () => {
+  const { world, layer } = createLayer();
+  const { Computed, Rotation } = world.components;
+  replaceTrackKeyframes(world, layer, "rotation", [
+    { time: 0, value: 0 },
+    { time: 30, value: 90 },
+  ]);
+  Computed.localTime[layer] = 30;
+  setComponent(world, layer, Rotation, 90);
+  Computed.localTime[layer] = 10;
+  Computed.rotation[layer] = 12;
+  const readings = [valueSetLast, valueAtRest, valueShown].map((read) => read(world, layer, "rotation"));
+  expect(readings).toEqual([90, expect.closeTo(30), 12]);
+});
+
+test.each<[PropertyName, "opacity" | "scaleX" | "blur" | "volume", number]>([
+  ["opacity", "opacity", 1],
+  ["scale", "scaleX", 1],
+  ["blur", "blur", 0],
+  ["volume", "volume", 0],
+])("the first keyframe of %s holds nothing of an entrance", (channel, shown, atRest) => {
+  const { world, layer } = createLayer();
+  const { Computed, Keyframe } = world.components;
+  Computed[shown][layer] = 0.3;
+  toggleChannelKeyframe(world, layer, channel);
+  const keyframes = keyframesOf(world, findKeyframeTrack(world, layer, channel)!);
+  expect(keyframes.map((key) => Keyframe.value[key])).toEqual([atRest]);
+});
+
+test("a scale is the same under each of its names", () => {
+  const { world, layer } = createLayer();
+  const { Scale, UniformScale } = world.components;
+  setComponent(world, layer, Scale, { x: 2, y: 3 });
+  const read = () =>
+    (["scale", "scale.x", "scale.y"] as const).map((channel) => valueAtRest(world, layer, channel));
+  expect(read()).toEqual([2, 2, 3]);
+  setComponent(world, layer, UniformScale, 4);
+  expect(read()).toEqual([4, 4, 4]);
+});
