@@ -8,8 +8,8 @@ import {
   handleSelectGesture,
   liftedLayer,
   passesBehindScene,
-  passesHiddenLayer,
   passesSelectionFrame,
+  passesUnseenLayer,
 } from "@engine/canvas/gestures";
 import { joinGradient } from "@engine/canvas/gradient";
 import { joinGuides, layoutGuideSnapTargets, toggleGuides } from "@engine/canvas/guides";
@@ -213,7 +213,7 @@ fill(labelFacts, { nameInput: labelInputOf });
 fill(guideSnapping, { targetsOf: layoutGuideSnapTargets });
 fill(toolHover, { hoveredText: hoveredTextLayer });
 registerPassThrough(passesSelectionFrame);
-registerPassThrough(passesHiddenLayer);
+registerPassThrough(passesUnseenLayer);
 registerPassThrough(passesBehindScene);
 registerPassThrough(passesToNearer);
 registerPickRules(followLayers);

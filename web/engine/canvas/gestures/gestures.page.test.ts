@@ -1,7 +1,9 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { findTextLayerAt } from "@engine/canvas/tools";
 import { groupSelection } from "@engine/clips";
 import { setKeyframe } from "@engine/edit/keyframes";
 import { setAdjustmentTargets } from "@engine/effects";
+import { addText } from "@engine/text/testing";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { deleteSelection, getCommand, performCommand } from "@engine/world/commands";
 import {
@@ -336,6 +338,70 @@ test("a marquee leaves out what shows nothing: hidden layers, clips at other tim
   expect([past, later].map((eid) => Computed.visibility[eid])).toEqual([0, 0]);
   drag([350, 350], [130, 130]);
   expect(selection()).toEqual([seen]);
+});
+
+test.each(["hidden", "over", "clear"])("what lies in a container that is %s isn't picked", (how) => {
+  const { world, click, drag, frame } = test_;
+  const { Appearance, Group, Hidden, Sequential, Trim } = world.components;
+  const scene = addBox(world, [0, 0, 400, 400], { scene: true, fill: 0xffffff });
+  const title = addBox(world, [20, 20, 50, 50], { parent: scene });
+  const sequence = createEntity(world);
+  for (const tag of [Group, Sequential]) attachComponent(world, sequence, tag);
+  appendChild(world, sequence, scene);
+  const film = addBox(world, [0, 0, 300, 300], { parent: sequence });
+  const words = addText(world, "Old title", { x: 100, y: 100, parent: sequence });
+  frame();
+  drag([350, 350], [60, 60]);
+  expect(selection()).toEqual([title, film, words]);
+  expect(findTextLayerAt(world, { x: 120, y: 120 })).toBe(words);
+
+  if (how === "hidden") attachComponent(world, sequence, Hidden);
+  else if (how === "over") setComponent(world, sequence, Trim, { start: 0, end: 10 });
+  else setComponent(world, sequence, Appearance, { opacity: 0 });
+  world.components.Computed.localTime[scene] = 40;
+  frame();
+  frame();
+  click(700, 500);
+  drag([350, 350], [60, 60]);
+  expect(selection()).toEqual([title]);
+  expect(findTextLayerAt(world, { x: 120, y: 120 })).toBeNull();
+  click(700, 500);
+  click(40, 40);
+  expect(selection()).toEqual([title]);
+});
+
+test("of texts that lie over each other the front one is written into, and none below a picture", () => {
+  const { world, frame } = test_;
+  const { Appearance, ItemIndex } = world.components;
+  const scene = addBox(world, [0, 0, 400, 400], { scene: true, fill: 0xffffff });
+  const [front, back] = [0, 1].map(() => addText(world, "Title", { x: 100, y: 100, parent: scene }));
+  setComponent(world, front, ItemIndex, 5);
+  setComponent(world, back, ItemIndex, 1);
+  frame();
+  const written = () => findTextLayerAt(world, { x: 120, y: 120 });
+  expect(written()).toBe(front);
+  const cover = addBox(world, [50, 50, 300, 300], { parent: scene });
+  setComponent(world, cover, ItemIndex, 9);
+  frame();
+  expect(written()).toBeNull();
+  setComponent(world, cover, Appearance, { opacity: 0.5 });
+  frame();
+  expect(written()).toBe(front);
+});
+
+test.each([0, 1])("where a mask of mode %d hides a layer, a press goes to what is seen there", (mode) => {
+  const { world, click, frame } = test_;
+  const { IsMask, MaskMode } = world.components;
+  const below = addBox(world, [250, 100, 50, 50]);
+  const photo = addBox(world, [100, 100, 200, 100]);
+  const mask = addBox(world, [0, 0, 100, 100], { parent: photo });
+  attachComponent(world, mask, IsMask);
+  setComponent(world, mask, MaskMode, mode);
+  frame();
+  click(270, 120);
+  expect(selection()).toEqual([below]);
+  click(120, 120);
+  expect(selection()).toEqual([photo]);
 });
 
 test("a layer dragged out of its scene and into another goes along without a jump", () => {

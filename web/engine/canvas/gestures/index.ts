@@ -29,5 +29,5 @@ export {
 } from "./rules";
 export { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 export { childAtPoint, clickToSelectOne, enterGroup, followLayers, SECONDARY_BUTTON } from "./selection";
-export { passesBehindScene, passesHiddenLayer, passesSelectionFrame } from "./selection-zone";
+export { passesBehindScene, passesSelectionFrame, passesUnseenLayer } from "./selection-zone";
 export { beginGestureStep, registerEditSettler, settleEdits } from "./transaction";

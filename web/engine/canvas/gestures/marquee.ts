@@ -1,7 +1,7 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { type GestureEvent, VELK_DRAG_SLOP_PX } from "@engine/canvas/input";
 import { hasUnseenBox } from "@engine/render/draw";
-import { hitTestEntity } from "@engine/render/hit";
+import { hitTestEntity, isSeen } from "@engine/render/hit";
 import {
   anyOf,
   attachComponent,
@@ -37,15 +37,15 @@ export function marqueeQuad({ pointer }: EditorWorld): Quad {
 }
 
 function layersInMarquee(world: EditorWorld): Set<number> {
-  const { Interactive, Geometry, Group, Computed, Culled, Deleted, Hidden, Scene } = world.components;
+  const { Interactive, Geometry, Group, Culled, Deleted, Hidden, Scene } = world.components;
   const marquee = marqueeQuad(world);
   const touches = (eid: number) => quadsOverlap(entityScreenQuad(world, eid), marquee);
   const outsideScenes = (pressedScenes.get(world) ?? null) === null;
   const found = new Set(outsideScenes ? topLevelScenes(world).filter(touches) : []);
   const layers = queryEntities(world, [Interactive, anyOf(Geometry, Group), noneOf(Culled, Deleted, Hidden)]);
   for (const eid of layers) {
-    if (Computed.visibility[eid] === 0 || hasUnseenBox(world, eid)) continue;
-    if (found.has(eid) || !touches(eid)) continue;
+    if (hasUnseenBox(world, eid) || found.has(eid) || !touches(eid)) continue;
+    if (!isSeen(world, eid)) continue;
     // From the empty canvas a scene is taken whole.
     if (outsideScenes && hasComponent(world, rootOf(world, eid), Scene)) continue;
     found.add(pickedLayer(world, eid));

@@ -1,5 +1,5 @@
 import { type GestureEvent, isBeyondSlop, type PassThroughTest } from "@engine/canvas/input";
-import { hitTestEntity, isPointInEntityBox } from "@engine/render/hit";
+import { hidesWhatIsBehind, hitTestEntity, isPointInEntityBox, isSeen } from "@engine/render/hit";
 import {
   ancestorsOf,
   attachComponent,
@@ -21,27 +21,12 @@ import { pickedLayer, pressLayer, SECONDARY_BUTTON } from "./selection";
 const isWithin = (world: EditorWorld, eid: number, container: number): boolean =>
   eid === container || ancestorsOf(world, eid).includes(container);
 
-/** Whether nothing is seen through the ground of a scene. */
-function hasDenseGround(world: EditorWorld, scene: number): boolean {
-  const { Cache, ColorStop, Computed, Deleted, Hidden } = world.components;
-  const isDense = (eid: number) => (Computed.opacity[eid] ?? 1) === 1;
-  const hasClearStop = (fill: number) =>
-    queryEntities(world, [ColorStop, noneOf(Deleted), ChildOf(fill)]).some(
-      (stop) => (Computed.stopOpacity[stop] ?? 1) < 1,
-    );
-  const fills = Cache.fills[scene] ?? [];
-  return (
-    isDense(scene) &&
-    fills.some((fill) => isDense(fill) && !hasComponent(world, fill, Hidden) && !hasClearStop(fill))
-  );
-}
-
 /** Whether the ground of a scene in front hides a layer at a point. The ground itself can't be picked. */
 function isBehindScene(world: EditorWorld, layer: number, point: Point): boolean {
   const { Deleted, Hidden, Scene } = world.components;
   const own = rootOf(world, layer);
   const covering = queryEntities(world, [Scene, noneOf(Deleted, Hidden, ChildOf("*"))]).filter(
-    (scene) => scene !== own && hasDenseGround(world, scene) && isPointInEntityBox(world, scene, point),
+    (scene) => scene !== own && hidesWhatIsBehind(world, scene) && isPointInEntityBox(world, scene, point),
   );
   if (covering.length === 0) return false;
   const order = stackingOrderOf(world, null);
@@ -50,26 +35,25 @@ function isBehindScene(world: EditorWorld, layer: number, point: Point): boolean
 export const passesBehindScene: PassThroughTest = (world, { target }, _index, point) =>
   target.kind === "entity" && isBehindScene(world, target.id, point);
 
-/** The frontmost layer below a region at a point. A hidden one counts only where no other lies. */
+/** The frontmost layer below a region at a point. One that isn't seen counts only where no other lies. */
 function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
-  let hidden: number | null = null;
+  let unseen: number | null = null;
   for (let at = index - 1; at >= 0; at -= 1) {
     const { target } = world.hitRegions[at];
     // The regions are those of the last picture: a layer may be gone since.
     if (target.kind !== "entity" || !isLive(world, target.id)) continue;
     if (!hitTestEntity(world, target.id, point) || isBehindScene(world, target.id, point)) continue;
-    if (!hasComponent(world, target.id, world.components.Hidden)) return target.id;
-    hidden ??= target.id;
+    if (isSeen(world, target.id)) return target.id;
+    unseen ??= target.id;
   }
-  return hidden;
+  return unseen;
 }
 
-/** Who hides a layer wants to reach what lies below it. */
-export const passesHiddenLayer: PassThroughTest = (world, { target }, index, point) => {
-  const { Hidden } = world.components;
-  if (target.kind !== "entity" || !hasComponent(world, target.id, Hidden)) return false;
+/** A layer that isn't seen lets presses through to what is seen below it. */
+export const passesUnseenLayer: PassThroughTest = (world, { target }, index, point) => {
+  if (target.kind !== "entity" || isSeen(world, target.id)) return false;
   const below = layerBelow(world, index, point);
-  return below !== null && !hasComponent(world, below, Hidden);
+  return below !== null && isSeen(world, below);
 };
 
 /** Whether a part of the display, such as the name of a scene, lies below a region at a point. */

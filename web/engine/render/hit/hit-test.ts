@@ -26,6 +26,22 @@ export const reachesBeyondBounds = ({ components }: EditorWorld, eid: number): b
 
 /** Whether a point in canvas pixels lies on the layer. */
 export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
+  return isOnLayer(world, eid, point) || isOnTiltedMember(world, eid, point);
+}
+
+/** What is tilted in a group is seen outside the group's flat box. */
+function isOnTiltedMember(world: EditorWorld, eid: number, point: Point): boolean {
+  const { Cache, Computed, Group, Hidden } = world.components;
+  if (!flatPlane.isNeeded(world) || !hasComponent(world, eid, Group)) return false;
+  return (Cache.children[eid] ?? []).some(
+    (member) =>
+      Computed.visibility[member] !== 0 &&
+      !hasComponent(world, member, Hidden) &&
+      hitTestEntity(world, member, point),
+  );
+}
+
+function isOnLayer(world: EditorWorld, eid: number, point: Point): boolean {
   const { x, y } = flatPlane.isNeeded(world) ? toFlatPlane(world, eid, point) : point;
   const { Computed, Geometry, WorldBounds: bounds, WorldTransform } = world.components;
   const kind = Geometry[eid];
@@ -52,7 +68,7 @@ export function hitTestEntity(world: EditorWorld, eid: number, point: Point): bo
   }
   if (isPath && !hitTestVectorPath(world, eid, local.x, local.y, scale)) return false;
   if (followsPath && !isNearTextPath(world, eid, local.x, local.y)) return false;
-  return isInsideClippingAncestors(world, eid, point);
+  return isShownThere(world, eid, point);
 }
 
 /** A text that changes over time keeps the width of its box, whatever it shows. */
@@ -102,13 +118,19 @@ function pathHitSlack(world: EditorWorld, eid: number, scale: number): number {
 
 let probe: OffscreenCanvasRenderingContext2D | null | undefined;
 
+function probeContext(): OffscreenCanvasRenderingContext2D | null {
+  if (probe === undefined)
+    probe = typeof OffscreenCanvas === "undefined" ? null : new OffscreenCanvas(1, 1).getContext("2d");
+  return probe;
+}
+
 function hitTestVectorPath(world: EditorWorld, eid: number, x: number, y: number, scale: number): boolean {
-  if (typeof OffscreenCanvas === "undefined") return true;
   const { Cache, Computed } = world.components;
-  const outline = outlineOf(world, eid);
-  if (probe === undefined) probe = new OffscreenCanvas(1, 1).getContext("2d");
-  if (!outline || !probe) return true;
-  if (hasVisiblePaint(world, Cache.fills[eid]) && probe.isPointInPath(outline.path, x, y)) return true;
+  const probe = probeContext();
+  const outline = probe && outlineOf(world, eid);
+  if (!outline) return true;
+  if (hasVisiblePaint(world, Cache.fills[eid]) && probe.isPointInPath(outline.path, x, y, outline.rule))
+    return true;
   const width = hasVisiblePaint(world, Cache.strokes[eid]) ? (Computed.strokeWidth[eid] ?? 1) : 0;
   probe.lineWidth = Math.max(width, LINE_REACH / scale);
   probe.lineJoin = "round";
@@ -116,18 +138,39 @@ function hitTestVectorPath(world: EditorWorld, eid: number, x: number, y: number
   return probe.isPointInStroke(outline.path, x, y);
 }
 
-/** Whether every frame around the layer that cuts off its contents shows this point of the canvas. */
-function isInsideClippingAncestors(world: EditorWorld, eid: number, point: Point): boolean {
-  const { ClipsContent } = world.components;
-  let ancestor = parentOf(world, eid);
-  for (let level = 0; ancestor !== null && level < MAX_ANCESTORS; level++) {
-    if (
-      hasComponent(world, ancestor, ClipsContent) &&
-      !isPointInEntityBox(world, ancestor, toFlatPlane(world, ancestor, point))
-    ) {
-      return false;
+/**
+ * Whether a mask shows the layer that it lies in at a point on that layer's plane. Those that cover by their picture may be soft,
+ * and reach as far as they draw: only where one surely doesn't lie, nothing is seen.
+ */
+function isOnMask(world: EditorWorld, mask: number, { x, y }: Point): boolean {
+  const { Cache, Computed, Hidden, MaskMode } = world.components;
+  if (Computed.visibility[mask] === 0 || hasComponent(world, mask, Hidden)) return true;
+  const outline = outlineOf(world, mask);
+  if (outline && MaskMode[mask] !== 1) {
+    const local = toBox(world, mask, x, y);
+    const context = probeContext();
+    return !local || !context || context.isPointInPath(outline.path, local.x, local.y, outline.rule);
+  }
+  const reachesOut = [Cache.effects, Cache.shadows, Cache.strokes].some((list) => list[mask]?.length);
+  return reachesOut || isPointInEntityBox(world, mask, { x, y });
+}
+
+/** Whether the masks of a layer, and all frames around it that cut off their contents, show this point of the canvas. */
+function isShownThere(world: EditorWorld, eid: number, point: Point): boolean {
+  const { Cache, ClipsContent } = world.components;
+  let at: number | null = eid;
+  // A mask is picked wherever it lies.
+  let isMask = false;
+  for (let level = 0; at !== null && level < MAX_ANCESTORS; level++) {
+    const masks: readonly number[] = Cache.masks[at] ?? [];
+    const clips = at !== eid && hasComponent(world, at, ClipsContent);
+    if (clips || (masks.length && !isMask)) {
+      const flat = toFlatPlane(world, at, point);
+      if (clips && !isPointInEntityBox(world, at, flat)) return false;
+      if (!isMask && !masks.every((mask) => isOnMask(world, mask, flat))) return false;
     }
-    ancestor = parentOf(world, ancestor);
+    isMask = hasComponent(world, at, world.components.IsMask);
+    at = parentOf(world, at);
   }
   return true;
 }

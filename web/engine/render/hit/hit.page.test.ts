@@ -39,6 +39,18 @@ it.each([1, 0.25])("finds an open line within a few pixels at zoom %d", (zoom) =
   expect(hitTestEntity(world, line, { x: 50 + 50 * zoom, y: 50 + 50 * zoom })).toBe(false);
 });
 
+it("finds nothing in the hole of a shape", () => {
+  const ring = addShape(world, { kind: GeometryKind.PATH, fill: 0 });
+  setComponent(world, ring, world.components.VectorPath, {
+    paths: [{ d: "M0 0 H100 V100 H0 Z M20 20 H80 V80 H20 Z", rule: "evenodd" }],
+    w: 100,
+    h: 100,
+  });
+  stage.draw();
+  expect(hitTestEntity(world, ring, { x: 50, y: 50 })).toBe(false);
+  expect(hitTestEntity(world, ring, { x: 10, y: 50 })).toBe(true);
+});
+
 it("finds the innermost frame under a point of the world, at any zoom", () => {
   const { Rotation, Scene } = world.components;
   const outer = addShape(world, { x: 100, y: 0, width: 400, height: 400 });

@@ -8,3 +8,4 @@ export {
   reachesBeyondBounds,
   toFlatPlane,
 } from "./hit-test";
+export { hidesWhatIsBehind, isSeen, layersSeenAt } from "./seen";

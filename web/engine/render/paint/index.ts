@@ -59,6 +59,7 @@ export {
   shaderSourceOf,
 } from "./shader-fill";
 export { drawDropShadows, drawInnerShadows } from "./shadows";
+export { isFilledWhole } from "./silhouette-shadow";
 export { applyTextStrokeStyle, drawStrokes, hasStrokeSides, strokeWidthOf } from "./strokes";
 export {
   BLEND_OPERATIONS,

@@ -1,7 +1,7 @@
 import type { SpaceProjection } from "@engine/canvas/camera";
 import type { PassThroughTest } from "@engine/canvas/input";
-import type { DrawHooks, DrawPass } from "@engine/render/draw";
-import { hitTestEntity } from "@engine/render/hit";
+import { type DrawHooks, type DrawPass, hasUnseenBox } from "@engine/render/draw";
+import { hitTestEntity, isSeen } from "@engine/render/hit";
 import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
 import type { TextWarpRenderer } from "@engine/text";
 import { identityAffine } from "@engine/world/geometry";
@@ -43,4 +43,10 @@ export const poseProjection: SpaceProjection = {
 /** A press goes to the layer that stands nearest, whatever their order. */
 export const passesToNearer: PassThroughTest = (world, { target }, _index, point) =>
   target.kind === "entity" &&
-  hasNearerSiblingAtPoint(world, target.id, point, (sibling) => hitTestEntity(world, sibling, point));
+  hasNearerSiblingAtPoint(
+    world,
+    target.id,
+    point,
+    (sibling) =>
+      !hasUnseenBox(world, sibling) && isSeen(world, sibling) && hitTestEntity(world, sibling, point),
+  );

@@ -13,13 +13,15 @@ import {
   BlendMode,
   createEntity,
   deleteEntity,
+  detachComponent,
   type EditorWorld,
+  moveToParent,
   setComponent,
   TextAnimatorBasis,
   TextMotion,
   TransitionType,
 } from "@engine/world/core";
-import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
+import { type Point, pointInQuad, type Quad, resizeEntity } from "@engine/world/geometry";
 import { expect, test } from "vitest";
 
 type Params = Record<string, number | boolean>;
@@ -160,6 +162,36 @@ test("a layer that is seen from the eye of its group looks alike in a picture of
   expect(Math.abs(left - right)).toBeGreaterThan(30);
   for (const [at, height] of heights(alone).entries())
     expect(Math.abs(height - [left, right][at])).toBeLessThan(4);
+});
+
+test("a tilted card is pressed where it is seen: beside its group's flat box, and below what nobody sees", async () => {
+  const { world, draw } = await createStage(480, 270);
+  const { AdjustmentLayer, Group, Interactive } = world.components;
+  const scene = addScene(world, { width: 480, height: 270, fill: 0xffffff, length: 100 });
+  const group = createEntity(world);
+  for (const tag of [Group, Interactive]) attachComponent(world, group, tag);
+  appendChild(world, group, scene);
+  const card = addShape(world, { x: 150, y: 60, width: 150, height: 150, fill: 0xff0000, parent: group });
+  detachComponent(world, card, Interactive, false);
+  stand(world, card, { perspective: 60, rotateY: 50 });
+  draw();
+  const corners = entityScreenQuad(world, card);
+  const near = corners.reduce((a, b) => (b.y < a.y ? b : a));
+  expect(near.y).toBeLessThan(50);
+  const pressed = (clientX: number, clientY: number) =>
+    findTopHitRegion(world, { clientX, clientY })?.target.id;
+  expect(pressed(near.x + (near.x < 225 ? 2 : -2), 57)).toBe(group);
+
+  // In front of the half that is turned away lies what has no picture.
+  moveToParent(world, card, scene);
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  resizeEntity(world, adjustment, { width: 480, height: 270 });
+  appendChild(world, adjustment, scene);
+  attachComponent(world, card, Interactive);
+  stand(world, scene, { preserve3d: true, perspective: 10 }, "perspective-3d");
+  draw();
+  expect([pressed(210, 135), pressed(240, 135)]).toEqual([card, card]);
 });
 
 test("a tilted layer blends with the one below it, and fades with its clip, that being tilted too", async () => {

@@ -1,5 +1,5 @@
 import { screenToCanvasPoint } from "@engine/canvas/camera";
-import { findSceneAt, hitTestEntity } from "@engine/render/hit";
+import { findSceneAt, hidesWhatIsBehind, layersSeenAt } from "@engine/render/hit";
 import { layoutText, prepareBuiltInFont } from "@engine/text";
 import { rememberedTextStyle } from "@engine/text/style";
 import { getEntityPixelSize, uniqueLayerName } from "@engine/world/commands";
@@ -10,8 +10,6 @@ import {
   entityExists,
   GeometryKind,
   hasComponent,
-  noneOf,
-  queryEntities,
   setComponent,
 } from "@engine/world/core";
 import { type Point, resizeEntity } from "@engine/world/geometry";
@@ -33,17 +31,14 @@ const FONT_OUTSIDE_FRAMES = 16;
 const LINES_IN_FRAME = 22.5;
 const LINE_HEIGHT = 1.2;
 
-/** The front text at a device-pixel point of the canvas. */
+/** The text that is seen at a device-pixel point of the canvas, unless something covers it there. */
 export function findTextLayerAt(world: EditorWorld, point: Point): number | null {
-  const { Caption, Computed, Culled, Deleted, Geometry, Hidden } = world.components;
-  const texts = queryEntities(world, [Geometry, noneOf(Deleted, Hidden, Culled)]).filter(
-    (eid) =>
-      Geometry[eid] === GeometryKind.TEXT &&
-      !hasComponent(world, eid, Caption) &&
-      Computed.visibility[eid] !== 0 &&
-      (Computed.opacity[eid] ?? 1) > 0,
-  );
-  return texts.findLast((eid) => hitTestEntity(world, eid, point)) ?? null;
+  const { Caption, Geometry } = world.components;
+  for (const eid of layersSeenAt(world, point)) {
+    if (Geometry[eid] === GeometryKind.TEXT && !hasComponent(world, eid, Caption)) return eid;
+    if (hidesWhatIsBehind(world, eid)) return null;
+  }
+  return null;
 }
 
 let hovered: { world: EditorWorld; text: number } | null = null;
