@@ -27,6 +27,7 @@ import {
   findTextPreset,
   getAnimationPhase,
   hasStrengthKeyAt,
+  keyAnimationStrength,
   listLayerAnimators,
   matchTextPreset,
   readAnimationTiming,
@@ -321,4 +322,66 @@ test("presets are known again by what they do", () => {
   expect(describeChannels({ x: 1, scale: 2, rotation: 3, blur: 1, skewY: 1, mask: 1 })).toBe(
     "Position + Scale + Rotation +2",
   );
+});
+
+test("a copy lasts as long, comes as late and is as hidden as its original", () => {
+  const texts = [1, 2, 3].map(() => layer("Summer sale 2027"));
+  let last = addTextAnimation(world, texts[0], preset("typewriter"), "in");
+  updateTextAnimatorDelays(world);
+  const span = spanOf(last);
+  for (const text of texts.slice(1)) {
+    copyAnimation(world, last);
+    last = appendClipboardAnimations(world, text)!;
+    updateTextAnimatorDelays(world);
+    expect(spanOf(last)).toBe(span);
+  }
+
+  const eid = layer();
+  for (const side of ["in", "out"] as const) {
+    const animation = addTextAnimation(world, eid, preset("fade"), side);
+    setAnimationDelay(world, animation, 0.5);
+    setAnimationHidden(world, animation, true);
+    const twin = duplicateAnimation(world, animation)!;
+    expect(keysOf(twin)).toEqual(keysOf(animation));
+    expect(hasComponent(world, twin, world.components.Hidden)).toBe(true);
+  }
+  // A layer that is too short for the delay still shows all of it.
+  copyAnimation(world, listLayerAnimators(world, eid)[0]);
+  const short = appendClipboardAnimations(world, layer(undefined, 40))!;
+  expect(keysOf(short).map(([time]) => time)).toEqual([10, 40]);
+});
+
+test("an animation that was made short is itself again once it is long", () => {
+  const animation = addTextAnimation(world, layer(), preset("fade"), "in", 60);
+  setKeyframe(world, animation, "textAnimator.progress", { time: 20, value: 0.9 });
+  for (const seconds of [1, 0.5, 0, 1, 2]) setAnimationDuration(world, animation, seconds);
+  expect(keysOf(animation).map(([time]) => time)).toEqual([0, 20, 60]);
+  setAnimationDuration(world, animation, 0);
+  expect(keysOf(animation).map(([time]) => time)).toEqual([0, 1, 2]);
+});
+
+test.each(["in", "out"] as const)("fewer units keep the shape of an animation (%s)", (side) => {
+  const text = layer("Everything moves today");
+  const animation = addTextAnimation(world, text, preset("rotate-char"), side);
+  updateTextAnimatorDelays(world);
+  const before = keysOf(animation);
+  const near = side === "in" ? before.at(-1)![0] - 3 : before[0][0] + 3;
+  world.components.Computed.localTime[text] = near;
+  keyAnimationStrength(world, animation, 0.5);
+  const long = keysOf(animation);
+  setComponent(world, text, world.components.Chars, "Moves");
+  updateTextAnimatorDelays(world);
+  expect(keysOf(animation).map(([, value]) => value)).toEqual(long.map(([, value]) => value));
+  world.history.undo();
+  updateTextAnimatorDelays(world);
+  expect(keysOf(animation)).toEqual(long);
+});
+
+test("words start as many seconds apart as they are told to, also on a slow text", () => {
+  const text = layer("one two three four five", 400);
+  setComponent(world, text, world.components.PlaybackRate, 0.5);
+  const animation = addTextAnimation(world, text, preset("fade-word"), "in");
+  editTextAnimation(world, animation, { delay: 0.5 });
+  updateTextAnimatorDelays(world);
+  expect(readAnimationTiming(world, animation)!.time).toBeCloseTo(3, 0);
 });

@@ -2,22 +2,26 @@ import { setKeyframe } from "@engine/edit/keyframes";
 import { ensureRowExpanded, getClipFrameRange, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import {
   appendChild,
+  attachComponent,
   createEntity,
   deleteEntity,
   type EditorWorld,
+  hasComponent,
   parentOf,
   setComponent,
 } from "@engine/world/core";
 import { createSignal } from "solid-js";
-import { layerFrameRate, staggerFrames } from "./commands";
 import { readTextAnimator, type TextAnimatorSettings } from "./settings";
 import {
   type AnimationPhase,
   countAnimationUnits,
   getAnimationPhase,
   getTextAnimationSpan,
+  layerFrameRate,
   listLayerAnimators,
   sortedKeyframesOf,
+  staggeredSpan,
+  staggerFrames,
 } from "./timing";
 
 /** An animation on its way to another layer. */
@@ -25,6 +29,9 @@ export interface AnimationClip {
   name: string;
   blocks: TextAnimatorSettings;
   phase: AnimationPhase;
+  /** Frames between the start of its layer and it, or between it and the end. */
+  apart: number;
+  isHidden: boolean;
   /** `dt` counts frames from the first keyframe. */
   keys: { dt: number; value: number; easing: string }[];
   /** Frames that one unit moves. */
@@ -38,24 +45,31 @@ const [copied, setCopied] = createSignal<readonly AnimationClip[] | null>(null);
 export const copiedAnimations = copied;
 
 export function snapshotAnimation(world: EditorWorld, animation: number): AnimationClip {
-  const { Keyframe, Name, TextAnimator } = world.components;
+  const { Hidden, Keyframe, Name, TextAnimator } = world.components;
   const blocks = readTextAnimator(world, animation);
-  const layer = parentOf(world, animation);
+  const layer = parentOf(world, animation)!;
   const keyframes = sortedKeyframesOf(world, animation);
-  const units = layer === null ? 1 : countAnimationUnits(world, layer, blocks.basis, blocks.motion);
+  const units = countAnimationUnits(world, layer, blocks.basis, blocks.motion);
   const span = getTextAnimationSpan(world, animation);
+  const phase = getAnimationPhase(world, animation);
+  const { start, end } = getClipFrameRange(world, layer);
+  const apart = phase === "in" ? Keyframe.time[keyframes[0]] - start : end - Keyframe.time[keyframes.at(-1)!];
   return {
     name: Name[animation] || "Animation",
     blocks: { ...blocks, channels: blocks.channels && { ...blocks.channels } },
-    phase: getAnimationPhase(world, animation),
+    phase,
+    // What begins before its layer is only seen in part.
+    apart: Math.max(0, apart || 0),
+    isHidden: hasComponent(world, animation, Hidden),
     keys: keyframes.map((keyframe) => ({
       dt: Keyframe.time[keyframe] - Keyframe.time[keyframes[0]],
       value: Keyframe.value[keyframe] ?? 0,
       easing: Keyframe.easing[keyframe] ?? "",
     })),
     // Where it was never set, it is what the delays leave of the whole.
-    unit: TextAnimator.unit[animation] || Math.max(1, span - staggerFrames(world, blocks.delay, units)),
-    fps: layer === null ? world.frameRate : layerFrameRate(world, layer),
+    unit:
+      TextAnimator.unit[animation] || Math.max(1, span - staggerFrames(world, layer, blocks.delay, units)),
+    fps: layerFrameRate(world, layer),
   };
 }
 
@@ -69,12 +83,13 @@ export function copyAllAnimations(world: EditorWorld, layer: number): void {
 
 /** Adds a copied animation to a layer. Each of its units moves as long as before, however many there are. */
 export function pasteAnimationClip(world: EditorWorld, layer: number, clip: AnimationClip): number {
-  const { Name, TextAnimator } = world.components;
+  const { Hidden, Name, TextAnimator } = world.components;
   const { blocks, keys, phase } = clip;
   return world.history.transaction(`Paste ${clip.name}`, () => {
     const animation = createEntity(world);
     setComponent(world, animation, TextAnimator, { ...blocks, progress: phase === "in" ? 0 : 1 });
     setComponent(world, animation, Name, clip.name);
+    if (clip.isHidden) attachComponent(world, animation, Hidden);
     appendChild(world, animation, layer);
     if (!keys.length) return animation;
 
@@ -85,14 +100,15 @@ export function pasteAnimationClip(world: EditorWorld, layer: number, clip: Anim
     if (blocks.delay > 0 && oldSpan > 0) {
       const units = countAnimationUnits(world, layer, blocks.basis, blocks.motion);
       unit = Math.max(1, Math.round(clip.unit * pace));
-      span = unit + staggerFrames(world, blocks.delay, units);
+      span = staggeredSpan(world, layer, blocks, units, unit);
     }
     setComponent(world, animation, TextAnimator, { unit });
     const { start, end } = getClipFrameRange(world, layer);
     const scale = oldSpan > 0 ? span / oldSpan : 1;
+    const apart = Math.max(0, Math.min(Math.round(clip.apart * pace), end - start - span));
     for (const { dt, value, easing } of keys) {
       const after = Math.round(dt * scale);
-      const time = phase === "in" ? start + after : end - (span - after);
+      const time = phase === "in" ? start + apart + after : end - apart - (span - after);
       const endAnchor = phase === "out" ? end - time : undefined;
       setKeyframe(world, animation, TEXT_ANIMATOR_PROGRESS, { time, value, easing, endAnchor });
     }

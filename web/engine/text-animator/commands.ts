@@ -1,11 +1,10 @@
 import { clamp01 } from "@engine/basics";
-import { setKeyframe } from "@engine/edit/keyframes";
+import { keyAtPlayhead } from "@engine/edit/keyframes";
 import {
-  clipRate,
   ensureRowExpanded,
   getClipFrameRange,
   getDefaultMotionAmount,
-  layerLocalFrame,
+  keyframeAtPlayhead,
   TEXT_ANIMATOR_PROGRESS,
 } from "@engine/world/animation";
 import {
@@ -29,23 +28,18 @@ import { readTextAnimator, type TextAnimatorSettings } from "./settings";
 import {
   type AnimationPhase,
   countAnimationUnits,
+  findProgressTrack,
   getAnimationPhase,
   getAnimationStrength,
   isOutAnimation,
+  layerFrameRate,
   listLayerAnimators,
   sortedKeyframesOf,
+  staggerFrames,
   writeInOutKeyframes,
 } from "./timing";
 
 /** What people and assistants do with the animations of a layer. Each is one undo step. */
-
-/** Frames by which the later units make an animation longer. */
-export const staggerFrames = (world: EditorWorld, delay: number, units: number): number =>
-  delay > 0 ? Math.round(delay * world.frameRate) * Math.max(0, units - 1) : 0;
-
-/** How many of its own frames a layer plays in a second: animations count those. */
-export const layerFrameRate = (world: EditorWorld, layer: number): number =>
-  Math.max(1, world.frameRate || 0) * clipRate(world, layer);
 
 const settingsOf = (preset: TextAnimationPreset) => ({
   motion: preset.motion,
@@ -78,7 +72,8 @@ export function addTextAnimation(
     });
     setComponent(world, eid, Name, preset.name || textMotionLabel(motion, basis, style));
     appendChild(world, eid, layer);
-    const length = unitFrames + staggerFrames(world, delay, countAnimationUnits(world, layer, basis, motion));
+    const length =
+      unitFrames + staggerFrames(world, layer, delay, countAnimationUnits(world, layer, basis, motion));
     const [from, to] = phase === "in" ? [0, 1] : [1, 0];
     const range = getClipFrameRange(world, layer);
     writeInOutKeyframes(world, eid, TEXT_ANIMATOR_PROGRESS, range, phase, length, from, to, preset.easing);
@@ -162,9 +157,9 @@ function unitOfNewStagger(
   const keyframes = sortedKeyframesOf(world, animator);
   const span = keyframes.length ? Keyframe.time[keyframes.at(-1)!] - Keyframe.time[keyframes[0]] : 0;
   if (!(span > 0)) return null;
-  const layer = parentOf(world, animator);
-  const units = layer === null ? 1 : countAnimationUnits(world, layer, basis, motion);
-  return Math.max(1, span - staggerFrames(world, delay, units));
+  const layer = parentOf(world, animator)!;
+  const units = countAnimationUnits(world, layer, basis, motion);
+  return Math.max(1, span - staggerFrames(world, layer, delay, units));
 }
 
 const BASIS_ENDING = / by (layer|line|word|character)$/i;
@@ -249,15 +244,9 @@ export function setTextAnimationPhase(world: EditorWorld, animator: number, phas
   });
 }
 
-const playheadOf = (world: EditorWorld, animator: number): number | null => {
-  const layer = parentOf(world, animator);
-  return layer === null ? null : layerLocalFrame(world, layer);
-};
-
 function strengthKeyAt(world: EditorWorld, animator: number): number | undefined {
-  const frame = playheadOf(world, animator);
-  const { Keyframe } = world.components;
-  return sortedKeyframesOf(world, animator).find((keyframe) => Math.round(Keyframe.time[keyframe]) === frame);
+  const track = findProgressTrack(world, animator);
+  return track === null ? undefined : keyframeAtPlayhead(world, track);
 }
 
 /** Whether the strength has a keyframe at the playhead. */
@@ -267,12 +256,14 @@ export const hasStrengthKeyAt = (world: EditorWorld, animator: number): boolean 
 /** Sets the strength, 0 to 1, at the playhead. */
 export function keyAnimationStrength(world: EditorWorld, animator: number, value: number): void {
   const layer = parentOf(world, animator);
-  const time = playheadOf(world, animator);
-  if (layer === null || time === null) return;
-  const endAnchor = isOutAnimation(world, animator) ? getClipFrameRange(world, layer).end - time : undefined;
-  world.history.transaction("Key animation strength", () =>
-    setKeyframe(world, animator, TEXT_ANIMATOR_PROGRESS, { time, value: clamp01(value), endAnchor }),
-  );
+  if (layer === null) return;
+  const isOut = isOutAnimation(world, animator);
+  world.history.transaction("Key animation strength", () => {
+    const key = keyAtPlayhead(world, animator, TEXT_ANIMATOR_PROGRESS, clamp01(value));
+    if (key === null || !isOut) return;
+    const { EndAnchor, Keyframe } = world.components;
+    setComponent(world, key, EndAnchor, getClipFrameRange(world, layer).end - Keyframe.time[key]);
+  });
 }
 
 /** The keyframe button of the strength. */

@@ -57,6 +57,7 @@ export {
   getAnimatorEasingAt,
   getTextAnimationSpan,
   isOutAnimation,
+  layerFrameRate,
   listLayerAnimators,
   sortedKeyframesOf,
   updateTextAnimatorDelays,

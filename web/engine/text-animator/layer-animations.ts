@@ -1,15 +1,18 @@
 import { getClipFrameRange } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
 import { TRANSFORM_CHANNEL_DEFAULTS } from "./channels";
-import { addTextAnimation, layerFrameRate, staggerFrames } from "./commands";
+import { addTextAnimation } from "./commands";
 import type { TextAnimationPreset } from "./presets";
 import { readTextAnimator, resolveAnimatorChannels } from "./settings";
 import {
   type AnimationPhase,
   countAnimationUnits,
   getAnimationPhase,
+  layerFrameRate,
   listLayerAnimators,
   sortedKeyframesOf,
+  staggerFrames,
+  stretchedTimes,
 } from "./timing";
 
 /** The first entrance or the first exit of a layer. */
@@ -81,12 +84,12 @@ function moveKeyframes(
   world: EditorWorld,
   keyframes: readonly number[],
   end: number,
-  timeOf: (time: number, at: number) => number,
+  times: readonly number[],
   recorded: boolean,
 ): void {
   const { EndAnchor, Keyframe } = world.components;
   for (const [at, keyframe] of keyframes.entries()) {
-    const time = timeOf(Keyframe.time[keyframe], at);
+    const time = times[at];
     if (time !== Keyframe.time[keyframe]) setComponent(world, keyframe, Keyframe, { time }, recorded);
     if (hasComponent(world, keyframe, EndAnchor) && EndAnchor[keyframe] !== end - time) {
       setComponent(world, keyframe, EndAnchor, end - time, recorded);
@@ -110,22 +113,18 @@ export function setAnimationDuration(
   if (!timing) return;
   const { layer, keyframes, first, last, span, start, end, out, fps } = timing;
   const room = out ? last - start : end - first;
-  const next = Math.max(1, Math.min(room, Math.round(seconds * fps)));
+  // Each keyframe has a frame of its own.
+  const next = Math.min(Math.max(1, room), Math.max(keyframes.length - 1, Math.round(seconds * fps)));
   if (next === span || !(span > 0)) return;
   const from = out ? last - next : first;
   edit(world, "Animation time", recorded, () => {
-    const timeOf = (time: number, at: number) => {
-      if (at === 0) return from;
-      if (at === keyframes.length - 1) return from + next;
-      return Math.round(from + ((time - first) * next) / span);
-    };
-    moveKeyframes(world, keyframes, end, timeOf, recorded);
+    moveKeyframes(world, keyframes, end, stretchedTimes(world, animation, keyframes, from, next), recorded);
     const { TextAnimator } = world.components;
     const delay = TextAnimator.delay[animation] ?? 0;
     if (!(delay > 0)) return;
     const { basis, motion } = TextAnimator;
     const units = countAnimationUnits(world, layer, basis[animation], motion[animation]);
-    const unit = Math.max(1, next - staggerFrames(world, delay, units));
+    const unit = Math.max(1, next - staggerFrames(world, layer, delay, units));
     setComponent(world, animation, TextAnimator, { unit }, recorded);
   });
 }
@@ -144,7 +143,6 @@ export function setAnimationDelay(
   const next = Math.max(0, Math.min(most, Math.round(seconds * fps)));
   const shift = out ? end - last - next : next - (first - start);
   if (!shift) return;
-  edit(world, "Animation delay", recorded, () =>
-    moveKeyframes(world, keyframes, end, (time) => time + shift, recorded),
-  );
+  const times = keyframes.map((keyframe) => world.components.Keyframe.time[keyframe] + shift);
+  edit(world, "Animation delay", recorded, () => moveKeyframes(world, keyframes, end, times, recorded));
 }

@@ -3,6 +3,7 @@ import { resolveEasing, setKeyframe } from "@engine/edit/keyframes";
 import { runFrameSystem } from "@engine/render/loop";
 import { missesFonts } from "@engine/text/glyphs/run-font";
 import {
+  clipRate,
   type Easing,
   type FrameRange,
   findKeyframeTrack,
@@ -25,6 +26,7 @@ import {
   TextMotion,
 } from "@engine/world/core";
 import { DEFAULT_ANIMATION_EASING } from "./preview";
+import type { TextAnimatorSettings } from "./settings";
 
 /** When an animation plays: the keyframes of its progress, 0 to 1 as it enters and back as it leaves. */
 
@@ -68,6 +70,36 @@ export function getTextAnimationSpan(world: EditorWorld, animator: number): numb
   const keyframes = sortedKeyframesOf(world, animator);
   if (keyframes.length < 2) return 0;
   return Keyframe.time[keyframes.at(-1)!] - Keyframe.time[keyframes[0]];
+}
+
+/**
+ * Where the keyframes of an animation stand within it, in shares of its length, and the frames that those came to. Rounded
+ * again and again, they would crowd at one end.
+ */
+const shapes = perWorld(() => new Map<number, { shares: readonly number[]; frames: readonly number[] }>());
+
+/** The times of an animation's keyframes once it starts at `from` and lasts for `span` frames. Its shape stays. */
+export function stretchedTimes(
+  world: EditorWorld,
+  animator: number,
+  keyframes: readonly number[],
+  from: number,
+  span: number,
+): number[] {
+  const { time } = world.components.Keyframe;
+  const frames = keyframes.map((keyframe) => time[keyframe] - time[keyframes[0]]);
+  const known = shapes(world).get(animator);
+  const isKnown =
+    known?.frames.length === frames.length && known.frames.every((at, key) => at === frames[key]);
+  const shares = isKnown ? known.shares : frames.map((at) => at / (frames.at(-1) || 1));
+  const lastAt = keyframes.length - 1;
+  const next: number[] = [];
+  for (const [at, share] of shares.entries()) {
+    const between = Math.max(Math.round(share * span), (next[at - 1] ?? -1) + 1);
+    next.push(at === lastAt ? span : Math.min(between, Math.max(0, span - (lastAt - at))));
+  }
+  shapes(world).set(animator, { shares, frames: next });
+  return next.map((at) => from + at);
 }
 
 /** Writes an animation of `length` frames at the start of a clip, or at its end, which it then follows. */
@@ -116,6 +148,29 @@ export function countAnimationUnits(
   return Math.max(1, words);
 }
 
+/** How many of its own frames a layer plays in a second: animations count those. */
+export const layerFrameRate = (world: EditorWorld, layer: number): number =>
+  Math.max(1, world.frameRate || 0) * clipRate(world, layer);
+
+/** Frames by which the later units of a layer make an animation longer. */
+export const staggerFrames = (world: EditorWorld, layer: number, delay: number, units: number): number =>
+  delay > 0 ? Math.round(delay * layerFrameRate(world, layer)) * Math.max(0, units - 1) : 0;
+
+/**
+ * How many frames an animation lasts whose units start one after another and move for `unit` frames each. What appears
+ * does so at once, and takes its delay only.
+ */
+export const staggeredSpan = (
+  world: EditorWorld,
+  layer: number,
+  { delay, motion }: Pick<TextAnimatorSettings, "delay" | "motion">,
+  units: number,
+  unit: number,
+): number =>
+  motion === TextMotion.REVEAL
+    ? Math.max(1, Math.round(delay * layerFrameRate(world, layer) * Math.max(1, units)))
+    : unit + staggerFrames(world, layer, delay, units);
+
 /** The animations of a layer, the oldest first. */
 export const listLayerAnimators = (world: EditorWorld, layer: number): readonly number[] => {
   const { Deleted, TextAnimator } = world.components;
@@ -134,7 +189,6 @@ const seenSpans = perWorld(() => new Map<number, number>());
 export function updateTextAnimatorDelays(world: EditorWorld): void {
   const seen = seenSpans(world);
   const { Chars, Deleted, Keyframe, TextAnimator, TextCache } = world.components;
-  const fps = Math.max(1, world.frameRate || 0);
 
   for (const animator of queryEntities(world, [TextAnimator, noneOf(Deleted)])) {
     const delay = TextAnimator.delay[animator] ?? 0;
@@ -159,40 +213,44 @@ export function updateTextAnimatorDelays(world: EditorWorld): void {
     const span = Keyframe.time[keyframes.at(-1)!] - Keyframe.time[keyframes[0]];
     const known = seen.get(animator);
 
-    let needed = span;
+    const spanWith = (unit: number) => staggeredSpan(world, layer, { delay, motion }, units, unit);
+    const unit = TextAnimator.unit[animator] ?? 0;
+    let needed = spanWith(unit);
     if (motion !== TextMotion.REVEAL) {
-      const stagger = Math.round(delay * fps) * (units - 1);
-      let unit = TextAnimator.unit[animator] ?? 0;
       if (unit <= 0 || (known !== undefined && known !== span)) {
-        unit = Math.max(1, span - stagger);
-        if (unit !== TextAnimator.unit[animator]) setFollowing(world, animator, TextAnimator, { unit });
+        const left = Math.max(1, span - staggerFrames(world, layer, delay, units));
+        if (left !== unit) setFollowing(world, animator, TextAnimator, { unit: left });
+        needed = spanWith(left);
       }
-      needed = unit + stagger;
-    } else if (known === span) {
-      needed = Math.max(1, Math.round(delay * fps * units));
-    } else if (Math.max(1, Math.round(delay * fps * units)) !== span) {
-      const next = span / (units * fps);
+    } else if (known !== span && needed !== span) {
+      const next = span / (units * layerFrameRate(world, layer));
       if (span > 0 && Math.abs(next - delay) > 1e-9) {
         setFollowing(world, animator, TextAnimator, { delay: next });
       }
+      needed = span;
     }
-    if (needed !== span) stretchKeyframes(world, keyframes, needed);
+    if (needed !== span) stretchKeyframes(world, animator, keyframes, needed);
     seen.set(animator, needed);
   }
 }
 
-/** Moves the end of an entrance, or the start of an exit. */
-function stretchKeyframes(world: EditorWorld, keyframes: readonly number[], span: number): void {
+/** Moves the end of an entrance, or the start of an exit, and what lies between in proportion. */
+function stretchKeyframes(
+  world: EditorWorld,
+  animator: number,
+  keyframes: readonly number[],
+  span: number,
+): void {
   const { EndAnchor, Keyframe } = world.components;
-  const first = keyframes[0];
   const last = keyframes.at(-1)!;
-  if (!hasComponent(world, last, EndAnchor)) {
-    setFollowing(world, last, Keyframe, { time: Keyframe.time[first] + span });
-    return;
-  }
-  setFollowing(world, first, Keyframe, { time: Keyframe.time[last] - span });
-  if (hasComponent(world, first, EndAnchor)) {
-    setFollowing(world, first, EndAnchor, (EndAnchor[last] ?? 0) + span);
+  const end = Keyframe.time[last] + (EndAnchor[last] ?? 0);
+  const isOut = hasComponent(world, last, EndAnchor);
+  const from = isOut ? Keyframe.time[last] - span : Keyframe.time[keyframes[0]];
+  for (const [at, time] of stretchedTimes(world, animator, keyframes, from, span).entries()) {
+    const keyframe = keyframes[at];
+    if (time !== Keyframe.time[keyframe]) setFollowing(world, keyframe, Keyframe, { time });
+    if (isOut && hasComponent(world, keyframe, EndAnchor) && EndAnchor[keyframe] !== end - time)
+      setFollowing(world, keyframe, EndAnchor, end - time);
   }
 }
 

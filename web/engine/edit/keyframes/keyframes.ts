@@ -59,16 +59,22 @@ function easingBefore(world: EditorWorld, track: number | null, frame: number): 
 }
 
 /** Keys a value at the playhead of its layer. A new keyframe goes on with the easing before it. */
-export function keyAtPlayhead(world: EditorWorld, eid: number, channel: string, value: number): void {
+export function keyAtPlayhead(
+  world: EditorWorld,
+  eid: number,
+  channel: string,
+  value: number,
+): number | null {
   const layer = owningLayerOf(world, eid);
-  if (layer === null) return;
+  if (layer === null) return null;
   pausePlaybackOf(world, layer);
   const time = Math.round(layerLocalFrame(world, layer));
   const track = findKeyframeTrack(world, eid, channel);
   const existing = track === null ? undefined : keyframeAtPlayhead(world, track);
   if (existing === undefined)
-    setKeyframe(world, eid, channel, { time, value, easing: easingBefore(world, track, time) });
-  else setComponent(world, existing, world.components.Keyframe, { time, value });
+    return setKeyframe(world, eid, channel, { time, value, easing: easingBefore(world, track, time) });
+  setComponent(world, existing, world.components.Keyframe, { time, value });
+  return existing;
 }
 
 /**

@@ -4,6 +4,7 @@ import {
   getAnimationStrength,
   getAnimatorEasingAt,
   getTextAnimationSpan,
+  layerFrameRate,
   normalizeOrigin,
   readTextAnimator,
 } from "@engine/text-animator";
@@ -59,7 +60,7 @@ function animatorRecord(world: EditorWorld, text: number, animator: number): Ani
     progress: getAnimationStrength(world, animator),
     ease: getAnimatorEasingAt(world, animator, time),
     spanFrames: getTextAnimationSpan(world, animator),
-    fps: world.frameRate,
+    fps: layerFrameRate(world, text),
   };
 }
 
