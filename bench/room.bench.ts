@@ -34,13 +34,14 @@ async function startRoom(): Promise<Side> {
     const visitor = visitRoom(velk.origin, token, query.id);
     const { you } = await visitor.next("welcome");
     visitor.socket.removeAllListeners("message");
+    const page = e.toLowerCase().replace(/\W|_/g, "0").slice(0, 6);
     let count = 0;
     const editor: Editor = {
       onArrival() {},
       edit: (x) =>
         visitor.say({
           t: "edit",
-          id: `abcdef-${++count}`,
+          id: `${page}-${++count}`,
           ops: [{ k: "put", e, s: { Position: { x, y: 1 } } }],
         }),
     };

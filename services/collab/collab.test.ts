@@ -2,7 +2,8 @@ import { ROOM_CLOSE } from "@contracts/live-room";
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
-import { visitRoom } from "./testing";
+import { forgetOldEdits } from "./edits";
+import { type Visitor, visitRoom } from "./testing";
 
 let velk: TestService;
 beforeAll(async () => {
@@ -124,6 +125,47 @@ it("has one who is in step give the project to whoever comes, and another one wh
   third.say({ t: "sync-ask", skip: [asked, other.sid] });
   await third.next("sync-none");
   for (const { socket } of [second, third]) socket.close();
+});
+
+it("keeps each edit once and in its place, also when the program ends, and forgets it in time", async () => {
+  let velk = await startTestService();
+  const { token } = await velk.signUp("ada@example.com");
+  const query = { id: nanoid(), baseVersion: "0", sha256: "a", format: "1", name: "Film" };
+  await velk.ask(`POST /v1/studio/save?${new URLSearchParams(query)}`, { token, bytes: "film" });
+  const { db, settings } = await velk.service.wake();
+  const enter = async () => {
+    const visitor = visitRoom(velk.origin, token, query.id);
+    await visitor.next("welcome");
+    return visitor;
+  };
+  const numberOf = async ({ say, next }: Visitor, count: number) => {
+    say(edit(count));
+    const { id, seq } = await next("edit");
+    expect(id).toBe(edit(count).id);
+    return seq;
+  };
+  const ada = await enter();
+  const [first, second] = [await numberOf(ada, 1), await numberOf(ada, 2)];
+  expect(second).toBeGreaterThan(first);
+  expect(await numberOf(ada, 1)).toBe(first);
+  // Whoever ends at once leaves it to the others.
+  ada.say(edit(3));
+  ada.socket.close();
+  await ada.closed;
+  const { folder } = velk;
+  await db.run("update room_edits set at = now() - interval '31 days' where edit_id = 'abcdef-1'");
+  await forgetOldEdits(db);
+  await velk.service.close();
+
+  velk = await startTestService({
+    VELK_SERVICE_DATA: folder,
+    ...(settings.database && { VELK_DATABASE: settings.database }),
+  });
+  const ben = await enter();
+  expect([await numberOf(ben, 1), await numberOf(ben, 2)]).toEqual([0, second]);
+  expect(await numberOf(ben, 4)).toBeGreaterThan(await numberOf(ben, 3));
+  ben.socket.close();
+  await velk.close();
 });
 
 it("lets nobody in who may not open the project", async () => {

@@ -13,9 +13,6 @@ export interface Seat {
   leave(): void;
 }
 
-/** Numbers of edits rise even when a room opens anew elsewhere. */
-const firstNumber = () => Date.now() * 1000;
-
 /**
  * All rooms that this copy of the program has a part in. A room is in one of the copies; the others pass on what their
  * sockets say and what the room tells them.
@@ -81,6 +78,7 @@ export class House {
   }
 
   async end(): Promise<void> {
+    await Promise.all(Array.from(this.rooms.values(), ({ edits }) => edits.end()));
     const copies = await this.copies?.catch(() => null);
     await copies?.leave();
   }
@@ -93,7 +91,7 @@ export class House {
 
   private openRoom(projectId: string): Room {
     let room = this.rooms.get(projectId);
-    if (!room) this.rooms.set(projectId, (room = new Room(firstNumber())));
+    if (!room) this.rooms.set(projectId, (room = new Room(this.db, projectId)));
     return room;
   }
 
@@ -103,11 +101,13 @@ export class House {
   }
 
   private closeIfEmpty(projectId: string) {
-    if (!this.rooms.get(projectId)?.isEmpty) return;
-    this.rooms.delete(projectId);
+    const room = this.rooms.get(projectId);
+    if (!room?.isEmpty) return;
     void this.inTurn(async () => {
-      if (this.rooms.has(projectId) || !this.held.delete(projectId)) return;
-      await (await this.copies)?.giveUpHome(projectId);
+      await room.edits.written();
+      if (!room.isEmpty || this.rooms.get(projectId) !== room) return;
+      this.rooms.delete(projectId);
+      if (this.held.delete(projectId)) await (await this.copies)?.giveUpHome(projectId);
     }).catch(() => {});
   }
 
@@ -173,6 +173,7 @@ export class House {
   /** Without the others there would be two rooms for one project. Everybody comes in anew. */
   private empty() {
     this.copies = null;
+    for (const { edits } of this.rooms.values()) void edits.end();
     this.rooms.clear();
     this.held.clear();
     this.carriers.clear();

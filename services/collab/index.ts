@@ -11,11 +11,13 @@ import { personOf } from "../auth";
 import { describePerson } from "../auth/people";
 import type { Database, Listening } from "../db";
 import { Allowances, type Area, LIMITS, type SocketDoor } from "../server";
+import { forgetOldEdits } from "./edits";
 import { findRight, type Guest, lookAtGuests } from "./guests";
 import { House } from "./house";
 import { shareMedia } from "./media";
 import tables from "./tables.sql?raw";
 import notices from "./tables-2.sql?raw";
+import edits from "./tables-3.sql?raw";
 
 /** The database tells when a sign-in or seat was ended. Nobody ends those that run out. */
 const LOOK_EVERY_MS = 30_000;
@@ -99,7 +101,8 @@ export const collabArea: Area = {
   name: "collab",
   routes: [shareMedia],
   sockets: [door],
-  migrations: [tables, notices],
+  migrations: [tables, notices, edits],
+  tidyForAll: ({ db }) => forgetOldEdits(db),
   async end({ db }) {
     const open = opened.get(db);
     if (!open) return;

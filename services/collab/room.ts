@@ -1,5 +1,7 @@
 import { type ClientMessage, type PresencePeer, ROOM_CLOSE, type RoomMessage } from "@contracts/live-room";
+import type { Database } from "../db";
 import { Allowances, LIMITS } from "../server";
+import { Edits } from "./edits";
 
 /** Takes frames to pages whose sockets are in one copy of the program. */
 export interface Carrier {
@@ -20,19 +22,26 @@ interface Member extends Entrant {
   answerer: string | null;
 }
 
+/** Tells a room from earlier ones of the same project. */
+const newNumber = () => Date.now() * 1000;
+
 /**
- * The people at one project. It puts their edits in order and passes everything on; it keeps nothing of the project. All
- * that happens in a room happens in one copy of the program, so that there is one order.
+ * The people at one project. It keeps their edits in one order and passes everything on. All that happens in a room
+ * happens in one copy of the program, so that there is one order.
  */
 export class Room {
   private readonly members = new Map<string, Member>();
   /** How often each person may still be given the project. */
   private readonly copies = new Allowances(LIMITS.copies);
-  private seq: number;
+  readonly edits: Edits;
+  private number = 0;
 
-  /** Its edits are numbered from there: those of an earlier room of this project were lower. */
-  constructor(private readonly number: number) {
-    this.seq = number;
+  constructor(db: Database, projectId: string) {
+    this.edits = new Edits(db, projectId, {
+      // Also one that came before: whoever has come in since may lack it.
+      tell: ({ id, sid, ops }, seq) => this.tell([...this.members.keys()], { t: "edit", id, ops, sid, seq }),
+      fail: (isElsewhere) => this.close(isElsewhere ? ROOM_CLOSE.again : ROOM_CLOSE.later),
+    });
   }
 
   get isEmpty(): boolean {
@@ -42,6 +51,8 @@ export class Room {
   enter(entrant: Entrant): void {
     const { peer, canEdit, carrier } = entrant;
     const others = [...this.members.values()];
+    // What was done last before everybody left has come to nobody.
+    if (others.length === 0) this.number = newNumber();
     const hasEditor = others.some((member) => member.canEdit);
     const peers = others.map((member) => member.peer);
     this.members.set(peer.sid, { ...entrant, isInStep: !hasEditor && canEdit, answerer: null });
@@ -59,6 +70,10 @@ export class Room {
   /** Ends all sessions that `carrier` brought, such as those of a copy of the program that has ended. */
   dropCarrier(carrier: Carrier): void {
     for (const [sid, member] of this.members) if (member.carrier === carrier) this.leave(sid);
+  }
+
+  private close(code: number): void {
+    for (const [sid, { carrier }] of this.members) carrier.close(sid, code);
   }
 
   receive(sid: string, message: ClientMessage): void {
@@ -82,18 +97,19 @@ export class Room {
         this.tellOthers(sid, { ...message, sid });
         break;
       case "edit":
-        if (member.canEdit) this.tell([...this.members.keys()], { ...message, sid, seq: ++this.seq });
+        if (member.canEdit) this.edits.add({ ...message, sid, personId: peer.userId });
         break;
       case "saved":
       case "restored":
-        if (member.canEdit) this.tellOthers(sid, { ...message, sid });
+        // What has been saved comes first.
+        if (member.canEdit) this.edits.afterwards(() => this.tellOthers(sid, { ...message, sid }));
         break;
       case "sync-ask":
         if (this.copies.take(peer.userId, 1) === 0) this.chooseAnswerer(sid, member, new Set(message.skip));
         else member.carrier.close(sid, ROOM_CLOSE.later);
         break;
       case "sync":
-        this.passOn(sid, message);
+        this.edits.afterwards(() => this.passOn(sid, message));
     }
   }
 
