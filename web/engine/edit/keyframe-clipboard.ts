@@ -6,6 +6,7 @@ import {
   ensureKeyframeTrack,
   ensureRowExpanded,
   getClipFrameRange,
+  isKeyframeAt,
   keyframesOf,
   layerLocalFrame,
   owningLayerOf,
@@ -119,8 +120,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
           : entry.isAnchored;
         if (isOut) anchored.add(track);
       }
-      for (const key of known)
-        if (!pasted.includes(key) && Math.abs(Keyframe.time[key] - time) <= 0.5) replaced.add(key);
+      for (const key of known) if (!pasted.includes(key) && isKeyframeAt(world, key, time)) replaced.add(key);
       pasted.push(pasteKeyframe(world, track, time, entry));
     }
     // Last, because a text animator goes with its last keyframe.

@@ -36,7 +36,7 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   const { min, max, step, format } = slider.ui ?? slider;
   const keyed = () => {
     const track = findKeyframeTrack(world, layer, channel);
-    const frame = Math.round(layerLocalFrame(world, layer));
+    const frame = layerLocalFrame(world, layer);
     return track === null ? null : evaluateChannelKeyframes(world, keyframesOf(world, track), frame, channel);
   };
   const read = () => {
@@ -69,8 +69,8 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
         const track = trackOf(name);
         return track === null ? [] : keyframesOf(world, track);
       };
-      const moments = new Set([key, ...along].flatMap(keysOf).map((at) => Math.round(time[at])));
-      if (isKeyed) moments.add(Math.round(layerLocalFrame(world, layer)));
+      const moments = new Set([key, ...along].flatMap(keysOf).map((at) => time[at]));
+      if (isKeyed) moments.add(layerLocalFrame(world, layer));
       const before = new Map(
         along.length ? [...moments].map((at) => [at, paramsAt(world, host, at / world.frameRate)]) : [],
       );
@@ -78,9 +78,9 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
         if (isKeyed) keyAtPlayhead(world, layer, channel, Number(patch[key]));
         for (const [at, then] of before) {
           const now = isKeyed ? evaluateChannelKeyframes(world, keysOf(key), at, channel)! : value;
-          const own = keysOf(key).find((one) => Math.round(time[one]) === at);
+          const own = keysOf(key).find((one) => time[one] === at);
           for (const name of along) {
-            const isThere = keysOf(name).some((one) => Math.round(time[one]) === at);
+            const isThere = keysOf(name).some((one) => time[one] === at);
             if (isThere && now === sliderValue(slider, then)) continue;
             setKeyframe(world, layer, paramChannel(family, name), {
               time: at,
@@ -117,7 +117,7 @@ function rebakeTemplateTracks(world: EditorWorld, isStep: boolean): void {
     const now = tracksOf(world, layer, template.template);
     if (inOrder(before) === inOrder(now)) continue;
     const lost = Object.entries(before).filter(([key]) => !now[key]);
-    const seconds = Math.round(layerLocalFrame(world, layer)) / world.frameRate;
+    const seconds = layerLocalFrame(world, layer) / world.frameRate;
     const kept = Object.fromEntries(lost.map(([key, track]) => [key, sampleParamTrack(track, seconds)]));
     if (isStep)
       editTemplate(world, host, "Remove keyframe", ({ params }) => ({ params: { ...params, ...kept } }));

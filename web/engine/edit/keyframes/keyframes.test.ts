@@ -52,22 +52,27 @@ test("writing at a time meets the keyframe that is there", () => {
 test("a keyframe that was moved beside a whole frame counts as the one at that frame", () => {
   const { Computed, Keyframe, PlaybackRate, Rotation } = world.components;
   const eid = layer();
-  setComponent(world, eid, PlaybackRate, 0.5);
+  // The playhead then stands at 9.75, 10.5, 11.25 and so on.
+  setComponent(world, eid, PlaybackRate, 0.75);
   replaceTrackKeyframes(world, eid, "rotation", [
     { time: 10, value: 1 },
     { time: 30, value: 9 },
   ]);
   select(keysOf(eid, "rotation")[0]);
   nudgeKeyframes(world, 1);
-  Computed.localTime[eid] = 11;
+  Computed.localTime[eid] = 10.5;
   setComponent(world, eid, Rotation, 5);
   expect(keysOf(eid, "rotation").map((key) => [Keyframe.time[key], Keyframe.value[key]])).toEqual([
-    [11, 5],
+    [10.5, 5],
     [30, 9],
   ]);
-  nudgeKeyframes(world, -1);
+  Computed.localTime[eid] = 9.75;
   toggleChannelKeyframe(world, eid, "rotation");
-  expect(timesOf(eid, "rotation")).toEqual([30]);
+  expect(timesOf(eid, "rotation")).toEqual([9.75, 10.5, 30]);
+  nudgeKeyframes(world, 0.2);
+  Computed.localTime[eid] = 10.5;
+  toggleChannelKeyframe(world, eid, "rotation");
+  expect(timesOf(eid, "rotation")).toEqual([9.75, 30]);
 });
 
 test("nudging counts the clip's own frames and stops at its start", () => {

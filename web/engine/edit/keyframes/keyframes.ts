@@ -4,6 +4,7 @@ import {
   deleteKeyframes,
   ensureKeyframeTrack,
   findKeyframeTrack,
+  isKeyframeAt,
   keyframeAt,
   keyframeAtPlayhead,
   keyframesOf,
@@ -103,7 +104,7 @@ export function replaceMetKeyframes(world: EditorWorld, moved: Iterable<number>)
   const met = [...kept].flatMap((keyframe) => {
     const track = parentOf(world, keyframe);
     const others = track === null ? [] : keyframesOf(world, track).filter((other) => !kept.has(other));
-    return others.filter((other) => Math.abs(time[other] - time[keyframe]) <= 0.5);
+    return others.filter((other) => isKeyframeAt(world, other, time[keyframe]));
   });
   deleteKeyframes(world, met);
 }

@@ -3,6 +3,7 @@ import {
   deleteKeyframes,
   ensureKeyframeTrack,
   findKeyframeTrack,
+  isKeyframeAt,
   keyframesOf,
   keyframeUnderPlayhead,
   layerLocalFrame,
@@ -39,10 +40,9 @@ export function listTextKeyframes(world: EditorWorld, text: number): number[] {
 /** The place of the keyframe whose text is shown at a frame. Before the first one that is the first. */
 function findTextKeyIndexAt(world: EditorWorld, keys: readonly number[], frame: number): number {
   const { Keyframe } = world.components;
-  const now = Math.round(frame);
   return Math.max(
     0,
-    keys.findLastIndex((key) => Math.round(Keyframe.time[key]) <= now),
+    keys.findLastIndex((key) => Keyframe.time[key] <= frame),
   );
 }
 
@@ -138,7 +138,7 @@ export function keepShownText(world: EditorWorld, text: number, track: number, f
 /** The keyframe button of a text. */
 export function toggleTextKeyframe(world: EditorWorld, text: number): void {
   if (hasComponent(world, text, world.components.Caption)) return;
-  const frame = Math.round(layerLocalFrame(world, text));
+  const frame = layerLocalFrame(world, text);
   const keys = listTextKeyframes(world, text);
   const existing = keyframeUnderPlayhead(world, text, keys);
   if (existing !== undefined) {
@@ -186,7 +186,7 @@ export function beginTextKeyframeEdit(world: EditorWorld, text: number): void {
   const keys = listTextKeyframes(world, text);
   if (!keys.length) return;
   pausePlaybackOf(world, text);
-  const frame = Math.round(layerLocalFrame(world, text));
+  const frame = layerLocalFrame(world, text);
   edit.key = keyframeUnderPlayhead(world, text, keys);
   const key = edit.key ?? keys[findTextKeyIndexAt(world, keys, frame)];
   const signature = computeTextSignature(world, key);
@@ -202,11 +202,10 @@ export function endTextKeyframeEdit(world: EditorWorld, text: number, commit: bo
   if (!commit || !keys.length) return;
   const loaded = edit?.text === text ? edit.loaded : null;
   if (loaded?.signature === computeTextSignature(world, text)) return;
-  const time = loaded?.frame ?? Math.round(layerLocalFrame(world, text));
+  const time = loaded?.frame ?? layerLocalFrame(world, text);
   const { Keyframe } = world.components;
   const at = loaded ? edit?.key : keyframeUnderPlayhead(world, text, keys);
-  const existing =
-    keys.find((key) => key === at) ?? keys.find((key) => Math.round(Keyframe.time[key]) === time);
+  const existing = keys.find((key) => key === at) ?? keys.find((key) => isKeyframeAt(world, key, time));
   // Between two pictures it would show only with the next one.
   if (existing !== undefined && Keyframe.time[existing] !== time)
     setComponent(world, existing, Keyframe, { time });

@@ -110,8 +110,7 @@ export function toggleShaderParamKeyframe(
   if (layer === null) return;
   const track = findShaderParamTrack(world, eid, definition, paramKey);
   const current = readEffectParams(world, eid, definition)[paramKey];
-  const keyed =
-    track === null ? null : evaluateTrackAt(world, track, Math.round(layerLocalFrame(world, layer)));
+  const keyed = track === null ? null : evaluateTrackAt(world, track, layerLocalFrame(world, layer));
   const value = keyed ?? (typeof current === "number" ? current : 0);
   toggleTrackKeyframe(world, eid, formatShaderChannel(definition.key, paramKey), value);
   if (track === null) ensureRowExpanded(world, eid);

@@ -1,7 +1,7 @@
 import { createSlots } from "@engine/basics";
 import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { type AssetRecord, clipSourceFrame, clipSourceRange } from "@engine/media/source";
-import { clipRate, playedFrames, shownRootFrame, workAreaOf } from "@engine/world/animation";
+import { clipRate, playedFrames, workAreaOf } from "@engine/world/animation";
 import {
   ancestorsOf,
   ChildOf,
@@ -187,14 +187,9 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
   }
 }
 
-/** Where a clip's film is at the playhead. A slowed film may have pictures between two frames of the document. */
-function filmFrameOf(world: EditorWorld, clip: number): number {
-  const { Computed } = world.components;
-  const whole = Computed.localTime[clip] ?? 0;
-  const exact = (shownRootFrame(world, clip) - (Computed.delay[clip] ?? 0)) * clipRate(world, clip);
-  // Templates and repeated layers give clips a time of their own.
-  return Math.abs(exact - whole) <= 0.5 ? exact : whole;
-}
+/** Where a clip's footage is at the playhead. */
+const footageFrame = (world: EditorWorld, clip: number): number =>
+  clipSourceFrame(world, clip, world.components.Computed.localTime[clip] ?? 0);
 
 export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
   if (isFar(world, root, clip)) {
@@ -208,21 +203,20 @@ export function syncVideoFill(world: EditorWorld, root: number, clip: number, fi
   const { Computed } = world.components;
   const first = firstPlayedFrame(world, root);
   if (Computed.visibility[clip] !== 1 && isStartingOver(world, root) && isAtFrame(world, clip, first)) {
-    const frame = Math.round((first - (Computed.delay[clip] ?? 0)) * clipRate(world, clip));
+    const frame = (first - (Computed.delay[clip] ?? 0)) * clipRate(world, clip);
     pend(world, decoder.seekTo(clipSourceFrame(world, clip, frame), world.frameRate) ?? null);
   } else if (isDue(world, root, clip)) {
-    const frame = clipSourceFrame(world, clip, filmFrameOf(world, clip));
-    pend(world, decoder.seekTo(frame, world.frameRate) ?? null);
+    pend(world, decoder.seekTo(footageFrame(world, clip), world.frameRate) ?? null);
   } else if (isNext(world, root, clip)) {
     // Up to its first frame, all since the last key frame have to be decoded.
-    void decoder.seekTo(clipSourceFrame(world, clip, filmFrameOf(world, clip)), world.frameRate);
+    void decoder.seekTo(footageFrame(world, clip), world.frameRate);
   }
 }
 
 export function syncSequenceFill(world: EditorWorld, root: number, clip: number, fill: number): void {
   const decoder = getSequenceDecoder(world, fill, world.mode === "realtime");
   if (!decoder || !isDue(world, root, clip)) return;
-  const frame = clipSourceFrame(world, clip, filmFrameOf(world, clip));
+  const frame = footageFrame(world, clip);
   pend(world, decoder.seekTo(frame, world.frameRate));
 }
 

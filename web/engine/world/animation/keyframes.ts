@@ -65,14 +65,23 @@ function addKeyframe(
 }
 
 /**
+ * Whether a keyframe stands at a frame of its layer rather than at the one before or after. A slowed layer has several
+ * frames of the scene in each of its own.
+ */
+export function isKeyframeAt(world: EditorWorld, keyframe: number, frame: number): boolean {
+  const layer = owningLayerOf(world, keyframe);
+  const reach = 0.5 * Math.min(1, layer === null ? 1 : clipRate(world, layer));
+  const beside = world.components.Keyframe.time[keyframe] - frame;
+  return -reach <= beside && beside < reach;
+}
+
+/**
  * The keyframe that stands at a frame. Moved on a clip that plays slower or faster, it can stand beside a whole
  * frame; whoever writes its value puts it on the frame, so that the value shows there.
  */
 export function keyframeAt(world: EditorWorld, track: number, frame: number): number | undefined {
   const { time } = world.components.Keyframe;
-  const near = keyframesOf(world, track).filter(
-    (keyframe) => Math.round(time[keyframe]) === Math.round(frame),
-  );
+  const near = keyframesOf(world, track).filter((keyframe) => isKeyframeAt(world, keyframe, frame));
   return near.find((keyframe) => time[keyframe] === frame) ?? near[0];
 }
 
@@ -88,7 +97,7 @@ export function keyframeUnderPlayhead(
 ): number | undefined {
   const { Computed, Keyframe } = world.components;
   const frame = layerLocalFrame(world, layer);
-  const near = keyframes.filter((keyframe) => Math.round(Keyframe.time[keyframe]) === Math.round(frame));
+  const near = keyframes.filter((keyframe) => isKeyframeAt(world, keyframe, frame));
   const root = ancestorsOf(world, layer).at(-1);
   if (near.length || root === undefined)
     return near.find((keyframe) => Keyframe.time[keyframe] === frame) ?? near[0];
@@ -97,7 +106,7 @@ export function keyframeUnderPlayhead(
   const now = Math.floor(Computed.localTime[root] ?? 0);
   const shown = localOf(now);
   // Some templates have a clock of their own.
-  if (Math.round(shown) !== Math.round(frame)) return undefined;
+  if (Math.abs(shown - frame) > 0.5) return undefined;
   let next = now + 1;
   while (next < now + world.frameRate && localOf(next) <= shown) next++;
   const to = localOf(next);

@@ -121,6 +121,12 @@ export function shownRootFrame(world: EditorWorld, eid: number): number {
   return stepToSceneFps(world, root, world.components.Computed.localTime[root] ?? 0);
 }
 
+/** A frame that was worked out from others: a rounding error before a whole one, it would still show what came before. */
+export function settleFrame(frame: number): number {
+  const whole = Math.round(frame);
+  return Math.abs(frame - whole) < 1e-6 ? whole : frame;
+}
+
 /** A frame's own, lower frame rate. */
 export function getSceneFps(world: EditorWorld, scene: number): number | null {
   const { SceneFps } = world.components;
@@ -133,9 +139,8 @@ export function stepToSceneFps(world: EditorWorld, scene: number, frame: number)
   const fps = getSceneFps(world, scene);
   const { frameRate } = world;
   if (fps === null || !(frameRate > 0) || fps >= frameRate) return frame;
-  let held = (Math.floor((frame / frameRate + TIME_EPSILON) * fps) / fps) * frameRate;
-  if (Math.abs(held - Math.round(held)) < 1e-6) held = Math.round(held);
-  return Math.min(frame, held);
+  const held = (Math.floor((frame / frameRate + TIME_EPSILON) * fps) / fps) * frameRate;
+  return Math.min(frame, settleFrame(held));
 }
 
 /** A scene that goes into another one begins there at the playhead; one on the canvas is a film of its own. */

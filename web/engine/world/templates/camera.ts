@@ -1,4 +1,4 @@
-import { isRecordingCamera } from "@engine/world/animation";
+import { isRecordingCamera, settleFrame } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
 import { segmentSeconds, type TemplateParams, templates } from "./services";
@@ -49,7 +49,7 @@ export function computeTemplateCameraTime(
   const { durationSec } = params;
   if (typeof durationSec === "number" && Number.isFinite(durationSec) && durationSec > 0)
     if (source >= durationSec) source %= durationSec;
-  const localFrame = Math.round(source * fps - ((Computed.delay[camera] ?? 0) - delay));
+  const localFrame = settleFrame(source * fps - ((Computed.delay[camera] ?? 0) - delay));
   const trimmed = hasComponent(world, camera, Trim);
   const duration = Computed.duration[camera] ?? 0;
   const from = trimmed ? (Trim.start[camera] ?? 0) : 0;

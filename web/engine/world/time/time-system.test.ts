@@ -63,6 +63,8 @@ test("a clip shows within its span; one that reaches the scene's end also on its
   expect(at(root, 15, early)).toEqual([10, 1]);
   expect(at(root, 20, early)).toEqual([20, 0]);
   expect(at(root, 100, last)).toEqual([40, 1]);
+  setComponent(world, early, world.components.PlaybackRate, 0.3);
+  expect([10, 11, 12, 20].map((frame) => at(root, frame, early)[0])).toEqual([0, 0.3, 0.6, 3]);
   // Dragged on the timeline, a clip stays in sight.
   attachComponent(world, early, world.components.Dragging, false);
   expect(at(root, 90, early)[1]).toBe(1);

@@ -9,6 +9,7 @@ import {
   advancePlaybackClock,
   getTransitionWindow,
   removeStrayTransitions,
+  settleFrame,
   shownRootFrame,
   stepToSceneFps,
 } from "@engine/world/animation";
@@ -102,7 +103,7 @@ function placeInTime(world: EditorWorld, root: number, eid: number, rootFrame: n
     Computed.localTime[eid] = 0;
   } else {
     const rate = hasComponent(world, eid, PlaybackRate) ? (PlaybackRate[eid] ?? 1) : 1;
-    Computed.localTime[eid] = Math.round((rootFrame - (Computed.delay[eid] ?? 0)) * rate);
+    Computed.localTime[eid] = settleFrame((rootFrame - (Computed.delay[eid] ?? 0)) * rate);
     const start = Computed.start[eid] ?? 0;
     const end = Computed.end[eid] ?? 0;
     const rootEnd = Computed.end[root] ?? Computed.duration[root];
