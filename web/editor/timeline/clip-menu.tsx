@@ -8,7 +8,7 @@ import {
   TRANSITIONS,
 } from "@engine/clips";
 import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
-import { copyEasingOf, pasteEasing, readCopiedEasing } from "@engine/edit/keyframes";
+import { copyEasingOf, hasEasingCurve, pasteEasing, readCopiedEasing } from "@engine/edit/keyframes";
 import { isAudioLayer } from "@engine/edit/kinds";
 import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
 import { hasKeyframesOnClipboard, keysLabel, selectedForEdit } from "@engine/world/commands";
@@ -165,8 +165,7 @@ function KeyframeMenu(props: { keyframe: number; kind: "keyframe" | "chip" }) {
   const world = useWorld();
   const isChip = props.kind === "chip";
   const copyEase = () => copyEasingOf(world, props.keyframe);
-  const pasteEase = () =>
-    pasteEasing(world, [...(isChip ? [props.keyframe] : []), ...selectedKeyframes(world)]);
+  const targets = () => [...(isChip ? [props.keyframe] : []), ...selectedKeyframes(world)];
   return (
     <>
       <Show when={!isChip}>
@@ -178,12 +177,17 @@ function KeyframeMenu(props: { keyframe: number; kind: "keyframe" | "chip" }) {
           onSelect={() => pasteKeyframes(world, { explicit: true })}
         />
       </Show>
-      <MenuItem label="Copy ease" keys={isChip ? "Mod+C" : undefined} onSelect={copyEase} />
+      <MenuItem
+        label="Copy ease"
+        keys={isChip ? "Mod+C" : undefined}
+        disabled={!hasEasingCurve(world, props.keyframe)}
+        onSelect={copyEase}
+      />
       <MenuItem
         label="Paste ease"
         keys={isChip ? "Mod+V" : undefined}
-        disabled={readCopiedEasing() === null}
-        onSelect={pasteEase}
+        disabled={readCopiedEasing() === null || !targets().some((key) => hasEasingCurve(world, key))}
+        onSelect={() => pasteEasing(world, targets())}
       />
     </>
   );

@@ -1,4 +1,4 @@
-import { copyEasingOf, pasteEasing } from "@engine/edit/keyframes";
+import { copyEasingOf, hasEasingCurve, pasteEasing } from "@engine/edit/keyframes";
 import { selectedKeyframes } from "@engine/edit/selection";
 import { getActiveSegment, isSegmentSelected, isSelectedAsSegmentOnly } from "@engine/live";
 import { registerCommands } from "@engine/world/commands";
@@ -14,6 +14,7 @@ function easeTarget(world: EditorWorld): number | null {
   if (active === null || !hasComponent(world, active, Selected) || hasComponent(world, active, Deleted)) {
     return null;
   }
+  if (!hasEasingCurve(world, active)) return null;
   if (!isSegmentSelected(active)) return active;
   return selectedKeyframes(world).every(isSelectedAsSegmentOnly) ? active : null;
 }

@@ -12,6 +12,7 @@ import { resizeEntity } from "@engine/world/geometry";
 import { refreshLocalTimes } from "@engine/world/time";
 import { expect, test } from "vitest";
 import { animatedValue, registerPropertyFamily } from "./animated-value";
+import { createTextKeyframe, evaluateTextKeyframes, listTextKeyframes } from "./keyframes";
 
 function layerInScene() {
   const world = createTestWorld();
@@ -62,6 +63,27 @@ test.each([
     expect(keys.map((key) => Keyframe.value[key])).toEqual([0, 0.5]);
     expect(opacity.read()).toBe(0.5);
   }
+});
+
+test("a text is seen from the playhead's frame on at which its keyframe stands", () => {
+  const { world, layer } = layerInScene();
+  const { Chars, Computed, Geometry, Scene, SceneFps } = world.components;
+  const scene = parentOf(world, layer)!;
+  attachComponent(world, scene, Scene);
+  setComponent(world, scene, SceneFps, 24);
+  setComponent(world, layer, Geometry, GeometryKind.TEXT);
+  for (const [time, chars] of [
+    [0, "one"],
+    [12, "two"],
+  ] as const)
+    setComponent(world, createTextKeyframe(world, layer, time), Chars, chars);
+  const shownAt = (frame: number) => {
+    Computed.localTime[scene] = frame;
+    refreshLocalTimes(world);
+    evaluateTextKeyframes(world, layer, listTextKeyframes(world, layer), Computed.localTime[layer]);
+    return Computed.chars[layer];
+  };
+  expect([10, 12, 13].map(shownAt)).toEqual(["one", "two", "two"]);
 });
 
 test("a keyed value that is changed stops the film, and so gets one keyframe", () => {

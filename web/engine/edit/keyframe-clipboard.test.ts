@@ -226,3 +226,46 @@ test("what a layer doesn't have gets no keyframes", () => {
   pasteKeyframes(world);
   expect([keysOf(box, "textStyle.fontSize"), world.history.undoCount]).toEqual([[], steps]);
 });
+
+test("keyframes of two layers that meet on one take turns, and last as long there as they did", () => {
+  const { Computed, Keyframe, PlaybackRate } = world.components;
+  const [a, b, slow] = [layer(), layer(), layer()];
+  setComponent(world, slow, PlaybackRate, 0.5);
+  for (const eid of [a, b])
+    replaceTrackKeyframes(world, eid, "position.x", [
+      { time: 10, value: eid },
+      { time: 40, value: eid },
+    ]);
+  select(...keysOf(a, "position.x"), ...keysOf(b, "position.x"));
+  copyKeyframes(world);
+  select(slow);
+  Computed.localTime[slow] = 0;
+  pasteKeyframes(world);
+  expect(keysOf(slow, "position.x").map((key) => [Keyframe.time[key], Keyframe.value[key]])).toEqual([
+    [0, b],
+    [15, b],
+  ]);
+});
+
+test("an animation's keyframes bring it along into another project, where another one has its number", () => {
+  const animate = (name: string) => {
+    const eid = layer();
+    const animation = inside(eid, (at) => setComponent(world, at, world.components.TextAnimator, {}));
+    setComponent(world, animation, world.components.Name, name);
+    setKeyframe(world, animation, "textAnimator.progress", { time: 0, value: 0 });
+    return { eid, animation };
+  };
+  const { animation } = animate("Fade");
+  select(...keysOf(animation, "textAnimator.progress"));
+  copyKeyframes(world);
+  world = createTestWorld("another");
+  const { eid, animation: twin } = animate("Dissolve");
+  expect(twin).toBe(animation);
+  select(eid);
+  pasteKeyframes(world);
+  const { Deleted, Name, TextAnimator } = world.components;
+  expect(queryEntities(world, [TextAnimator, noneOf(Deleted)]).map((at) => Name[at])).toEqual([
+    "Dissolve",
+    "Fade",
+  ]);
+});

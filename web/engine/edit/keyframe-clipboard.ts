@@ -2,6 +2,7 @@ import { clamp01 } from "@engine/basics";
 import { clearFocusedSegment, clearSegmentSelection } from "@engine/live";
 import { notices } from "@engine/page";
 import {
+  clipRate,
   deleteKeyframes,
   ensureKeyframeTrack,
   ensureRowExpanded,
@@ -47,8 +48,12 @@ export function copyKeyframes(world: EditorWorld): boolean {
     const property = track === null ? "" : KeyframeTrack.property[track];
     if (track === null || !property) return [];
     const animator = property === TEXT_ANIMATOR_PROGRESS ? parentOf(world, track) : null;
+    const layer = owningLayerOf(world, track);
+    const fps = world.frameRate * (layer === null ? 1 : clipRate(world, layer));
     const entry = {
       property,
+      fps,
+      projectId: world.projectId,
       holder: describeKeyframeHolder(world, track),
       value: Keyframe.value[keyframe] ?? 0,
       easing: Keyframe.easing[keyframe] ?? "",
@@ -60,8 +65,9 @@ export function copyKeyframes(world: EditorWorld): boolean {
     return [{ time: Keyframe.time[keyframe], entry }];
   });
   if (!copied.length) return false;
-  const first = Math.min(...copied.map(({ time }) => time));
-  setCopiedKeyframes(copied.map(({ time, entry }) => ({ ...entry, relFrame: time - first })));
+  const first = copied.reduce((a, b) => (b.time / b.entry.fps < a.time / a.entry.fps ? b : a));
+  const startOf = (fps: number) => first.time * (fps / first.entry.fps);
+  setCopiedKeyframes(copied.map(({ time, entry }) => ({ ...entry, relFrame: time - startOf(entry.fps) })));
   void markSystemClipboard();
   return true;
 }
@@ -69,10 +75,11 @@ export function copyKeyframes(world: EditorWorld): boolean {
 /** The animation that copied progress belongs to: the one it comes from, or on another layer one like it. */
 function createAnimations(world: EditorWorld, layer: number) {
   const made = new Map<number, number>();
-  return ({ animation }: KeyframeClipboardEntry): number | null => {
+  return ({ animation, projectId }: KeyframeClipboardEntry): number | null => {
     if (!animation) return null;
     const { eid } = animation;
-    const isThere = isLive(world, eid) && parentOf(world, eid) === layer;
+    // Each project counts its entities from the beginning.
+    const isThere = projectId === world.projectId && isLive(world, eid) && parentOf(world, eid) === layer;
     if (isThere && hasComponent(world, eid, world.components.TextAnimator)) return eid;
     if (!made.has(eid)) made.set(eid, addRows(world, [animation], layer));
     return made.get(eid)!;
@@ -92,6 +99,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
   const isAnimator = hasComponent(world, target, TextAnimator);
   const layer = owningLayerOf(world, target);
   const playhead = layer === null ? 0 : Math.max(0, layerLocalFrame(world, layer));
+  const fps = world.frameRate * (layer === null ? 1 : clipRate(world, layer));
   const animationFor = createAnimations(world, target);
 
   const holderFor = (entry: KeyframeClipboardEntry): number | null => {
@@ -101,7 +109,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
     return holder !== null && takesKeyframes(world, holder, entry.property) ? holder : null;
   };
 
-  const pasted: number[] = [];
+  const pasted = new Set<number>();
   const holders = new Set<number>();
   /** The tracks of animations that keep their distance from the end of the clip. */
   const anchored = new Set<number>();
@@ -111,7 +119,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
       const holder = holderFor(entry);
       if (holder === null) continue;
       holders.add(holder);
-      const time = playhead + entry.relFrame;
+      const time = playhead + entry.relFrame * (fps / entry.fps);
       const track = ensureKeyframeTrack(world, holder, entry.property);
       const known = keyframesOf(world, track);
       if (entry.property === TEXT_ANIMATOR_PROGRESS) {
@@ -120,16 +128,18 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
           : entry.isAnchored;
         if (isOut) anchored.add(track);
       }
-      for (const key of known) if (!pasted.includes(key) && isKeyframeAt(world, key, time)) replaced.add(key);
-      pasted.push(pasteKeyframe(world, track, time, entry));
+      // Those of several layers may meet each other here, too.
+      for (const key of known) if (isKeyframeAt(world, key, time)) replaced.add(key);
+      pasted.add(pasteKeyframe(world, track, time, entry));
     }
     // Last, because a text animator goes with its last keyframe.
     deleteKeyframes(world, replaced);
+    for (const key of replaced) pasted.delete(key);
     const end = layer === null ? 0 : getClipFrameRange(world, layer).end;
     for (const keyframe of [...anchored].flatMap((track) => keyframesOf(world, track)))
       setComponent(world, keyframe, EndAnchor, end - Math.round(Keyframe.time[keyframe]));
   });
-  if (!pasted.length) {
+  if (!pasted.size) {
     notices.info("Nothing was pasted", "What is selected has none of the values that were copied.");
     return true;
   }

@@ -14,6 +14,7 @@ import {
   parseScrambleEasing,
   pasteEasing,
   resolveEasing,
+  setKeyframe,
 } from ".";
 
 const POINTS = Array.from({ length: 1001 }, (_, at) => at / 1000);
@@ -163,4 +164,21 @@ test("the curve of an exit reads like that of an entrance", () => {
     const stored = keyframes.map((keyframe) => Keyframe.easing[keyframe]);
     expect(stored).toEqual(["0.16,1,0.3,1", "0.7,0,0.84,0", "0.7,0,0.84,0"].map((c) => `cubicBezier(${c})`));
   }
+});
+
+test("a curve stays off the keyframes of texts, which have none", () => {
+  const world = createTestWorld();
+  const { Keyframe } = world.components;
+  const layer = createEntity(world);
+  setComponent(world, layer, world.components.Geometry, 0);
+  const [text, place] = ["chars", "position.x"].map((channel) =>
+    setKeyframe(world, layer, channel, { time: 0, value: 0 }),
+  );
+  setComponent(world, text, Keyframe, { easing: formatScrambleEasing(0.5) });
+  setComponent(world, place, Keyframe, { easing: "spring(0.5,628)" });
+  copyEasingOf(world, place);
+  copyEasingOf(world, text);
+  setComponent(world, place, Keyframe, { easing: "" });
+  pasteEasing(world, [text, place]);
+  expect([text, place].map((key) => Keyframe.easing[key])).toEqual(["velkScramble(0.5)", "spring(0.5,628)"]);
 });

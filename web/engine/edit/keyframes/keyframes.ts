@@ -34,10 +34,12 @@ export interface KeyframeSpec {
 }
 
 /** Writes the keyframe of a channel at a time, and makes it and its track when missing. */
-export function setKeyframe(world: EditorWorld, eid: number, channel: string, spec: KeyframeSpec): number {
+export const setKeyframe = (world: EditorWorld, eid: number, channel: string, spec: KeyframeSpec): number =>
+  putKeyframe(world, eid, channel, { ...spec, time: Math.round(spec.time) });
+
+function putKeyframe(world: EditorWorld, eid: number, channel: string, spec: KeyframeSpec): number {
   const { EndAnchor, Keyframe } = world.components;
-  const { value, easing, endAnchor } = spec;
-  const time = Math.round(spec.time);
+  const { time, value, easing, endAnchor } = spec;
   const track = ensureKeyframeTrack(world, eid, channel);
   let keyframe = keyframeAt(world, track, time);
   if (keyframe === undefined) {
@@ -69,11 +71,12 @@ export function keyAtPlayhead(
   const layer = owningLayerOf(world, eid);
   if (layer === null) return null;
   pausePlaybackOf(world, layer);
-  const time = Math.round(layerLocalFrame(world, layer));
+  // On a slow layer the playhead also stands between whole frames.
+  const time = layerLocalFrame(world, layer);
   const track = findKeyframeTrack(world, eid, channel);
   const existing = track === null ? undefined : keyframeAtPlayhead(world, track);
   if (existing === undefined)
-    return setKeyframe(world, eid, channel, { time, value, easing: easingBefore(world, track, time) });
+    return putKeyframe(world, eid, channel, { time, value, easing: easingBefore(world, track, time) });
   setComponent(world, existing, world.components.Keyframe, { time, value });
   return existing;
 }

@@ -1,5 +1,6 @@
 import { clearTextRanges } from "@engine/text/style";
 import {
+  clipRate,
   deleteKeyframes,
   ensureKeyframeTrack,
   findKeyframeTrack,
@@ -37,13 +38,22 @@ export function listTextKeyframes(world: EditorWorld, text: number): number[] {
   return track === null ? [] : keyframesOf(world, track);
 }
 
-/** The place of the keyframe whose text is shown at a frame. Before the first one that is the first. */
-function findTextKeyIndexAt(world: EditorWorld, keys: readonly number[], frame: number): number {
+/**
+ * The place of the keyframe whose text is shown at a frame, at the playhead when none is given. Before the first one that is
+ * the first.
+ */
+function findTextKeyIndexAt(
+  world: EditorWorld,
+  text: number,
+  keys: readonly number[],
+  frame = layerLocalFrame(world, text),
+): number {
   const { Keyframe } = world.components;
-  return Math.max(
-    0,
-    keys.findLastIndex((key) => Keyframe.time[key] <= frame),
-  );
+  const passed = keys.findLastIndex((key) => Keyframe.time[key] <= frame);
+  // A scene with fewer pictures a second may go past the frame itself.
+  const isNow = frame === layerLocalFrame(world, text);
+  const meant = isNow ? keys.indexOf(keyframeUnderPlayhead(world, text, keys) ?? -1) : -1;
+  return Math.max(0, passed, meant);
 }
 
 /** Shows a text layer's own text. */
@@ -67,14 +77,15 @@ export function evaluateTextKeyframes(
     return;
   }
   const { Chars, Computed, Keyframe } = world.components;
-  const at = findTextKeyIndexAt(world, keys, frame);
+  const at = findTextKeyIndexAt(world, text, keys, frame);
   const key = keys[at];
   const next = keys[at + 1];
   let shown = Chars[key] ?? "";
   const seconds = next === undefined ? null : parseScrambleEasing(Keyframe.easing[key]);
   if (seconds !== null) {
     const gap = Math.max(1, Keyframe.time[next] - Keyframe.time[key]);
-    const length = Math.min(gap, Math.max(1, Math.round(seconds * world.frameRate)));
+    const frames = Math.round(seconds * world.frameRate * clipRate(world, text));
+    const length = Math.min(gap, Math.max(1, frames));
     const start = Keyframe.time[next] - length;
     if (frame >= start) {
       shown = scrambleTransitionText(Chars[next] ?? "", (frame - start) / length, Math.floor(frame));
@@ -130,7 +141,7 @@ export const duplicateTextKeyframe = (world: EditorWorld, key: number): number =
 /** Makes the text that a track shows at a frame the layer's own, before the track goes. */
 export function keepShownText(world: EditorWorld, text: number, track: number, frame: number): void {
   const keys = keyframesOf(world, track);
-  const shown = keys[findTextKeyIndexAt(world, keys, frame)];
+  const shown = keys[findTextKeyIndexAt(world, text, keys, frame)];
   if (computeTextSignature(world, shown) !== computeTextSignature(world, text))
     copyTextIntoKey(world, shown, text);
 }
@@ -145,7 +156,7 @@ export function toggleTextKeyframe(world: EditorWorld, text: number): void {
     world.history.transaction("Remove text keyframe", () => deleteKeyframes(world, [existing]));
     return;
   }
-  const inEffect = edits.get(world)?.text === text ? undefined : keys[findTextKeyIndexAt(world, keys, frame)];
+  const inEffect = edits.get(world)?.text === text ? undefined : keys[findTextKeyIndexAt(world, text, keys)];
   world.history.transaction("Add text keyframe", () =>
     copyTextIntoKey(world, inEffect ?? text, createTextKeyframe(world, text, frame)),
   );
@@ -188,7 +199,7 @@ export function beginTextKeyframeEdit(world: EditorWorld, text: number): void {
   pausePlaybackOf(world, text);
   const frame = layerLocalFrame(world, text);
   edit.key = keyframeUnderPlayhead(world, text, keys);
-  const key = edit.key ?? keys[findTextKeyIndexAt(world, keys, frame)];
+  const key = keys[findTextKeyIndexAt(world, text, keys)];
   const signature = computeTextSignature(world, key);
   if (signature !== computeTextSignature(world, text)) copyTextIntoKey(world, key, text);
   edit.loaded = { frame, signature };

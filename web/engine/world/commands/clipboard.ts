@@ -70,14 +70,17 @@ export interface KeyframeClipboardEntry {
   holder: KeyframeHolder;
   /** Frames after the earliest copied keyframe. */
   relFrame: number;
+  /** How many of these frames make a second: another layer may play slower, another project have more. */
+  fps: number;
   value: number;
   easing: string;
   /** Only keyframes of a path have one. */
   path?: PathGeometry;
   /** Of a text's keyframe: the text with its styles, the keyframe first. */
   text?: readonly EntityRow[];
-  /** Of an animation's keyframe: the animation itself, which goes with its last one. */
+  /** Of an animation's keyframe: the animation itself, which goes with its last one, and the project that it is in. */
   animation?: EntityRow;
+  projectId: string;
   /** It keeps its distance from the end of its clip. */
   isAnchored?: boolean;
 }
