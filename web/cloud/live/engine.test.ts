@@ -29,7 +29,16 @@ import {
   selectEntitiesOnly,
   setComponent,
 } from "@engine/world/core";
-import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
+import { type EntityRow, putEntriesTogether, serializeEntityRow, takeEntriesApart } from "@engine/world/rows";
+import { settingsIn } from "@templates/programs/text";
+import {
+  moveSlotEntries,
+  newSlot,
+  type SlotState,
+  slotsOf,
+  withImage,
+  withSlots,
+} from "@templates/slots/slots";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { keepUndoInTurn } from "../merge/undo-in-turn";
 import { createRandom, edit, liveEntities, type Random } from "../sync/testing";
@@ -1127,13 +1136,15 @@ test("each takes back the picture that they replaced in a template, and that one
   const { pages, act, settle, find } = await twoPeople();
   await act(pages[0], (there, find) => {
     const host = draw(there, "Template", find("Scene"));
-    setComponent(there, host, there.components.Template, { family: "carousel", images: ["a", "b", "c"] });
+    const params = takeEntriesApart({ images: ["a", "b", "c"] });
+    setComponent(there, host, there.components.Template, { family: "carousel", params });
   });
-  const imagesOf = (page: Page) => page.world.components.Template.images[find(page, "Template")]!;
+  const storedIn = (page: Page) => page.world.components.Template.params[find(page, "Template")]!;
+  const imagesOf = (page: Page) => putEntriesTogether(storedIn(page)).images as string[];
   const replace = (page: Page, at: number, image: string) =>
     page.world.history.transaction("Replace", () =>
       setComponent(page.world, find(page, "Template"), page.world.components.Template, {
-        images: imagesOf(page).with(at, image),
+        params: takeEntriesApart({ images: imagesOf(page).with(at, image) }, storedIn(page)),
       }),
     );
   const shown = async () => {
@@ -1153,6 +1164,150 @@ test("each takes back the picture that they replaced in a template, and that one
   pages[1].world.history.undo();
   expect(await shown()).toBe("Abc");
 });
+
+type Shown = ReturnType<typeof settingsIn>;
+interface TemplateEdit {
+  /** What it changes: "b" of all that there is of b, "b.crop" of its crop alone. */
+  at: string;
+  make(shown: Shown): Shown;
+  isThere(shown: Shown): boolean;
+}
+
+/** Something that a person does to the photos, pins or zooms of a template. */
+function editTemplateAtRandom(random: Random, shown: Shown, mark: string): TemplateEdit {
+  const slots = (from: Shown, change: (slots: readonly SlotState[]) => readonly SlotState[]) => ({
+    ...from,
+    ...withSlots(from, change(slotsOf(from))),
+  });
+  const image = random.oneOf(shown.images)!;
+  const place = random.below(shown.images.length + 1);
+  const value = 1 + random.below(1000) / 1000;
+  const set = (name: "crop" | "tint" | "look" | "hidden", given: object | boolean): TemplateEdit => ({
+    at: `${image}.${name}`,
+    make: (from) =>
+      slots(from, (all) => all.map((one) => (one.image === image ? { ...one, [name]: given } : one))),
+    isThere: (now) => isSameJson(slotsOf(now).find((one) => one.image === image)?.[name], given),
+  });
+  const listed = (name: "zooms" | "pins") => shown.params[name] as { [field: string]: unknown }[];
+  const change = (name: "zooms" | "pins", edit: (list: readonly object[]) => object[]) => (from: Shown) => ({
+    ...from,
+    params: { ...from.params, [name]: edit(from.params[name] as object[]) },
+  });
+  const [zoom, pin] = [random.oneOf(listed("zooms")), random.oneOf(listed("pins"))];
+  const has = (name: "zooms" | "pins", field: string, given: unknown) => (now: Shown) =>
+    (now.params[name] as { [field: string]: unknown }[]).some((entry) => entry[field] === given);
+  return random.oneOf<TemplateEdit>([
+    set("crop", { aspect: "free", scale: value }),
+    set("tint", { color: `#${String(random.below(1e6)).padStart(6, "0")}` }),
+    set("look", { opacity: value - 1 || 0.5 }),
+    set("hidden", !slotsOf(shown).find((one) => one.image === image)!.hidden),
+    {
+      at: image,
+      make: (from) =>
+        slots(from, (all) => all.map((one) => (one.image === image ? withImage(one, mark) : one))),
+      isThere: ({ images }) => images.includes(mark) && !images.includes(image),
+    },
+    {
+      at: image,
+      make: (from) => slots(from, (all) => all.filter((one) => one.image !== image)),
+      isThere: ({ images }) => !images.includes(image),
+    },
+    {
+      at: mark,
+      make: (from) => slots(from, (all) => all.toSpliced(place, 0, newSlot(mark))),
+      isThere: ({ images }) => images.includes(mark),
+    },
+    {
+      at: `${image}.place`,
+      make: (from) =>
+        slots(
+          from,
+          (all) => moveSlotEntries(all, [from.images.indexOf(image)], place % from.images.length) ?? all,
+        ),
+      isThere: ({ images }) => images.includes(image),
+    },
+    {
+      at: `zoom ${zoom?.id}.depth`,
+      make: change("zooms", (all) =>
+        all.map((one) => ("id" in one && one.id === zoom?.id ? { ...one, depth: value } : one)),
+      ),
+      isThere: zoom ? has("zooms", "depth", value) : () => true,
+    },
+    {
+      at: mark,
+      make: change("zooms", (all) => [...all, { id: mark, depth: 2 }]),
+      isThere: has("zooms", "id", mark),
+    },
+    {
+      at: `pin ${pin?.t}`,
+      make: change("pins", (all) =>
+        all.map((one) => ("t" in one && one.t === pin?.t ? { ...one, c: value } : one)),
+      ),
+      isThere: pin ? has("pins", "c", value) : () => true,
+    },
+    {
+      at: `pin ${pin?.t}`,
+      make: change("pins", (all) => all.filter((one) => !("t" in one) || one.t !== pin?.t)),
+      isThere: (now) => !has("pins", "t", pin?.t)(now),
+    },
+  ])!;
+}
+
+const [firstPhotos, lastPhotos] = (process.env.PHOTO_SEEDS ?? "1-15").split("-").map(Number);
+test.each(["live", "apart"])(
+  "two people change photos, pins and zooms of one template %s, and each takes back their own alone",
+  async (way) => {
+    for (let seed = firstPhotos!; seed <= lastPhotos!; seed++) {
+      const { pages, act, settle, find } = await twoPeople();
+      const random = createRandom(seed);
+      await act(pages[0], (there, find) => {
+        const host = draw(there, "Template", find("Scene"));
+        const images = ["a", "b", "c", "d"];
+        const zooms = [1, 2].map((depth) => ({ id: `z${depth}`, depth }));
+        const pins = [0, 0.3, 0.6, 1].map((t) => ({ c: 3, r: 3, t }));
+        const params = takeEntriesApart({ images, zooms, pins });
+        setComponent(there, host, there.components.Template, { family: "carousel", params });
+      });
+      const storedIn = (page: Page) => page.world.components.Template.params[find(page, "Template")]!;
+      const change = (page: Page, { make }: TemplateEdit) =>
+        page.world.history.transaction("Change", () => {
+          const { params, images } = make(settingsIn(storedIn(page)));
+          const next = takeEntriesApart({ ...params, images }, storedIn(page));
+          setComponent(page.world, find(page, "Template"), page.world.components.Template, { params: next });
+        });
+      const shown = async () => {
+        await settle();
+        const [first, second] = pages.map((page) => settingsIn(storedIn(page)));
+        expect(second, `seed ${seed}`).toEqual(first);
+        return first!;
+      };
+      for (let turn = 0; turn < 6; turn++) {
+        const before = await shown();
+        const edits = pages.map((_, person) =>
+          editTemplateAtRandom(random, before, `${turn}${"xy"[person]}`),
+        );
+        const [mine, theirs] = edits as [TemplateEdit, TemplateEdit];
+        const isOne = (a: string, b: string) => a === b || b.startsWith(`${a}.`);
+        if (isOne(mine.at, theirs.at) || isOne(theirs.at, mine.at)) continue;
+        if (edits.some(({ make }) => isSameJson(make(before), before))) continue;
+        if (way === "apart") pages[0].disconnect();
+        for (const [person, page] of pages.entries()) change(page, edits[person]!);
+        if (way === "apart") {
+          await settle();
+          pages[0].connect();
+        }
+        const after = await shown();
+        const told = `seed ${seed}, turn ${turn}: ${mine.at}, ${theirs.at}`;
+        expect(
+          edits.map((one) => one.isThere(after)),
+          told,
+        ).toEqual([true, true]);
+        pages[0].world.history.undo();
+        expect(await shown(), told).toEqual(theirs.make(before));
+      }
+    }
+  },
+);
 
 test("whoever wrote the same words a moment earlier hears once that the later ones hold", async () => {
   const { pages, act, settle, find } = await twoPeople();

@@ -5,6 +5,7 @@ import {
   componentOf,
   generateTemplateProgram,
   parseTemplateHeader,
+  settingsIn,
   type TemplateHeader,
 } from "@templates/programs/text";
 import { FAMILIES } from "@templates/registry/families";
@@ -56,7 +57,8 @@ export async function writePrograms(
     const former = assets.find((asset) => asset.record.id === before);
     const family = FAMILIES.get(settings?.family ?? "");
     if (!settings || !said || !former || !family) continue;
-    const { family: template, name, params, images } = settings;
+    const { family: template, name } = settings;
+    const { params, images } = settingsIn(settings.params);
     const text = generateTemplateProgram(
       { ...said, template, name, params, images },
       {

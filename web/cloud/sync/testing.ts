@@ -26,6 +26,7 @@ import {
   selectEntitiesOnly,
   setComponent,
 } from "@engine/world/core";
+import { putEntriesTogether, takeEntriesApart } from "@engine/world/rows";
 
 // People who edit at random, for tests in which several do.
 
@@ -123,15 +124,16 @@ export function edit(world: EditorWorld, random: Random, name: string) {
     },
     template() {
       const { Template } = c;
-      const images = Template.images[layer!] ?? ["a", "b", "c"];
-      const params = {
-        ...Template.params[layer!],
-        [random.oneOf(["count", "size", "gap"])!]: random.below(100),
+      const before = Template.params[layer!] ?? {};
+      const settings = {
+        images: ["a", "b", "c"],
+        ...(hasComponent(world, layer!, Template) && putEntriesTogether(before)),
       };
       const change = random.below(2)
-        ? { params }
-        : { images: images.with(random.below(3), `i${random.below(100)}`) };
-      setComponent(world, layer!, Template, { family: "carousel", images, params, ...change });
+        ? { [random.oneOf(["count", "size", "gap"])!]: random.below(100) }
+        : { images: settings.images.with(random.below(3), `i${random.below(100)}`) };
+      const next = takeEntriesApart({ ...settings, ...change }, before);
+      setComponent(world, layer!, Template, { family: "carousel", params: next });
     },
     words() {
       const words = c.Chars[layer!] ?? "";

@@ -27,7 +27,7 @@ import {
 import { templates } from "@engine/world/templates";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { catalogueEntry, type FamilyEntry, loadPreset } from "@templates/catalogue";
-import { editTemplate, listTemplateMounts, mountTemplatePreset } from "@templates/programs";
+import { editTemplate, listTemplateMounts, mountTemplatePreset, shownTemplate } from "@templates/programs";
 import { DocumentContext } from "@ui/controls";
 import { doublePress, middleOf, mouse, show } from "@ui/kit/testing";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
@@ -597,7 +597,7 @@ test("Delete takes out the picture that is being adjusted, and not its whole tem
   Object.assign(timeline.style, { position: "fixed", inset: "auto auto 0 0", width: "90px", height: "50px" });
   await userEvent.click(timeline);
   await userEvent.keyboard("{Delete}");
-  expect([reached.mock.calls.length, world.components.Template.images[host]]).toEqual([1, images]);
+  expect([reached.mock.calls.length, shownTemplate(world, host)?.images]).toEqual([1, images]);
   reached.mockClear();
 
   await page.getByRole("button", { name: "Flip horizontal" }).click();
@@ -605,7 +605,7 @@ test("Delete takes out the picture that is being adjusted, and not its whole tem
   await expect.element(page.getByRole("button", { name: "Add assets" })).toBeVisible();
   // Nor does the next press, which follows where the focus is gone.
   await userEvent.keyboard("{Delete}");
-  expect(world.components.Template.images[host]).toEqual([images[0], images[2]]);
+  expect(shownTemplate(world, host)?.images).toEqual([images[0], images[2]]);
   expect(getSelectedTemplateSlots(world.components.Key[host]!)).toEqual(new Set());
   expect(reached).not.toHaveBeenCalled();
 });
@@ -631,10 +631,9 @@ test("a film that comes late joins the pictures that a template has by then", as
 
   selectEntitiesOnly(world, []);
   await expect.element(add).not.toBeInTheDocument();
-  const { Template } = world.components;
   editTemplate(world, host, "Remove", () => ({ images: [images[1]!] }));
   arrive();
-  await expect.poll(() => Template.images[host]).toEqual([images[1], late]);
+  await expect.poll(() => shownTemplate(world, host)?.images).toEqual([images[1], late]);
 });
 
 test("a camera's path can be edited on after an undo has taken out the selected pin", async () => {

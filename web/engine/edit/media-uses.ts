@@ -77,7 +77,7 @@ export async function scanMediaInUse(world: EditorWorld): Promise<Map<string, Me
     if (!Key[eid]?.startsWith("velk:")) continue;
     const program = world.assets.get(MountScript.scriptAssetId[eid] ?? "");
     const text = Template.family[eid]
-      ? JSON.stringify([Template.params[eid], Template.images[eid]])
+      ? JSON.stringify(Template.params[eid])
       : program &&
         (await readAssetFile(program).then(
           (file) => file.text(),

@@ -7,7 +7,7 @@ import { readProgramTemplate } from "./read";
 import { showTemplates } from "./run";
 import { moveShotOutOfFrame } from "./shots";
 import { hostKind } from "./surfaces";
-import { generateTemplateProgram, readStored, type TemplateHeader } from "./text";
+import { generateTemplateProgram, readStored, settingsIn, type TemplateHeader } from "./text";
 
 /**
  * Shows copied templates. Where frames that they show were copied with them, they show those copies, as part of the
@@ -46,10 +46,10 @@ export async function describeCopied(world: EditorWorld, row: EntityRow): Promis
   const size = row.Size as { width: number; height: number } | undefined;
   if (!settings?.family || !size || settings.program !== scriptAssetId)
     return readProgramTemplate(world, scriptAssetId);
-  const { family: template, name = "", params = {}, images = [], version } = settings;
+  const { family: template, name = "", params = {}, version } = settings;
   const { width, height } = size;
   const host = row.Scene ? "scene" : "layer";
-  return { template, name, params, images, width, height, host, ...(version && { version }) };
+  return { template, name, ...settingsIn(params), width, height, host, ...(version && { version }) };
 }
 
 /** The program for a template that another project describes; null for one that this version can't show. */

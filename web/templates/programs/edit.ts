@@ -1,11 +1,11 @@
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { sliderOf } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import { followLabels } from "../slots/slots";
 import { withMedia } from "./media-params";
 import { persistTemplateNow, scheduleTemplatePersist } from "./save";
-import { changedParams, currentTemplate, loadedFamily, loopSeconds } from "./settings";
+import { changedParams, currentTemplate, loadedFamily, loopSeconds, setTemplateSettings } from "./settings";
 import { followTemplate, lengthOf, setTemplateLength } from "./surroundings";
 import type { TemplateSettings } from "./text";
 
@@ -36,7 +36,7 @@ export function editTemplate(
   if (!isChanged && JSON.stringify(images) === JSON.stringify(shown.images)) return false;
   const params = Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined));
   world.history.transaction(label, () => {
-    setComponent(world, host, world.components.Template, { params, images });
+    setTemplateSettings(world, host, { ...shown, params, images });
     followTemplate(world, host, { ...shown, params, images }, shown);
   });
   scheduleTemplatePersist(world);

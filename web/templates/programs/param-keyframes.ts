@@ -6,7 +6,7 @@ import {
   keyframesOf,
   layerLocalFrame,
 } from "@engine/world/animation";
-import { type EditorWorld, onWorldCreated, setComponent } from "@engine/world/core";
+import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import {
   applyFamilyParamTracks,
@@ -20,7 +20,7 @@ import { FAMILIES } from "../registry/families";
 import { editTemplate } from "./edit";
 import { CHANNEL_PREFIX, paramChannel, tracksOf, withKeyframes } from "./keyed-params";
 import { scheduleTemplatePersist } from "./save";
-import { currentTemplate, loadedFamily } from "./settings";
+import { currentTemplate, loadedFamily, setTemplateSettings } from "./settings";
 import { findTemplateHost, getTemplateDrawingSurface, listTemplateMounts } from "./surfaces";
 
 const UNIT = /^[\d.]+/;
@@ -123,7 +123,7 @@ function rebakeTemplateTracks(world: EditorWorld, isStep: boolean): void {
       editTemplate(world, host, "Remove keyframe", ({ params }) => ({ params: { ...params, ...kept } }));
     const current = currentTemplate(world, host) ?? template;
     const params = withKeyframes(world, layer, current);
-    setComponent(world, host, world.components.Template, { params }, false);
+    setTemplateSettings(world, host, { ...current, params }, false);
     scheduleTemplatePersist(world);
   }
 }

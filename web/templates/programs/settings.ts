@@ -11,11 +11,19 @@ import { isTemplateLayer, type TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents, TemplateFamily } from "../registry/family";
 import { hostKind } from "./surfaces";
-import { componentOf, type TemplateHeader, type TemplateSettings } from "./text";
+import { componentOf, settingsIn, type TemplateHeader, type TemplateSettings } from "./text";
 
 // The settings of a placed template are a component of the entity that shows it, like any other value of a layer.
 
 const records = perWorld(() => new Map<number, TemplateSettings>());
+/** By the parameters of a component, which are others after each change. */
+const read = new WeakMap<TemplateParams, ReturnType<typeof settingsIn>>();
+
+function readStored(stored: TemplateParams): ReturnType<typeof settingsIn> {
+  let settings = read.get(stored);
+  if (!settings) read.set(stored, (settings = settingsIn(stored)));
+  return settings;
+}
 
 /** What a template shows; null while its program is still being read. Each change makes it another record. */
 export function currentTemplate(world: EditorWorld, mount: number): TemplateSettings | null {
@@ -24,8 +32,7 @@ export function currentTemplate(world: EditorWorld, mount: number): TemplateSett
   const now: TemplateSettings = {
     template: Template.family[mount],
     name: Template.name[mount] ?? "",
-    params: Template.params[mount] ?? NO_PARAMS,
-    images: Template.images[mount] ?? NO_IMAGES,
+    ...readStored(Template.params[mount] ?? NO_PARAMS),
     ...(Template.version[mount] && { version: Template.version[mount] }),
   };
   const known = records(world);
@@ -36,7 +43,6 @@ export function currentTemplate(world: EditorWorld, mount: number): TemplateSett
 }
 const FIELDS = ["template", "name", "params", "images", "version"] as const;
 const NO_PARAMS: TemplateParams = Object.freeze({});
-const NO_IMAGES: readonly string[] = Object.freeze([]);
 
 /** The entries of `next` that differ from those of `before`; a missing one is undefined. */
 export function changedParams(before: TemplateParams, next: TemplateParams): TemplateParams {
@@ -66,9 +72,21 @@ export const setTemplate = (
   program?: string,
 ): void =>
   setComponent(world, mount, world.components.Template, {
-    ...componentOf(settings),
+    ...componentOf(settings, world.components.Template.params[mount]),
     ...(program !== undefined && { program }),
   });
+
+/** Gives a template other parameters and pictures. `isStep` says whether an undo takes that back. */
+export function setTemplateSettings(
+  world: EditorWorld,
+  mount: number,
+  settings: TemplateSettings,
+  isStep = true,
+): void {
+  const { Template } = world.components;
+  const { params } = componentOf(settings, Template.params[mount]);
+  setComponent(world, mount, Template, { params }, isStep);
+}
 
 const loaded = new Map<string, FamilyContents>();
 

@@ -1,5 +1,5 @@
 import { isRecord } from "@contracts/values";
-import { readTemplateImages } from "@engine/world/rows";
+import { putEntriesTogether, readTemplateImages, takeEntriesApart } from "@engine/world/rows";
 import type { TemplateHostKind, TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { visibleSlotImages } from "../slots/edits";
@@ -28,14 +28,17 @@ export interface TemplateSettings {
   version?: number;
 }
 
-/** The settings as the component that holds them. */
-export const componentOf = ({ template: family, name, params, images, version = 0 }: TemplateSettings) => ({
-  family,
-  name,
-  params,
-  images,
-  version,
-});
+/** The settings as the component that holds them. Photos, pins and the like keep the ids that they had `before` in it. */
+export const componentOf = (
+  { template: family, name, params, images, version = 0 }: TemplateSettings,
+  before?: TemplateParams,
+) => ({ family, name, params: takeEntriesApart({ ...params, images }, before), version });
+
+/** The parameters and pictures that a component holds. */
+export function settingsIn(stored: TemplateParams): Pick<TemplateSettings, "params" | "images"> {
+  const { images, ...params } = putEntriesTogether(stored);
+  return { params, images };
+}
 
 const TEMPLATE_HEADER_PREFIX = "// @velk-params ";
 

@@ -1,4 +1,4 @@
-import type { EntityRow } from "@engine/world/rows";
+import { type EntityRow, withTodaysTemplate } from "@engine/world/rows";
 import { isSameJson } from "./canonical";
 import { kindOf } from "./kinds";
 import { compareOrderKeys, orderKeysBetween, spreadOrderKeys } from "./order-keys";
@@ -86,7 +86,8 @@ function hasProperties(row: EntityRow, properties: EntityRecord["properties"]): 
  * Stored rows as records. With those of an earlier version, `base`, entities that haven't moved since keep their order
  * keys, and unchanged ones are the same records.
  */
-export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecords): EntityRecords {
+export function projectEntityRows(stored: readonly EntityRow[], base?: EntityRecords): EntityRecords {
+  const rows = stored.map(withTodaysTemplate);
   const ids = new Map(rows.map((row) => [row.eid, requireId(row)]));
   const groups = new Map<string | null, EntityRow[]>();
   for (const row of rows) {

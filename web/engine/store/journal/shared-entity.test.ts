@@ -13,8 +13,8 @@ test.each([
   },
   {
     name: "a template, each setting by itself",
-    row: { Template: { family: "flicker", params: { "line-gap 2": 8, count: 3 }, images: ["a"] } },
-    text: '{"parentId":null,"properties":{"Template":{"family":"flicker","images":["a"],"params":{}},"Template0count":3,"Template0line0002dgap000202":8}}',
+    row: { Template: { family: "flicker", params: { "line-gap 2": 8, "zooms/a": 3 } } },
+    text: '{"parentId":null,"properties":{"Template":{"family":"flicker","params":{}},"Template0line0002dgap000202":8,"Template0zooms0002fa":3}}',
   },
   {
     name: "an adjustment, with what it aims at",

@@ -1,5 +1,5 @@
 import { isRecord } from "@contracts/values";
-import { type EntityRow, STORED_COMPONENTS } from "@engine/world/rows";
+import { type EntityRow, STORED_COMPONENTS, withTodaysTemplate } from "@engine/world/rows";
 import { canonicalProperties, type Properties, sanitizeJournalRows } from "./canonical";
 
 // An entity has three forms. The other two are made of rows, and become rows again:
@@ -83,8 +83,9 @@ function putTogether(properties: Properties): Properties {
 export function shareEntityRow(row: EntityRow, idOf: (eid: number) => string | undefined): SharedEntity {
   const parentId = (row.ChildOf !== undefined && idOf(row.ChildOf)) || null;
   const { AdjustTargets } = row;
+  const today = withTodaysTemplate(row);
   const travelling = takeApart(
-    AdjustTargets ? { ...row, AdjustTargets: nameTargets(AdjustTargets, idOf) } : row,
+    AdjustTargets ? { ...today, AdjustTargets: nameTargets(AdjustTargets, idOf) } : today,
   );
   try {
     return { parentId, properties: canonicalProperties(travelling) };

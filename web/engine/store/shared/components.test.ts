@@ -1,19 +1,20 @@
+import { takeEntriesApart } from "@engine/world/rows";
 import { expect, test } from "vitest";
 import { settleComponent } from ".";
 
 test("two people replace different pictures of a template", () => {
-  const template = (...ids: string[]) => ({
+  const before = takeEntriesApart({ gap: 8, images: ["a", "b"] });
+  const withImages = (...images: string[]) => ({
     family: "carousel",
-    params: { gap: 8 },
-    images: ids.map((assetId) => ({ assetId })),
+    params: takeEntriesApart({ gap: 8, images }, before),
   });
   const settled = settleComponent(
     "Template",
-    template("a", "b"),
-    template("mine", "b"),
-    template("a", "theirs"),
+    { family: "carousel", params: before },
+    withImages("mine", "b"),
+    withImages("a", "theirs"),
   );
-  expect(settled).toEqual(template("mine", "theirs"));
+  expect(settled).toEqual(withImages("mine", "theirs"));
 });
 
 test("two people add, change and delete guides of one frame", () => {

@@ -92,9 +92,8 @@ export function createComponentStores() {
     Template: {
       family: column<string>(),
       name: column<string>(),
+      /** Its photos among them. The entries of lists lie apart, each under its id. */
       params: column<Readonly<Record<string, unknown>>>(),
-      /** Assets of the project, one for each slot, hidden ones included. */
-      images: column<readonly string[]>(),
       /** Of the program from which its settings came first; 0 where nothing tells. */
       version: column<number>(),
       /** The program that was read last, or written. Another one in `MountScript` is news from elsewhere. */

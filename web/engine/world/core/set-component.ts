@@ -116,8 +116,8 @@ class ComponentChange implements HistoryCommand {
       if (this.changed?.length && !Array.isArray(component) && unrecordedWrites !== this.writesSeen)
         now = withFields(given, this.changed);
       if (this.divisible && unrecordedWrites !== this.writesSeen) {
-        const { before, after, placed } = this.divisible;
-        now = withoutDivisibleChange(component, eid, now, { before: after, after: before, placed });
+        const { before, after } = this.divisible;
+        now = withoutDivisibleChange(component, eid, now, { before: after, after: before });
       }
       fireComponentHooks(world, "set", component, eid, now);
       // A redo changes the same as before. What else is another by now, somebody else has set.

@@ -76,8 +76,6 @@ export function readWithFields(
 export interface DivisibleChange {
   before: Record<string, unknown>;
   after: Record<string, unknown>;
-  /** Lists in which each item has its place: here they are records. */
-  placed: readonly string[];
 }
 
 /** Of a component with one column. */
@@ -92,22 +90,15 @@ export function readDivisibleChange(
   fields: readonly string[] | null,
 ): DivisibleChange | null {
   if (component === c.Chars) {
-    return { before: { [ONLY_FIELD]: snapshot }, after: { [ONLY_FIELD]: c.Chars[eid] }, placed: [] };
+    return { before: { [ONLY_FIELD]: snapshot }, after: { [ONLY_FIELD]: c.Chars[eid] } };
   }
   if (!fields || Array.isArray(component)) return null;
-  const placed: string[] = [];
   let change: DivisibleChange | null = null;
   for (const name of fields) {
-    let before = (snapshot as Record<string, unknown>)[name];
-    let value = (component as RecordStore)[name]?.[eid];
-    if (Array.isArray(value) && Array.isArray(before) && component === c.Template) {
-      // Each picture has its place, unless there are more or fewer places now.
-      if (value.length !== before.length) continue;
-      [before, value] = [{ ...before }, { ...value }];
-      placed.push(name);
-    } else if (!isPlainRecord(value) && component !== c.AdjustTargets) continue;
-    change ??= { before: {}, after: {}, placed };
-    change.before[name] = before;
+    const value = (component as RecordStore)[name]?.[eid];
+    if (!isPlainRecord(value) && component !== c.AdjustTargets) continue;
+    change ??= { before: {}, after: {} };
+    change.before[name] = (snapshot as Record<string, unknown>)[name];
     change.after[name] = copyPlain(value);
   }
   return change;
@@ -118,16 +109,12 @@ export function withoutDivisibleChange(
   component: Component,
   eid: number,
   data: unknown,
-  { before, after, placed }: DivisibleChange,
+  { before, after }: DivisibleChange,
 ): unknown {
   const column = (name: string) => (Array.isArray(component) ? component : (component as RecordStore)[name]);
-  const fields = Object.keys(after).map((name) => {
-    const now = column(name)?.[eid];
-    if (!placed.includes(name)) return [name, withoutChange(now, before[name], after[name])] as const;
-    // Somebody else may have taken the whole list away.
-    const list = withoutChange(now && { ...(now as unknown[]) }, before[name], after[name]);
-    return [name, Object.values(list as object)] as const;
-  });
+  const fields = Object.keys(after).map(
+    (name) => [name, withoutChange(column(name)?.[eid], before[name], after[name])] as const,
+  );
   return Array.isArray(component) ? fields[0]?.[1] : { ...(data as object), ...Object.fromEntries(fields) };
 }
 

@@ -360,11 +360,11 @@ test("an undo after a redo takes back no more than the first one", () => {
   const { world } = storedWorld();
   const { Template } = world.components;
   const eid = createEntity(world);
-  setComponent(world, eid, Template, { family: "carousel", images: ["a", "b"], program: "one" });
-  setComponent(world, eid, Template, { images: ["a"] });
+  setComponent(world, eid, Template, { family: "carousel", params: { count: 2 }, program: "one" });
+  setComponent(world, eid, Template, { params: { count: 1 } });
   setComponent(world, eid, Template, { program: "two" }, false);
   for (const step of ["undo", "redo", "undo"] as const) world.history[step]();
-  expect([Template.images[eid], Template.program[eid]]).toEqual([["a", "b"], "two"]);
+  expect([Template.params[eid], Template.program[eid]]).toEqual([{ count: 2 }, "two"]);
 });
 
 test("an undo brings nothing back that an earlier step has lost when it was redone", () => {
@@ -373,23 +373,11 @@ test("an undo brings nothing back that an earlier step has lost when it was redo
   const eid = createEntity(world);
   setComponent(world, eid, Template, { family: "carousel", program: "one" });
   setComponent(world, eid, Template, { program: "two" }, false);
-  setComponent(world, eid, Template, { images: ["a"] });
+  setComponent(world, eid, Template, { params: { count: 1 } });
   for (const step of ["undo", "undo", "redo", "redo"] as const) world.history[step]();
   const program = Template.program[eid];
   world.history.undo();
   expect(Template.program[eid]).toBe(program);
-});
-
-test("the pictures of a template are a list again when somebody else has taken the template away", () => {
-  const { world } = storedWorld();
-  const { Template } = world.components;
-  const eid = createEntity(world);
-  setComponent(world, eid, Template, { family: "carousel", images: ["a", "b"] });
-  setComponent(world, eid, Template, { images: ["a", "c"] });
-  detachComponent(world, eid, Template, false);
-  setComponent(world, eid, world.components.Name, "Theirs", false);
-  world.history.undo();
-  expect(Template.images[eid]).toEqual(["a", "b"]);
 });
 
 test("undoing a layer leaves no trace of it where somebody else has put it meanwhile", () => {

@@ -1,4 +1,5 @@
 export * from "./apply";
+export { putEntriesTogether, takeEntriesApart } from "./entries";
 export * from "./serialize";
 export {
   type EntityRow,
@@ -7,6 +8,7 @@ export {
   type StoredComponent,
   type StoredKind,
   storedNames,
+  withTodaysTemplate,
   writeStored,
 } from "./stored";
 export { takeOverRows } from "./take-over";

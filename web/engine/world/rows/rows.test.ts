@@ -10,7 +10,13 @@ import {
   setComponent,
 } from "../core";
 import { createTestWorld } from "../core/testing";
-import { applyComponentRecord, type EntityRow, instantiateEntityRows, serializeEntityRow } from ".";
+import {
+  applyComponentRecord,
+  type EntityRow,
+  instantiateEntityRows,
+  putEntriesTogether,
+  serializeEntityRow,
+} from ".";
 import { STORED_COMPONENTS, storedNames } from "./stored";
 
 const withoutIds = ({ id, eid, ChildOf, velkEntityId, ...fields }: EntityRow) => fields;
@@ -157,4 +163,18 @@ test("the waveform that a selected sound shows is no part of what is stored", ()
   attachComponent(world, clip, world.components.Selected, false);
   expect(hasComponent(world, waveform, world.components.Hidden)).toBe(false);
   expect(serializeEntityRow(world, waveform).Hidden).toBe(true);
+});
+
+test("a template of an older project has the same photos, each with its settings", () => {
+  const world = createTestWorld();
+  const params = {
+    gap: 8,
+    __velkSlotTints: [null, { color: "#ff0000" }],
+    pins: [{ c: 1 }, { c: 1 }],
+    waves: [],
+  };
+  const stored = { family: "carousel", params, images: ["a", "", "a"] };
+  const [eid] = instantiateEntityRows(world, [{ id: "1", eid: 1, Template: stored }]).values();
+  const { images, ...now } = putEntriesTogether(world.components.Template.params[eid!]!);
+  expect([now, images]).toEqual([params, stored.images]);
 });

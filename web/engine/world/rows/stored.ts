@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import type {
   Column,
   Component,
@@ -11,6 +12,7 @@ import { isLive } from "../core/entities";
 import { copyPlain } from "../core/snapshot";
 import type { EditorWorld } from "../core/world";
 import { parseSvgPathData, serializeVectorPath } from "../geometry/path";
+import { takeEntriesApart } from "./entries";
 
 /** The stored form of an entity: its ids, and one field for each stored component, named like it. */
 export interface EntityRow {
@@ -76,6 +78,19 @@ export const readTemplateImages = (images: unknown): string[] =>
   Array.isArray(images)
     ? images.slice(0, MOST_IMAGES).map((image) => (typeof image === "string" ? image : ""))
     : [];
+
+/** A template as it is stored. In older rows its pictures are a list, and no list of its settings lies apart. */
+function readTemplate({ images, ...template }: FieldValue): FieldValue {
+  if (images === undefined) return template;
+  const settings = { ...(isRecord(template.params) && template.params), images: readTemplateImages(images) };
+  return { ...template, params: takeEntriesApart(settings) };
+}
+
+/** A row with its template as it is stored today: others may have changed it since. */
+export const withTodaysTemplate = <Row extends Readonly<Record<string, unknown>>>(row: Row): Row =>
+  isRecord(row.Template) && row.Template.images !== undefined
+    ? { ...row, Template: readTemplate(row.Template) }
+    : row;
 
 /** What a stored value may be, where it is no number. */
 export type StoredKind = "number" | "text" | "boolean" | "list" | "record";
@@ -203,12 +218,11 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   MountScript: { holds: { mountId: "text", scriptAssetId: "text" } },
   MountPath: { holds: { mountId: "text", path: "text" } },
   Template: {
-    holds: { family: "text", name: "text", params: "record", images: "list", program: "text" },
+    holds: { family: "text", name: "text", params: "record", program: "text" },
     settingsOf: "family",
     apart: "params",
     everywhere: "same",
-    read: (_world, { images, ...template }) =>
-      images === undefined ? template : { ...template, images: readTemplateImages(images) },
+    read: (_world, template) => readTemplate(template),
   },
   ItemIndex: { everywhere: "same", write: ({ components: c }, eid) => c.ItemIndex[eid] ?? 0 },
   ClipHeight: { own: "view" },
