@@ -7,6 +7,7 @@ import {
   createMemoryProjectDatabase,
   isSameJson,
   type JournalRow,
+  type ProjectStore,
   restoreWorld,
   WriteQueue,
 } from "@engine/store";
@@ -639,6 +640,21 @@ test("a layer stays that somebody deletes and brings back alone while others loa
     await settle();
   }
   for (const page of [first, again]) expect(namesIn(page)).toEqual(["Box", "Group", "Inside", "Scene"]);
+});
+
+test("a page writes what the others never got, also where nothing was changed since it was opened", async () => {
+  const { pages, settle, find, room } = await twoPeople();
+  room.edit = () => {};
+  const { world } = pages[0];
+  setComponent(world, find(pages[0], "Box"), world.components.Position, { x: 50 });
+  const again = await pages[0].reload();
+  pages[1].disconnect();
+  again.connect();
+  await settle();
+  again.engine.stop();
+  const written = (again.world.store as ProjectStore).queue.drain().then(() => "written");
+  await settle();
+  await expect(written).resolves.toBe("written");
 });
 
 test("the later of two changes holds that are made while somebody comes in", async () => {

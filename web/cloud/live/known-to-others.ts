@@ -73,14 +73,14 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     return entity && bridge.entities.asReadHere(id, entity);
   };
   journal.findUnconfirmed = () => {
-    if (!around.isInStep()) return [];
+    if (!around.isInStep()) return null;
     // What others did and the project lacks would count as undone here.
     for (const id of around.unseenIds()) shownLast.add(id);
     if (bridge.isBehind) around.show();
     // What became again as the others have it is in no need of an entry, which nobody could fill without them.
     for (const id of inFlight.madeAnew) madeAnew.add(id);
     const ids = [...inFlight.unconfirmed].filter((id) => !isAlone() || journal.lists(id) || madeAnew.has(id));
-    return ids.flatMap((id) => bridge.entities.eidOf(id) ?? []);
+    return { world, eids: ids.flatMap((id) => bridge.entities.eidOf(id) ?? []) };
   };
   journal.findPlace = () => {
     if (place.isApart) return null;

@@ -162,7 +162,12 @@ export class WriteQueue {
 
   /** The page ends now: what still waits can't wait for the write that is going on. */
   flushAtEnd(): void {
-    for (const eid of this.journal.findUnconfirmed?.() ?? []) this.#pending.note(eid, true);
+    const unconfirmed = this.journal.findUnconfirmed?.();
+    if (unconfirmed) {
+      // The person may have changed nothing since the project was opened.
+      this.#world = unconfirmed.world;
+      for (const eid of unconfirmed.eids) this.#pending.note(eid, true);
+    }
     if (!this.isWriting) return void this.flush(false);
     if (!this.#editIsOpen) this.#takeRows();
     if (this.#inHand) this.#pending.putBack(this.#inHand);

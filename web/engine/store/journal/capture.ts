@@ -1,3 +1,4 @@
+import type { EditorWorld } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
 import { type ProjectDatabase, writeTogether } from "../project-database";
 import { SCRATCH_PROJECT_ID } from "../project-ids";
@@ -109,7 +110,7 @@ export class EntityJournal {
   /** Tells what others may still have of an entity that was deleted here. */
   findLost: ((id: string) => SharedEntity | undefined) | null = null;
   /** Tells which entities such edits changed. */
-  findUnconfirmed: (() => Iterable<number>) | null = null;
+  findUnconfirmed: (() => { world: EditorWorld; eids: Iterable<number> } | null) | null = null;
   /**
    * Tells how far the open project goes in its room; null when nobody can tell, undefined when nothing of the room has
    * come into it.
