@@ -15,7 +15,7 @@ import {
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { beforeEach, expect, test } from "vitest";
-import { nudgeKeyframes, setKeyframe } from ".";
+import { keyAtPlayhead, nudgeKeyframes, setKeyframe } from ".";
 
 let world: EditorWorld;
 beforeEach(() => {
@@ -73,6 +73,9 @@ test("a keyframe that was moved beside a whole frame counts as the one at that f
   Computed.localTime[eid] = 10.5;
   toggleChannelKeyframe(world, eid, "rotation");
   expect(timesOf(eid, "rotation")).toEqual([9.75, 30]);
+  // What is keyed shows at once.
+  keyAtPlayhead(world, eid, "rotation", 7);
+  expect(timesOf(eid, "rotation")).toEqual([9.75, 10.5, 30]);
 });
 
 test("nudging counts the clip's own frames and stops at its start", () => {

@@ -251,9 +251,9 @@ export function findSiblingKeyframesAtTime(world: EditorWorld, keyframe: number)
   if (linked === null && (!hasComponent(world, holder, Paint) || Paint[holder] === PaintKind.SHADER)) {
     return [];
   }
-  const frame = Math.round(Keyframe.time[keyframe]);
+  const frame = Keyframe.time[keyframe];
   return queryEntities(world, [KeyframeTrack, noneOf(Deleted), ChildOf(holder)])
     .filter((other) => other !== track && (linked === null || KeyframeTrack.property[other] === linked))
     .flatMap((other) => keyframesOf(world, other))
-    .filter((other) => Math.round(Keyframe.time[other]) === frame);
+    .filter((other) => isKeyframeAt(world, other, frame));
 }
