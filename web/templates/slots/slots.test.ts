@@ -102,10 +102,12 @@ test("pictures of named slots go with their names, and come back", () => {
   expect(followLabels(phone, ["Inner", "Cover"], book)).toBe(phone);
 });
 
-test("a picture that is added fills the slot that stands empty", () => {
-  const slots = ["front", "", "finish"].map(newSlot);
-  expect(addImages(slots, ["back", "more"], 3).map(({ image }) => image)).toEqual(["more", "back", "finish"]);
-  expect(addImages(slots, ["back"], 3).map(({ image }) => image)).toEqual(["front", "back", "finish"]);
+test("a picture that is added fills the slot that stands empty, and takes another's place only where all are full", () => {
+  const added = (slots: string[], images: string[], room?: number) =>
+    addImages(slots.map(newSlot), images, room).map(({ image }) => image);
+  expect(added(["front", "", "finish"], ["back", "more"], 3)).toEqual(["front", "back", "finish"]);
+  expect(added(["front", ""], ["back", "more"])).toEqual(["front", "back", "more"]);
+  expect(added(["front", "back"], ["new", "more"], 2)).toEqual(["new", "back"]);
 });
 
 test("a picture that goes leaves its name to the next one, and the others keep theirs", () => {

@@ -157,14 +157,16 @@ export function addImages(
   picked: ReadonlySet<number> = new Set(),
 ): readonly SlotState[] {
   if (!images.length) return slots;
-  // Slots with names can stand empty between others.
-  const empty = slots.findIndex(({ image }) => !image);
-  if (empty >= 0) {
-    const filled = slots.with(empty, withImage(slots[empty], images[0]));
-    return addImages(filled, images.slice(1), room, picked);
-  }
   const free = Math.max(1, Math.floor(room)) - slots.length;
-  if (free > 0) return [...slots, ...images.slice(0, free).map(newSlot)];
+  // Slots with names can stand empty between others.
+  const empty = slots.flatMap(({ image }, at) => (image ? [] : [at]));
+  if (empty.length || free > 0) {
+    const filled = slots.map((slot, at) => {
+      const image = images[empty.indexOf(at)];
+      return image ? withImage(slot, image) : slot;
+    });
+    return [...filled, ...images.slice(empty.length).slice(0, Math.max(0, free)).map(newSlot)];
+  }
   const [only = 0, ...others] = picked;
   const at = others.length || only >= slots.length ? 0 : only;
   return slots.with(at, withImage(slots[at], images[0]));

@@ -57,12 +57,13 @@ export function editBento(
     const pictures = shownPictures(shown);
     const order = keepPictures(state, after, pictures.length);
     const slots = slotsOf(shown);
-    const moved = slots.map((slot, at) => {
-      const place = pictures.indexOf(at);
-      return place < 0 ? slot : slots[pictures[order[place]]];
-    });
-    const isReordered = order.some((from, at) => from !== at);
-    const filled = isReordered ? withSlots(shown, moved) : shown;
+    const isReordered = order.length !== pictures.length || order.some((from, at) => from !== at);
+    const visible = order.map((from) => slots[pictures[from]]);
+    const texts = visible.map((slot) => JSON.stringify(slot));
+    // Of a picture that was shown twice, that of a block which is gone isn't needed any more.
+    const left = visible.filter((_, at) => at < after.blocks.length || texts.indexOf(texts[at]) === at);
+    const moved = slots.flatMap((slot, at) => (pictures.includes(at) ? left.splice(0, 1) : [slot]));
+    const filled = isReordered ? withSlots(shown, [...moved, ...left]) : shown;
     // The settings that are open would be those of another picture.
     if (isReordered) closeSlotAdjustFor(key);
     const { blocks, layouts, waves, transition, pushAxis, zigzagSplit } = after;

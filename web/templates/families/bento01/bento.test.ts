@@ -93,12 +93,25 @@ test("a layout is added with blocks of its own, and transitions keep their setti
 test.each([
   ["a block that goes leaves the others their pictures", "acd", 4, [0, 2, 3, 1]],
   ["a new one gets a picture that nobody showed", "abxcd", 6, [0, 1, 4, 2, 3, 5]],
-  ["without one, only the last block gives its picture away", "abxcd", 4, [0, 1, 3, 2]],
+  ["without one, it shows one that is there already", "abxcd", 4, [0, 1, 0, 2, 3]],
   ["where pictures repeat, those of the first blocks stay", "acd", 3, [0, 2, 1]],
   ["nothing changes with the order of places", "abcd", 9, [0, 1, 2, 3, 4, 5, 6, 7, 8]],
 ])("%s", (_name, after, pictures, expected) => {
-  const blocksOf = (ids: string) => ({ blocks: [...ids].map((id) => ({ id })) });
+  const blocksOf = (ids: string) => ({ blocks: [...ids].map((id) => ({ id })), layouts: [] });
   expect(keepPictures(blocksOf("abcd"), blocksOf(after), pictures)).toEqual(expected);
+});
+
+test("a new bento shows what nobody showed, then the pictures of the one that it copies; others keep theirs", () => {
+  const pictures = standard.blocks.length + 3;
+  const after = addBentoLayout(standard, 0)!;
+  const order = keepPictures(standard, after, pictures);
+  const shownIn = (state: BentoParams, layout: number) =>
+    state.blocks.flatMap(({ id }, at) => (state.layouts[layout].places[id] ? [at] : []));
+  const picturesIn = (layout: number) => shownIn(after, layout).map((at) => order[at]);
+  expect([picturesIn(0), picturesIn(2)]).toEqual([shownIn(standard, 0), shownIn(standard, 1)]);
+  const copied = picturesIn(1).slice(3);
+  expect(picturesIn(1).slice(0, 3)).toEqual([pictures - 3, pictures - 2, pictures - 1]);
+  expect(shownIn(standard, 0)).toEqual(expect.arrayContaining(copied));
 });
 
 test("every ready grid covers its cells exactly once", () => {

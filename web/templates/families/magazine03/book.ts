@@ -36,7 +36,7 @@ const LIGHT_DISTANCE = 1000;
 
 /** Which slot each side shows; -1 for page edges. */
 function slotsOf({ text }: ParamReader, slots: TemplateFrame["slots"]): Record<number, number> {
-  const orFront = (slot: number) => (slot < slots.length ? slot : 0);
+  const orFront = (slot: number) => (slots[slot] ? slot : 0);
   return {
     [Side.FRONT]: 0,
     [Side.SPINE]: 1,

@@ -42,5 +42,9 @@ export const magazine03: TemplateFamily = {
   space: { hasMiddle: true },
   slugs: numberedSlugs("magazine", 7).slice(2),
   loopSec: bookLoopSeconds,
+  slotLabels: (params) => [
+    ...["Front", "Spine", "Back"],
+    ...(readBook(params).text("foredge") === "image" ? ["Fore-edge"] : []),
+  ],
   load: async () => (await import("./contents")).contents,
 };
