@@ -1,20 +1,17 @@
 import { frameAround, toParentSpace } from "@engine/render/extent";
 import { textSurroundings } from "@engine/text";
 import { adjustmentLayers, readMatrix } from "@engine/transforms";
-import { clipRate, getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
+import { clipRate } from "@engine/world/animation";
 import {
-  anyOf,
   ChildOf,
   createEditorWorld,
   createInertStore,
-  DEFAULT_CLIP_LENGTH,
   durableIdOf,
   type EditorWorld,
   hasComponent,
   noneOf,
   parentOf,
   queryEntities,
-  setComponent,
 } from "@engine/world/core";
 import { type Affine, applyAffine, type Bounds, identityAffine } from "@engine/world/geometry";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
@@ -53,7 +50,7 @@ export interface LentAdjustment {
 export interface SubtreeCopy {
   /** The root comes first. */
   rows: readonly EntityRow[];
-  /** What its times are counted in. */
+  /** Frames in a second: its times count them. */
   frameRate: number;
 }
 
@@ -142,56 +139,4 @@ export function createOfflineWorld(
   Object.assign(world, settings, { resolution: 1, assets: source.assets, fonts: [...source.fonts] });
   world.promises = [];
   return world;
-}
-
-const FINEST_RATE = 600;
-
-/**
- * The rate at which a copy counts its frames when a film has so many: a multiple of that at which each frame of the
- * project counts whole, too. What begins between two frames of the film then is where the canvas has it.
- */
-export function commonFrameRate(project: number, film: number): number {
-  const isWhole = (value: number) => Math.abs(value - Math.round(value)) < 1e-6;
-  for (let rate = film; rate <= FINEST_RATE; rate += film) if (isWhole(rate / project)) return rate;
-  return film * Math.ceil((4 * project) / film);
-}
-
-/**
- * Converts all times that are stored in frames. They stay unrounded: a clip's place is rounded once, from the
- * sum of its times, so clips that touch go on touching at every rate.
- */
-export function rescaleFrameTimestamps(world: EditorWorld, fromRate: number, toRate: number): void {
-  if (fromRate === toRate) return;
-  const factor = toRate / fromRate;
-  const { Animation, Delay, Keyframe, TextAnimator, Transition, Trim } = world.components;
-  pinDefaultLengths(world);
-  const columns = [
-    Delay,
-    Trim.start,
-    Trim.end,
-    Transition.duration,
-    Keyframe.time,
-    Animation.duration,
-    Animation.delay,
-    TextAnimator.unit,
-  ];
-  for (const column of columns) {
-    column.forEach((frames, eid) => {
-      if (Number.isFinite(frames) && frames !== TRIM_TO_END) column[eid] = frames * factor;
-    });
-  }
-}
-
-/** Clips whose length nothing tells last a fixed number of frames, which now has to become a time. */
-function pinDefaultLengths(world: EditorWorld): void {
-  const { Audio, Cache, Geometry, Group, Scene, Sequential, Trim } = world.components;
-  const untrimmed = queryEntities(world, [anyOf(Geometry, Group, Audio), noneOf(Trim)]);
-  for (const eid of untrimmed) {
-    const spansChildren = [Group, Scene, Sequential].some((kind) => hasComponent(world, eid, kind));
-    const hasLength = spansChildren
-      ? Cache.children[eid]?.some((child) => Trim.end[child] !== TRIM_TO_END)
-      : getClipMediaDurationFrames(world, eid) !== null;
-    if (hasLength) continue;
-    setComponent(world, eid, Trim, { start: 0, end: DEFAULT_CLIP_LENGTH * clipRate(world, eid) }, false);
-  }
 }

@@ -6,7 +6,6 @@ export {
   createOfflineWorld,
   type FilmCopy,
   liveSubtree,
-  rescaleFrameTimestamps,
   type SubtreeCopy,
 } from "./copy";
 export { fillEdges, paintGround } from "./ground";

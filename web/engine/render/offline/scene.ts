@@ -10,7 +10,7 @@ import {
 import type { PaintHost } from "@engine/render/paint";
 import { loadEngineParts } from "@engine/run";
 import { loadWorldTextFonts } from "@engine/text";
-import { refreshSubtreeTiming } from "@engine/world/animation";
+import { refreshSubtreeTiming, settleFrame } from "@engine/world/animation";
 import {
   activateScene,
   appendChild,
@@ -26,14 +26,7 @@ import { type Affine, decomposeAffine } from "@engine/world/geometry";
 import { instantiateEntityRows } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
 import { refreshLocalTimes } from "@engine/world/time";
-import {
-  commonFrameRate,
-  copyForFilm,
-  createOfflineWorld,
-  type FilmCopy,
-  rescaleFrameTimestamps,
-  type SubtreeCopy,
-} from "./copy";
+import { copyForFilm, createOfflineWorld, type FilmCopy, type SubtreeCopy } from "./copy";
 import { assertMediaDrawn, mediaFills } from "./readiness";
 
 interface PageContent extends PaintHost {
@@ -99,8 +92,9 @@ export class OfflineScene {
 
   private constructor(source: EditorWorld, options: OfflineSceneOptions) {
     const { entity, mode, canvas, omit } = options;
-    const filmRate = options.frameRate ?? source.filmRate ?? source.frameRate;
-    const frameRate = commonFrameRate(source.frameRate, filmRate);
+    // A clip's edges are whole frames of the project, at whatever rate its film is shown.
+    const { frameRate } = typeof entity === "number" ? source : entity;
+    const filmRate = options.frameRate ?? source.filmRate ?? frameRate;
     this.stepMs = 1000 / filmRate;
     this.contextSettings = { willReadFrequently: options.readable ?? false };
     this.context = this.openContext(canvas);
@@ -119,7 +113,6 @@ export class OfflineScene {
     let copies = new Map<number, number>();
     world.history.untrack(() => {
       copies = instantiateEntityRows(world, [...copy.rows, ...lent.flatMap(({ rows }) => rows)]);
-      rescaleFrameTimestamps(world, copy.frameRate, frameRate);
     });
     for (const [eid, id] of film?.ids ?? []) world.durableIds.set(copies.get(eid)!, id);
     world.velkFrame = film?.frame;
@@ -184,7 +177,7 @@ export class OfflineScene {
 
   private seek(seconds: number): void {
     const { Computed, Playback } = this.world.components;
-    const frame = Math.round(seconds * this.world.frameRate);
+    const frame = settleFrame(seconds * this.world.frameRate);
     for (const clock of this.clocks) {
       Computed.localTimeInSeconds[clock] = seconds;
       Computed.localTime[clock] = frame;
