@@ -1,5 +1,5 @@
 import type { Rect } from "@engine/canvas/camera";
-import { readMatrix, settleSubtree, takeOverTransform, updateLocalTransform } from "@engine/transforms";
+import { matrixAtRest, settleSubtree, takeOverTransform } from "@engine/transforms";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   anyOf,
@@ -29,11 +29,9 @@ import { arrangeLayers } from "./stacking";
 
 /** The box around layers in whole pixels, as their parent sees it. */
 export function boxAround(world: EditorWorld, layers: readonly number[]): Rect {
-  const { Computed, LocalTransform } = world.components;
+  const { Computed } = world.components;
   const corners = layers.flatMap((eid) => {
-    // Layers made or moved in this frame have not been placed yet.
-    updateLocalTransform(world, eid);
-    const matrix = readMatrix(LocalTransform, eid);
+    const matrix = matrixAtRest(world, eid);
     const [left, top] = [Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0];
     const [right, bottom] = [left + (Computed.width[eid] ?? 0), top + (Computed.height[eid] ?? 0)];
     return [left, right].flatMap((x) => [top, bottom].map((y) => applyAffine(matrix, x, y)));
@@ -127,7 +125,7 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         (eid) => parentOf(world, eid) === group && isLayer(world, eid),
       );
       settleSubtree(world, group);
-      const matrix = readMatrix(world.components.LocalTransform, group);
+      const matrix = matrixAtRest(world, group);
       const delay = hasComponent(world, group, Delay) ? (Delay[group] ?? 0) : 0;
       const [start, end] = [Computed.start[group] ?? 0, Computed.end[group] ?? 0];
       const isTrimmed = hasComponent(world, group, Trim);

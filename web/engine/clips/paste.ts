@@ -1,10 +1,4 @@
-import {
-  holdGroups,
-  placeOnCanvas,
-  shiftPosition,
-  shownPosition,
-  takeOverTransform,
-} from "@engine/transforms";
+import { holdGroups, placeAtRest, shiftPosition, shownPosition, takeOverTransform } from "@engine/transforms";
 import { beginSceneIn, findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { type CopiedEntities, getCopiedEntities } from "@engine/world/commands";
 import {
@@ -79,7 +73,7 @@ function placeInParent(world: EditorWorld, copy: number, target: number, from: n
   const oldFrame = sceneAround(world, from);
   const frame = oldFrame === null ? null : sceneAround(world, target);
   const between = (inner: number | null, outer: number | null) =>
-    multiplyAffine(invertAffine(placeOnCanvas(world, outer)), placeOnCanvas(world, inner));
+    multiplyAffine(invertAffine(placeAtRest(world, outer)), placeAtRest(world, inner));
   takeOverTransform(world, copy, multiplyAffine(between(frame, target), between(from, oldFrame)));
   const { Computed, Delay } = world.components;
   const late = (from === null ? 0 : (Computed.delay[from] ?? 0)) - (Computed.delay[target] ?? 0);

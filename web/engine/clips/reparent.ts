@@ -1,4 +1,4 @@
-import { adjustmentHere, notePlaced, placeOnCanvas, takeOverTransform } from "@engine/transforms";
+import { notePlaced, surroundingsAtRest, takeOverTransform } from "@engine/transforms";
 import { beginSceneIn, shownRootFrame } from "@engine/world/animation";
 import {
   detachComponent,
@@ -72,7 +72,7 @@ export function reparentInPlace(
 ): void {
   const from = parentOf(world, layer);
   if (from === parent) return;
-  const before = multiplyAffine(placeOnCanvas(world, from), adjustmentHere(world, layer));
+  const before = surroundingsAtRest(world, layer);
   const root = rootOf(world, layer);
   moveToParent(world, layer, parent);
   endMasking(world, layer);
@@ -82,7 +82,7 @@ export function reparentInPlace(
     updateLocalTimes(world, rootOf(world, layer), layer);
   }
   // Out of the reach of an adjustment layer it keeps what that did to it.
-  const after = multiplyAffine(placeOnCanvas(world, parent), adjustmentHere(world, layer));
+  const after = surroundingsAtRest(world, layer);
   takeOverTransform(world, layer, multiplyAffine(invertAffine(after), before));
   notePlaced(world, layer);
 }

@@ -69,7 +69,7 @@ import { getLayerWindow, motionEvaluation } from "@engine/render/motion";
 import { adjustments, fullFrames, shaderFills, waveforms } from "@engine/render/paint";
 import { endDepthSortedGroup } from "@engine/render/pose/depth-group";
 import { mapPointThroughTargetPose, setDragTargetPose } from "@engine/render/pose/drag-pose";
-import { perspectiveEyeInLocalSpace } from "@engine/render/pose/entity-pose";
+import { perspectiveEyeInLocalSpace, standsInSpace } from "@engine/render/pose/entity-pose";
 import {
   beginDepthGroup,
   flushTiltedLayers,
@@ -84,7 +84,7 @@ import { pathEffects } from "@engine/render/shape";
 import { createProjectStore } from "@engine/store";
 import { glyphOutlines, layoutText, textSurroundings, textWarp } from "@engine/text";
 import { previewActivity } from "@engine/text-animator";
-import { adjustmentLayers, seenBeyondBox } from "@engine/transforms";
+import { adjustmentLayers, seenBeyondBox, standingInSpace } from "@engine/transforms";
 import { draft, registerBaseCommands } from "@engine/world/commands";
 import {
   clipboardWriter,
@@ -170,6 +170,7 @@ fill(adjustmentLayers, adjustingLayers);
 fill(layerMotion, { evaluation: motionEvaluation });
 fill(displacements, { tilted: projectedEntityBounds, copies: copiesOf });
 fill(seenBeyondBox, { isSeen: reachesCanvas });
+fill(standingInSpace, { isTilted: standsInSpace });
 fill(pathEffects, pathEffectDrawing);
 fill(shaderFills, { shaders });
 fill(shaderReadiness, { collectEffectReadiness });

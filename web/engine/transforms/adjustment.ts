@@ -49,6 +49,14 @@ export function adjustmentOf(world: EditorWorld, eid: number): Affine | null {
   return determinant(own) === 0 ? null : multiplyAffine(seen, invertAffine(own));
 }
 
+/** How layers are placed: as they are seen, or as they rest. */
+export interface Placing {
+  /** A layer in the space of its parent. */
+  inParent(world: EditorWorld, eid: number): Affine;
+  /** From the space of a layer to the canvas. */
+  onCanvas(world: EditorWorld, eid: number): Affine;
+}
+
 /** The parent that places the entity: sequences stand for the frame they fill. */
 function containerOf(world: EditorWorld, eid: number): number | null {
   let parent = parentOf(world, eid);
@@ -65,17 +73,22 @@ export function placeOnCanvas(world: EditorWorld, eid: number | null): Affine {
   return placement;
 }
 
+const asSeen: Placing = {
+  inParent: (world, eid) => readMatrix(world.components.LocalTransform, eid),
+  onCanvas: placeOnCanvas,
+};
+
 /**
  * What an adjustment layer does to a target, in the space of the target's container: as if that were drawn inside the
  * layer's own one. Null where one of them is flattened to a line and has no way back into its space.
  */
-function changeOf(world: EditorWorld, layer: number, target: number): Affine | null {
+function changeOf(world: EditorWorld, layer: number, target: number, placing = asSeen): Affine | null {
   const [container, targetContainer] = [containerOf(world, layer), containerOf(world, target)];
   if (container === null || targetContainer === null) return null;
-  const change = readMatrix(world.components.LocalTransform, layer);
+  const change = placing.inParent(world, layer);
   if (targetContainer === container) return change;
-  const placement = placeOnCanvas(world, container);
-  const targetPlacement = placeOnCanvas(world, targetContainer);
+  const placement = placing.onCanvas(world, container);
+  const targetPlacement = placing.onCanvas(world, targetContainer);
   if (determinant(placement) === 0 || determinant(targetPlacement) === 0) return null;
   const between = multiplyAffine(invertAffine(placement), targetPlacement);
   return multiplyAffine(multiplyAffine(invertAffine(between), change), between);
@@ -100,10 +113,10 @@ export function withoutTheirAdjustments(world: EditorWorld, layers: readonly num
 }
 
 /** What adjustment layers do to a layer where it lies now, in the space of its parent, before the next frame does it. */
-export function adjustmentHere(world: EditorWorld, eid: number): Affine {
+export function adjustmentHere(world: EditorWorld, eid: number, placing = asSeen): Affine {
   const adjusting = adjustmentLayersTargeting(world, eid).filter((layer) => isAdjusting(world, layer));
   return adjusting.reduce((all, layer) => {
-    const change = changeOf(world, layer, eid);
+    const change = changeOf(world, layer, eid, placing);
     return change ? multiplyAffine(change, all) : all;
   }, identityAffine());
 }

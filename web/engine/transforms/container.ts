@@ -41,9 +41,8 @@ function sizeToChildren(world: EditorWorld, eid: number): void {
     for (const child of list ?? []) {
       if (!hasComponent(world, child, Geometry) && !hasComponent(world, child, Group)) continue;
       if (hasComponent(world, child, Hidden) || hasComponent(world, child, Deleted)) continue;
-      // An empty group is nowhere.
-      if (hasComponent(world, child, Group) && !Cache.children[child]?.length && !Cache.masks[child]?.length)
-        continue;
+      // A group in which nothing is shown is nowhere.
+      if (hasComponent(world, child, Group) && !Computed.width[child] && !Computed.height[child]) continue;
       const { a, b, c, d, e, f } = ownMatrix(world, child);
       const left = Computed.originX[child] ?? 0;
       const top = Computed.originY[child] ?? 0;

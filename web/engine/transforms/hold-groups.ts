@@ -15,20 +15,22 @@ import {
   setFollowing,
 } from "@engine/world/core";
 import { type Affine, applyAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
-import { ownMatrix } from "./adjustment";
+import { matrixAtRest, positionForAnchor } from "./at-rest";
 import { fillsParent, updateContainerSize } from "./container";
-import { positionForAnchor, readMatrix, transformOrigin, updateLocalTransform } from "./local";
-import { shiftPosition } from "./place";
+import { readMatrix, transformOrigin, updateLocalTransform } from "./local";
+import { keepPivot, needsPivot } from "./pivots";
+import { shiftPosition, shownPosition } from "./place";
 import { settleSubtree } from "./tree";
 
 type WritePosition = (eid: number, component: EditorWorld["components"]["Position"], at: Point) => void;
 
 /** Puts the pivot of a group at a point of its parent's space. One that flies is moved with its whole path. */
 function holdAt(world: EditorWorld, eid: number, { x, y }: Point, place: WritePosition): void {
-  const { Computed, Position } = world.components;
+  const { Position } = world.components;
   const exact = positionForAnchor(world, eid, { x, y }, transformOrigin(world, eid));
   if (["position.x", "position.y"].some((name) => findKeyframeTrack(world, eid, name) !== null)) {
-    const by = { x: exact.x - (Computed.positionX[eid] ?? 0), y: exact.y - (Computed.positionY[eid] ?? 0) };
+    const now = shownPosition(world, eid);
+    const by = { x: exact.x - now.x, y: exact.y - now.y };
     shiftPosition(world, eid, { x: twoDecimals(by.x), y: twoDecimals(by.y) });
   } else {
     const at = { x: twoDecimals(exact.x), y: twoDecimals(exact.y) };
@@ -42,28 +44,30 @@ const groupsAround = (world: EditorWorld, eid: number): number[] =>
   ancestorsOf(world, eid).filter((above) => hasComponent(world, above, world.components.Group));
 
 /**
- * A group turns and scales about the middle of what it holds. When members are changed that middle moves, and
- * all the others would move with it. Call this before such a change, and what it returns after each step of it:
- * the group's position then makes up for its new middle.
+ * A group without a pivot turns and scales about the middle of what it holds. When members are changed that middle moves,
+ * and all the others would move with it. Call this before such a change, and what it returns after each step of it:
+ * the group's position then makes up for its new middle. One that moves itself gets the pivot that it needs for that.
  */
 export function holdGroups(world: EditorWorld, members: Iterable<number>, write?: WritePosition): () => void {
-  const { Deleted } = world.components;
+  const { Deleted, Pivot } = world.components;
   const place: WritePosition = write ?? ((eid, component, at) => setComponent(world, eid, component, at));
   const groups = new Set([...members].flatMap((eid) => groupsAround(world, eid)));
   const held = [...groups].map((eid) => ({
     eid,
     depth: groupsAround(world, eid).length,
-    matrix: ownMatrix(world, eid),
+    matrix: matrixAtRest(world, eid),
+    point: needsPivot(world, eid) ? transformOrigin(world, eid) : null,
   }));
-  if (held.every(({ matrix }) => isTranslation(matrix))) return () => {};
+  if (held.every(({ matrix, point }) => isTranslation(matrix) && !point)) return () => {};
   held.sort((a, b) => b.depth - a.depth);
 
   return () => {
-    for (const { eid, matrix } of held) {
+    for (const { eid, matrix, point } of held) {
       if (!entityExists(world, eid) || hasComponent(world, eid, Deleted)) continue;
       updateContainerSize(world, eid);
+      if (point && !hasComponent(world, eid, Pivot)) keepPivot(world, eid, point);
       const pivot = transformOrigin(world, eid);
-      if (isTranslation(matrix)) updateLocalTransform(world, eid);
+      if (isTranslation(matrix) || hasComponent(world, eid, Pivot)) updateLocalTransform(world, eid);
       else holdAt(world, eid, applyAffine(matrix, pivot.x, pivot.y), place);
     }
   };
@@ -75,6 +79,8 @@ interface HeldGroup {
   /** All that places the group besides the size of its content, and when that was. */
   own: readonly unknown[];
   matrix: Affine;
+  /** The point about which it turns. */
+  point: Point;
 }
 const heldGroups = perWorld(() => new Map<number, HeldGroup>());
 
@@ -83,8 +89,11 @@ const SAME_PLACE = 0.02;
 const isSamePlace = (a: Affine, b: Affine): boolean =>
   Math.abs(a.e - b.e) < SAME_PLACE && Math.abs(a.f - b.f) < SAME_PLACE;
 
+const isSamePoint = (a: Point, b: Point): boolean =>
+  Math.abs(a.x - b.x) < 0.001 && Math.abs(a.y - b.y) < 0.001;
+
 function placedBy(world: EditorWorld, eid: number): unknown[] {
-  const { Anchor, AnchorPosition, Computed, Flip, Pivot } = world.components;
+  const { Anchor, AnchorPosition, Computed, Flip } = world.components;
   const flips = hasComponent(world, eid, Flip);
   return [
     // The words in it get another size with their font, which nobody has changed.
@@ -105,17 +114,23 @@ function placedBy(world: EditorWorld, eid: number): unknown[] {
     hasComponent(world, eid, Anchor) && Anchor.x[eid],
     hasComponent(world, eid, Anchor) && Anchor.y[eid],
     hasComponent(world, eid, AnchorPosition),
-    hasComponent(world, eid, Pivot) && Pivot.x[eid],
-    hasComponent(world, eid, Pivot) && Pivot.y[eid],
   ];
 }
 
-/** The innermost first: a group's own place counts in the size of the one around it. */
+/** Whether it matters about which point a group turns, now or at other moments. */
+function mayTurn(world: EditorWorld, eid: number): boolean {
+  const { Cache, LocalTransform } = world.components;
+  const lists = [Cache.keyframeTracks[eid], Cache.animations[eid], Cache.effects[eid]];
+  return !isTranslation(readMatrix(LocalTransform, eid)) || lists.some((list) => list?.length);
+}
+
+/**
+ * Those that turn about the middle of what they hold, the innermost first: a group's own place counts in the size of the
+ * one around it.
+ */
 const turnedGroups = (world: EditorWorld): number[] =>
-  queryEntities(world, [world.components.Group, noneOf(world.components.Deleted)])
-    .filter(
-      (eid) => !isTranslation(readMatrix(world.components.LocalTransform, eid)) && !fillsParent(world, eid),
-    )
+  queryEntities(world, [world.components.Group, noneOf(world.components.Deleted, world.components.Pivot)])
+    .filter((eid) => mayTurn(world, eid) && !fillsParent(world, eid))
     .sort((a, b) => ancestorsOf(world, b).length - ancestorsOf(world, a).length);
 
 /**
@@ -123,7 +138,6 @@ const turnedGroups = (world: EditorWorld): number[] =>
  * is hidden, or a text with another size. Between steps it notes where they are.
  */
 export function keepTurnedGroups(world: EditorWorld, turned = turnedGroups(world)): void {
-  const { LocalTransform } = world.components;
   const follow: WritePosition = (eid, component, at) => setFollowing(world, eid, component, at);
   const known = heldGroups(world);
   for (const eid of known.keys()) if (!turned.includes(eid)) known.delete(eid);
@@ -131,17 +145,26 @@ export function keepTurnedGroups(world: EditorWorld, turned = turnedGroups(world
     settleSubtree(world, eid);
     let own = placedBy(world, eid);
     const before = known.get(eid);
-    let matrix = readMatrix(LocalTransform, eid);
+    let matrix = matrixAtRest(world, eid);
+    const point = transformOrigin(world, eid);
     const isSame = before?.own.every((value, at) => Object.is(value, own[at]));
-    if (before && isSame && world.history.isTransacting && !isSamePlace(matrix, before.matrix)) {
-      const pivot = transformOrigin(world, eid);
-      holdAt(world, eid, applyAffine(before.matrix, pivot.x, pivot.y), follow);
-      own = placedBy(world, eid);
-      matrix = before.matrix;
+    if (before && isSame && world.history.isTransacting && !isSamePoint(point, before.point)) {
+      if (needsPivot(world, eid)) {
+        keepPivot(world, eid, before.point);
+        continue;
+      }
+      if (!isSamePlace(matrix, before.matrix)) {
+        holdAt(world, eid, applyAffine(before.matrix, point.x, point.y), follow);
+        own = placedBy(world, eid);
+        matrix = before.matrix;
+      }
     }
-    known.set(eid, { own, matrix });
+    known.set(eid, { own, matrix, point });
   }
 }
+
+/** For whoever scales groups with all that they hold: their new places are meant, though none of their own values changed. */
+export const acceptGroupPlaces = (world: EditorWorld): void => void heldGroups(world).clear();
 
 export const turnedGroupUpkeep: StepUpkeep = {
   follow(world) {
@@ -150,5 +173,5 @@ export const turnedGroupUpkeep: StepUpkeep = {
     if (turned.length) runFrameSystem(world, "velkTextMeasure");
     keepTurnedGroups(world, turned);
   },
-  accept: (world) => void heldGroups(world).clear(),
+  accept: acceptGroupPlaces,
 };

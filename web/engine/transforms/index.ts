@@ -8,12 +8,17 @@ export {
   type TransformPass,
   withoutTheirAdjustments,
 } from "./adjustment";
-export { fillsParent, updateContainerSize } from "./container";
-export { seenBeyondBox, touchesCanvas, updateCulling } from "./culling";
-export { holdGroups, keepTurnedGroups } from "./hold-groups";
 export {
   layerParts,
+  matrixAtRest,
+  placeAtRest,
   positionForAnchor,
+  surroundingsAtRest,
+} from "./at-rest";
+export { fillsParent, updateContainerSize } from "./container";
+export { seenBeyondBox, touchesCanvas, updateCulling } from "./culling";
+export { acceptGroupPlaces, holdGroups, keepTurnedGroups } from "./hold-groups";
+export {
   readMatrix,
   transformOrigin,
   updateLocalTransform,
@@ -21,7 +26,7 @@ export {
   updateWorldTransform,
   writeMatrix,
 } from "./local";
-export { notePlaced } from "./pivots";
+export { notePlaced, standingInSpace } from "./pivots";
 export {
   keepStartInPlace,
   moveShown,

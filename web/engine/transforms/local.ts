@@ -1,12 +1,5 @@
 import { type EditorWorld, hasComponent } from "@engine/world/core";
-import {
-  type Affine,
-  type AffineParts,
-  decomposeAffine,
-  multiplyAffine,
-  type Point,
-  scaleAffine,
-} from "@engine/world/geometry";
+import type { Affine, Point } from "@engine/world/geometry";
 
 /** The derived matrices are plain columns; an entity that was never placed reads as the identity. */
 
@@ -52,40 +45,6 @@ export function transformOrigin(world: EditorWorld, eid: number, width?: number,
     x: (Computed.originX[eid] ?? 0) + (width ?? Computed.width[eid] ?? 0) * anchorFraction(world, eid, "x"),
     y: (Computed.originY[eid] ?? 0) + (height ?? Computed.height[eid] ?? 0) * anchorFraction(world, eid, "y"),
   };
-}
-
-/** What the entity's offset adds to its position. */
-const entityOffset = (world: EditorWorld, eid: number): Point => ({
-  x: world.components.Computed.offsetX[eid] ?? 0,
-  y: world.components.Computed.offsetY[eid] ?? 0,
-});
-
-/** The `Position` that puts a layer's anchor at a point of its parent's space. */
-export function positionForAnchor(
-  world: EditorWorld,
-  eid: number,
-  at: Point,
-  anchor: Point = transformOrigin(world, eid),
-): Point {
-  const offset = entityOffset(world, eid);
-  const inside = hasComponent(world, eid, world.components.AnchorPosition) ? { x: 0, y: 0 } : anchor;
-  return { x: at.x - inside.x - offset.x, y: at.y - inside.y - offset.y };
-}
-
-/**
- * What a layer's rotation, skew and scale must be for a matrix. By itself a mirrored layer would look turned: the
- * layer keeps its own mirroring, by its flip or a negative scale, and the parts are those of the rest.
- */
-export function layerParts(world: EditorWorld, eid: number, matrix: Affine): AffineParts {
-  const { Computed, Flip } = world.components;
-  const flips = hasComponent(world, eid, Flip);
-  const sign = (scale: number | undefined, flip: number | undefined) =>
-    (scale ?? 1) * (flips ? (flip ?? 1) : 1) < 0 ? -1 : 1;
-  const mirroring = scaleAffine(
-    sign(Computed.scaleX[eid], Flip.x[eid]),
-    sign(Computed.scaleY[eid], Flip.y[eid]),
-  );
-  return decomposeAffine(multiplyAffine(matrix, mirroring));
 }
 
 /** translate × rotate × skew × scale about the transform origin, multiplied out: it runs for every layer of every frame. */

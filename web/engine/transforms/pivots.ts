@@ -1,3 +1,4 @@
+import { createSlots } from "@engine/basics";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   ancestorsOf,
@@ -11,74 +12,92 @@ import {
   type StepUpkeep,
   setComponent,
 } from "@engine/world/core";
-import { isTranslation, twoDecimals } from "@engine/world/geometry";
+import { isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
+import { matrixAtRest } from "./at-rest";
 import { fillsParent } from "./container";
-import { readMatrix, transformOrigin, updateLocalTransform } from "./local";
+import { transformOrigin, updateLocalTransform } from "./local";
 
 /**
- * A group turns and scales about the middle of what it holds. While one of its layers flies, that middle wanders, and
- * all the others would with it: such a group gets a pivot where it turns at that moment.
+ * A group turns and scales about the middle of what it holds, and that middle goes elsewhere with each layer in it that
+ * flies or is changed. All the others would go with it, at moments that nobody looks at: so a group keeps the point about
+ * which it turns, as its pivot, as soon as it moves itself, stands in space, or is turned while something in it moves.
  */
 
 /** What the open step turned, scaled, animated or put elsewhere. The groups around may need a pivot for it. */
 const touched = perWorld(() => new Set<number>());
 export const notePlaced = (world: EditorWorld, eid: number): void => void touched(world).add(eid);
 
+/** For whoever knows effects: whether one of them stands a layer, or what it holds, into space. */
+export const standingInSpace = createSlots<{ isTilted: (world: EditorWorld, eid: number) => boolean }>(
+  "standing in space",
+  { isTilted: () => false },
+);
+
 const TURNS = ["rotation", "scale", "scale.x", "scale.y", "skew.x", "skew.y"];
 const CHANGES_BOX = /^(position|offset|anchor|rotation|scale|skew|width|height|textStyle|chars|path)\b/;
 
-function isTurned(world: EditorWorld, group: number): boolean {
-  updateLocalTransform(world, group);
+/** Whether entrances, exits or animations of their kind move a layer. */
+function hasAnimations(world: EditorWorld, layer: number): boolean {
+  const { Cache, TextAnimator } = world.components;
   return (
-    !isTranslation(readMatrix(world.components.LocalTransform, group)) ||
-    TURNS.some((channel) => findKeyframeTrack(world, group, channel) !== null)
+    (Cache.animations[layer]?.length ?? 0) > 0 ||
+    (world.entities.children[layer] ?? []).some(
+      (part) => hasComponent(world, part, TextAnimator) && isLive(world, part),
+    )
   );
 }
 
 /** Whether a layer moves by itself, or its box changes while time passes. */
 function isAnimated(world: EditorWorld, layer: number): boolean {
-  const { Cache, Geometry, KeyframeTrack, TextAnimator } = world.components;
-  const isText = Geometry[layer] === GeometryKind.TEXT;
+  const { Cache, Geometry, KeyframeTrack } = world.components;
   return (
-    (Cache.animations[layer]?.length ?? 0) > 0 ||
     (Cache.keyframeTracks[layer] ?? []).some(
       (track) =>
         KeyframeTrack.target[track] === layer && CHANGES_BOX.test(KeyframeTrack.property[track] ?? ""),
     ) ||
-    (!isText &&
-      (world.entities.children[layer] ?? []).some(
-        (part) => hasComponent(world, part, TextAnimator) && isLive(world, part),
-      ))
+    // A text comes letter by letter, in a box that stays.
+    (Geometry[layer] !== GeometryKind.TEXT && hasAnimations(world, layer))
   );
+}
+
+/** Whether a group has to keep the point about which it turns, and has none yet. */
+export function needsPivot(world: EditorWorld, group: number): boolean {
+  const { Group, Pivot } = world.components;
+  if (!hasComponent(world, group, Group) || hasComponent(world, group, Pivot)) return false;
+  if (fillsParent(world, group)) return false;
+  if (TURNS.some((channel) => findKeyframeTrack(world, group, channel) !== null)) return true;
+  if (hasAnimations(world, group) || standingInSpace.isTilted(world, group)) return true;
+  if (isTranslation(matrixAtRest(world, group))) return false;
+  return entitySubtree(world, group).some(
+    (eid) => eid !== group && isLive(world, eid) && isAnimated(world, eid),
+  );
+}
+
+export function keepPivot(world: EditorWorld, group: number, { x, y }: Point): void {
+  setComponent(world, group, world.components.Pivot, { x: twoDecimals(x), y: twoDecimals(y) });
+  updateLocalTransform(world, group);
 }
 
 export const pivotUpkeep: StepUpkeep = {
   follow(world) {
     const changed = touched(world);
     if (!changed.size) return;
-    const { Group, Pivot } = world.components;
     const live = [...changed].filter((eid) => isLive(world, eid));
     changed.clear();
-    for (const group of new Set(live.flatMap((eid) => [eid, ...ancestorsOf(world, eid)]))) {
-      if (!hasComponent(world, group, Group) || hasComponent(world, group, Pivot)) continue;
-      if (fillsParent(world, group) || !isTurned(world, group)) continue;
-      const inside = entitySubtree(world, group).filter((eid) => eid !== group && isLive(world, eid));
-      if (!inside.some((eid) => isAnimated(world, eid))) continue;
-      const { x, y } = transformOrigin(world, group);
-      setComponent(world, group, Pivot, { x: twoDecimals(x), y: twoDecimals(y) });
-      updateLocalTransform(world, group);
-    }
+    for (const group of new Set(live.flatMap((eid) => [eid, ...ancestorsOf(world, eid)])))
+      if (needsPivot(world, group)) keepPivot(world, group, transformOrigin(world, group));
   },
   accept: (world) => touched(world).clear(),
 };
 
 export function watchTurned(world: EditorWorld): void {
-  const { Animation, KeyframeTrack, Rotation, Scale, Skew, TextAnimator, UniformScale } = world.components;
+  const { Animation, Effect, KeyframeTrack, Rotation, Scale, Skew, TextAnimator, UniformScale } =
+    world.components;
   const changed = touched(world);
   const note = (eid: number) => {
     if (!world.history.replaying && !world.suspended.rows) changed.add(eid);
   };
   for (const component of [Rotation, Scale, Skew, UniformScale]) onComponent(world, "set", component, note);
-  for (const component of [Animation, KeyframeTrack, TextAnimator])
+  for (const component of [Animation, Effect, KeyframeTrack, TextAnimator])
     onComponent(world, "add", component, note);
 }

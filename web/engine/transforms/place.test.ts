@@ -1,10 +1,21 @@
 import "@engine/run/parts";
-import { copySelection, duplicateSelection, groupSelection, pasteEntities } from "@engine/clips";
+import {
+  copySelection,
+  duplicateSelection,
+  groupSelection,
+  pasteEntities,
+  reparentInPlace,
+  ungroupEntities,
+} from "@engine/clips";
+import { setKeyframe } from "@engine/edit/keyframes";
+import { setShape } from "@engine/edit/transform";
 import { setAdjustmentTargets } from "@engine/effects";
 import { runMotionSystem } from "@engine/render/loop/motion-pass";
 import { runTransformSystem } from "@engine/run/transform-pass";
+import { addTextAnimation, findTextPreset } from "@engine/text-animator";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { getCommand, performCommand } from "@engine/world/commands";
+import { deleteLayers } from "@engine/world/commands/delete";
 import {
   appendChild,
   attachComponent,
@@ -115,6 +126,40 @@ test("a turned group whose one layer flies leaves the others where they are", ()
   });
   expect(places[1]).toEqual(places[0]);
   expect(places[2]).toEqual(places[0]);
+});
+
+test.each<[string, (group: number, member: number) => void]>([
+  ["deleted", (_, member) => deleteLayers(world, [member])],
+  ["hidden", (_, member) => attachComponent(world, member, world.components.Hidden)],
+  ["moved by its field", (_, member) => setShape(world, member, world.components.Position, { x: 400 })],
+  [
+    "taken out",
+    (_, member) => world.history.transaction("Take out", () => reparentInPlace(world, member, scene)),
+  ],
+  ["freed with all others", (group) => ungroupEntities(world, [group], "Ungroup")],
+])("a layer that is %s while its group comes in or turns moves no other one", (_, change) => {
+  const comeIn = (group: number) => void addTextAnimation(world, group, findTextPreset("spin")!, "in");
+  const turn = (group: number) => {
+    setKeyframe(world, group, "rotation", { time: 0, value: 0 });
+    setKeyframe(world, group, "rotation", { time: 60, value: 90 });
+    showFrame(0);
+  };
+  for (const animate of [comeIn, turn]) {
+    const [still, member] = [addLayer(scene, 200, 200), addLayer(scene, 500, 450)];
+    selectEntitiesOnly(world, [still, member]);
+    const group = groupSelection(world)!;
+    animate(group);
+    const placeAt = (frame: number) => {
+      showFrame(frame);
+      const { e, f } = world.components.WorldTransform;
+      return [Math.round(e[still]), Math.round(f[still])];
+    };
+    const before = placeAt(60);
+    showFrame(0);
+    change(group, member);
+    const isFree = parentOf(world, still) !== group;
+    if (!isFree || animate === comeIn) expect(placeAt(60)).toEqual(before);
+  }
 });
 
 test("arrow keys move layers once, whether their adjustment layer is selected with them or alone", () => {

@@ -29,15 +29,13 @@ import {
   moveAlongAxis,
   multiplyAffine,
   type Point,
-  rotationAffine,
-  scaleAffine,
-  skewAffine,
   transformedRectBounds,
   translationAffine,
   twoDecimals,
 } from "@engine/world/geometry";
+import { layerParts, linearNow, matrixAtRest, positionForAnchor } from "./at-rest";
 import { updateContainerSize } from "./container";
-import { layerParts, readMatrix, transformOrigin, updateLocalTransform } from "./local";
+import { transformOrigin, updateLocalTransform } from "./local";
 
 /**
  * Where layers stand, and how they are put elsewhere. A value with keyframes has two numbers, the one that was set last
@@ -87,11 +85,7 @@ export function positionForMiddle(
 ): Point {
   const origin = transformOrigin(world, eid, width, height);
   const apart = applyAffine(linearNow(world, eid), origin.x - width / 2, origin.y - height / 2);
-  const inside = hasComponent(world, eid, world.components.AnchorPosition) ? { x: 0, y: 0 } : origin;
-  return {
-    x: at.x + apart.x - inside.x - valueAtRest(world, eid, "offset.x"),
-    y: at.y + apart.y - inside.y - valueAtRest(world, eid, "offset.y"),
-  };
+  return positionForAnchor(world, eid, { x: at.x + apart.x, y: at.y + apart.y }, origin);
 }
 
 /** Moves a layer as it is seen now: one that flies gets a keyframe at the playhead. */
@@ -124,15 +118,14 @@ export function keepStartInPlace(
   change: () => void,
   startsAt: () => Point = () => ({ x: 0, y: 0 }),
 ): void {
-  const { AnchorPosition, Computed, LocalTransform } = world.components;
+  const { AnchorPosition, Computed } = world.components;
   if (hasComponent(world, eid, AnchorPosition)) {
     change();
     return;
   }
   const place = () => {
-    updateLocalTransform(world, eid);
     const [width = 0, height = 0] = [Computed.width[eid], Computed.height[eid]];
-    return { matrix: readMatrix(LocalTransform, eid), width, height };
+    return { matrix: matrixAtRest(world, eid), width, height };
   };
   const before = place();
   change();
@@ -187,18 +180,6 @@ export function takeOverTransform(world: EditorWorld, eid: number, change: Affin
   const after = translationAffine(-to.x, -to.y);
   mapPath(world, eid, "position", Position, [after, change, before].reduce(multiplyAffine));
   refreshShown(world, eid);
-}
-
-/** How a layer is turned, skewed and scaled at the playhead. One scaled to nothing counts as it is before or after. */
-function linearNow(world: EditorWorld, eid: number): Affine {
-  const { Flip } = world.components;
-  const [x, y] = AXES.map((axis) => valueAtRest(world, eid, `scale.${axis}`));
-  const flips = hasComponent(world, eid, Flip);
-  return [
-    rotationAffine(valueAtRest(world, eid, "rotation")),
-    skewAffine(valueAtRest(world, eid, "skew.x"), valueAtRest(world, eid, "skew.y")),
-    scaleAffine((x || 1) * (flips ? (Flip.x[eid] ?? 1) : 1), (y || 1) * (flips ? (Flip.y[eid] ?? 1) : 1)),
-  ].reduce(multiplyAffine);
 }
 
 /** Turns, skews and scales a layer so that it lies as the matrix says at the playhead; what is animated goes along. */

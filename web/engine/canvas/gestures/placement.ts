@@ -24,14 +24,11 @@ export const draggedSelection = (world: EditorWorld): number[] =>
   );
 
 /**
- * A layer's matrix after `change`, a map of the canvas (device pixels) onto itself, is applied to the layer
+ * A layer's matrix at rest after `change`, a map of the canvas (device pixels) onto itself, is applied to the layer
  * as it was when the drag began.
  */
-export function changedMatrix(
-  { parentTransform, localTransform }: TransformSnapshot,
-  change: Affine,
-): Affine {
-  return chain(invertible(parentTransform), change, parentTransform, localTransform);
+export function changedMatrix({ parentAtRest, localTransform }: TransformSnapshot, change: Affine): Affine {
+  return chain(invertible(parentAtRest), change, parentAtRest, localTransform);
 }
 
 /** Writes the position that puts a layer's anchor at a point of its parent's space. */

@@ -2,6 +2,7 @@ import { isTilted, projectPoint } from "@engine/canvas/camera";
 import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import {
   addSnapLine,
+  boxAtRest,
   collectSnapTargets,
   findNearestSnap,
   layerChildren,
@@ -44,7 +45,7 @@ import {
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type Handle, handleDirection, handleOf, showResizeCursor } from "./handles";
 import { type HeldView, holdView } from "./held-view";
-import { chain, draggedSelection, invertible, placeAnchor, snapshotOf } from "./placement";
+import { chain, changedMatrix, draggedSelection, invertible, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
 import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
 import { holdsShift } from "./selection";
@@ -56,6 +57,8 @@ interface Resize {
   handle: Handle;
   moved: boolean;
   box: SelectionBox | null;
+  /** Where that rests: an entrance or exit moves it for a while. */
+  resting: SelectionBox | null;
   layers: number[];
   /** With the Scale tool, what the selected scenes hold grows with them. */
   contents: Map<number, ScalableContent>;
@@ -102,6 +105,7 @@ function start(world: EditorWorld, event: GestureEvent): void {
     handle,
     moved: false,
     box: null,
+    resting: null,
     layers: [],
     contents: new Map(),
     fitted: new Map(),
@@ -125,6 +129,7 @@ function beginChange(current: Resize): void {
   current.layers = draggedSelection(world);
   current.settleGroups = holdGroups(world, current.layers, current.writer.set);
   snapshotSelectionTransforms(world);
+  current.resting = current.box && boxAtRest(world, current.layers, current.box);
   collectSnapTargets(world);
   if (!usesScaleTool(world)) {
     for (const eid of current.layers) {
@@ -341,7 +346,7 @@ function liesOnPlane({ world, box }: Resize, layer: number): boolean {
 
 function apply(current: Resize, change: BoxChange): void {
   const { world, layers } = current;
-  const box = current.box as SelectionBox;
+  const box = current.resting as SelectionBox;
   const onCanvas = chain(box.mat, boxScaling(box, change), invertible(box.mat));
   // A turned layer among several is also sheared; alone, its sides are the box's.
   const turns = layers.length > 1 || layers.some((eid) => hasComponent(world, eid, world.components.Group));
@@ -371,9 +376,8 @@ function resizeLayer(current: Resize, eid: number, change: Affine, side: Point, 
     return;
   }
 
-  const { parentTransform, localTransform } = snapshot;
-  const matrix = chain(invertible(parentTransform), change, parentTransform, localTransform);
-  const before = layerParts(world, eid, localTransform);
+  const matrix = changedMatrix(snapshot, change);
+  const before = layerParts(world, eid, snapshot.localTransform);
   const after = layerParts(world, eid, matrix);
   const ratioX = before.scaleX === 0 ? 1 : after.scaleX / before.scaleX;
   const ratioY = before.scaleY === 0 ? 1 : after.scaleY / before.scaleY;

@@ -1,5 +1,11 @@
+import { entityScreenTransform } from "@engine/canvas/camera";
 import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
-import { measureSelectionBox, type SelectionBox, snapshotSelectionTransforms } from "@engine/canvas/snap";
+import {
+  boxAtRest,
+  measureSelectionBox,
+  type SelectionBox,
+  snapshotSelectionTransforms,
+} from "@engine/canvas/snap";
 import { holdGroups, layerParts, transformOrigin, updateLocalTransform } from "@engine/transforms";
 import type { EditorWorld } from "@engine/world/core";
 import {
@@ -26,8 +32,10 @@ interface Rotate {
   moved: boolean;
   box: SelectionBox | null;
   layers: number[];
-  /** Device pixels. */
+  /** What the pointer goes round, in device pixels. */
   pivot: Point;
+  /** Where that rests: an entrance or exit moves it for a while. */
+  restingPivot: Point;
   settleGroups: () => void;
   view: HeldView;
 }
@@ -47,6 +55,7 @@ function start(world: EditorWorld): void {
     box: null,
     layers: [],
     pivot: { x: 0, y: 0 },
+    restingPivot: { x: 0, y: 0 },
     settleGroups,
     view: holdView(world),
   };
@@ -56,17 +65,19 @@ function start(world: EditorWorld): void {
   if (!box) return;
   rotate.box = box;
   rotate.layers = layers;
-  rotate.pivot = pivotOf(world, layers, box);
+  const snapshot = layers.length === 1 ? snapshotOf(layers[0]) : undefined;
+  if (snapshot) {
+    // One layer turns about its own pivot, several about the middle of their frame.
+    const { x, y } = transformOrigin(world, layers[0]);
+    rotate.pivot = applyAffine(entityScreenTransform(world, layers[0]), x, y);
+    rotate.restingPivot = applyAffine(chain(snapshot.parentAtRest, snapshot.localTransform), x, y);
+  } else {
+    rotate.pivot = middleOf(box);
+    rotate.restingPivot = middleOf(boxAtRest(world, layers, box));
+  }
 }
 
-/** One layer turns about its own pivot, several about the middle of their frame. */
-function pivotOf(world: EditorWorld, layers: readonly number[], box: SelectionBox): Point {
-  const snapshot = layers.length === 1 ? snapshotOf(layers[0]) : undefined;
-  if (!snapshot) return applyAffine(box.mat, box.width / 2, box.height / 2);
-  const origin = transformOrigin(world, layers[0]);
-  const inParent = applyAffine(snapshot.localTransform, origin.x, origin.y);
-  return applyAffine(snapshot.parentTransform, inParent.x, inParent.y);
-}
+const middleOf = ({ mat, width, height }: SelectionBox): Point => applyAffine(mat, width / 2, height / 2);
 
 const turnAbout = ({ x, y }: Point, degrees: number): Affine =>
   chain(translationAffine(x, y), rotationAffine(degrees), translationAffine(-x, -y));
@@ -81,7 +92,7 @@ function turnedDegrees({ world, pivot, view }: Rotate, event: GestureEvent): num
 }
 
 function step(current: Rotate, event: GestureEvent): void {
-  const { world, writer, pivot, layers } = current;
+  const { world, writer, restingPivot: pivot, layers } = current;
   current.moved ||= isBeyondSlop(world, event);
   if (!current.moved) return;
   const degrees = turnedDegrees(current, event);

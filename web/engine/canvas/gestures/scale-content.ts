@@ -1,6 +1,7 @@
 import { isRecord } from "@contracts/values";
 import { layerChildren } from "@engine/canvas/snap";
 import { getEffectByKey, getEffectForPaintId, parseShaderChannel } from "@engine/effects";
+import { acceptGroupPlaces } from "@engine/transforms";
 import { lengthProperties } from "@engine/world/animation";
 import {
   ChildOf,
@@ -266,5 +267,6 @@ export function applyScaleToContent(
     }
     for (const apply of content.values) apply(scale, writer);
     for (const apply of content.positions) apply(scale, writer);
+    acceptGroupPlaces(world);
   });
 }

@@ -1,7 +1,13 @@
 import { projectSignal } from "@engine/basics";
-import { entityScreenTransform, isPanMode } from "@engine/canvas/camera";
+import { isPanMode } from "@engine/canvas/camera";
 import { coverMaskedTime, reparentInPlace } from "@engine/clips";
-import { layerParts, positionForAnchor, transformOrigin } from "@engine/transforms";
+import {
+  layerParts,
+  matrixAtRest,
+  placeAtRest,
+  positionForAnchor,
+  transformOrigin,
+} from "@engine/transforms";
 import {
   ancestorsOf,
   attachComponent,
@@ -96,21 +102,19 @@ export function addClipPath(world: EditorWorld): void {
  * be mirrored or skewed to look the same in there.
  */
 function placeWithin(world: EditorWorld, target: number, shape: number): (() => void) | null {
-  const { Computed, Position, Rotation } = world.components;
+  const { Computed, Position, Rotation, Skew } = world.components;
   const anchor = transformOrigin(world, shape);
-  const matrix = multiplyAffine(
-    invertAffine(entityScreenTransform(world, target)),
-    entityScreenTransform(world, shape),
-  );
+  const matrix = multiplyAffine(invertAffine(placeAtRest(world, target)), placeAtRest(world, shape));
   const at = applyAffine(matrix, anchor.x, anchor.y);
   const parts = layerParts(world, shape, matrix);
-  const skew = Math.abs(parts.skewX - (Computed.skewX[shape] ?? 0));
-  if (parts.scaleX * parts.scaleY < 0 || skew > 0.01 || Computed.skewY[shape]) return null;
-  const [scaleX, scaleY] = [Computed.scaleX[shape] ?? 1, Computed.scaleY[shape] ?? 1];
+  const own = layerParts(world, shape, matrixAtRest(world, shape));
+  const skew = Math.abs(parts.skewX - own.skewX);
+  if (parts.scaleX * parts.scaleY < 0 || skew > 0.01 || (hasComponent(world, shape, Skew) && Skew.y[shape]))
+    return null;
   const oldWidth = Computed.width[shape] ?? 0;
   const oldHeight = Computed.height[shape] ?? 0;
-  const width = Math.round(scaleX ? oldWidth * Math.abs(parts.scaleX / scaleX) : oldWidth);
-  const height = Math.round(scaleY ? oldHeight * Math.abs(parts.scaleY / scaleY) : oldHeight);
+  const width = Math.round(own.scaleX ? oldWidth * Math.abs(parts.scaleX / own.scaleX) : oldWidth);
+  const height = Math.round(own.scaleY ? oldHeight * Math.abs(parts.scaleY / own.scaleY) : oldHeight);
 
   return () => {
     if (![at.x, at.y, width, height].every(Number.isFinite)) return;
@@ -119,8 +123,7 @@ function placeWithin(world: EditorWorld, target: number, shape: number): (() => 
     const { x, y } = positionForAnchor(world, shape, at, transformOrigin(world, shape, width, height));
     setComponent(world, shape, Position, { x: Math.round(x), y: Math.round(y) });
     const rotation = twoDecimals(parts.rotation);
-    if (rotation !== twoDecimals(Computed.rotation[shape] ?? 0))
-      setComponent(world, shape, Rotation, rotation);
+    if (rotation !== twoDecimals(own.rotation)) setComponent(world, shape, Rotation, rotation);
   };
 }
 

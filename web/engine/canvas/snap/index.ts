@@ -9,6 +9,7 @@ export {
   type SnapMatch,
 } from "./candidates";
 export {
+  boxAtRest,
   framedLayers,
   isExcludedFromCanvas,
   layerChildren,

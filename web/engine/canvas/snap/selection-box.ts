@@ -1,5 +1,5 @@
-import { entityScreenQuad, entityScreenTransform, isTilted } from "@engine/canvas/camera";
-import { adjustmentOf, readMatrix } from "@engine/transforms";
+import { canvasToScreen, entityScreenQuad, entityScreenTransform, isTilted } from "@engine/canvas/camera";
+import { adjustmentOf, matrixAtRest, surroundingsAtRest } from "@engine/transforms";
 import {
   anyOf,
   ChildOf,
@@ -13,12 +13,12 @@ import {
 import {
   type Affine,
   decomposeAffine,
-  invertAffine,
   multiplyAffine,
   type Point,
   rotationAffine,
   scaleAffine,
   skewAffine,
+  transformedRectQuad,
   translationAffine,
 } from "@engine/world/geometry";
 
@@ -31,10 +31,12 @@ export interface SelectionBox {
 
 /** Where a layer was when a drag began; every step of the drag starts from here. */
 export interface TransformSnapshot {
-  /** Its own place, as it is stored. */
+  /** Its own place at rest, as it is stored. */
   localTransform: Affine;
   /** The space in which that counts: its parent's, with what adjustment layers add. */
   parentTransform: Affine;
+  /** The same without what entrances and exits add to the layers around it for a while. */
+  parentAtRest: Affine;
   width: number;
   height: number;
   scaleX: number;
@@ -80,11 +82,18 @@ export function measureSelectionBox(world: EditorWorld): SelectionBox | null {
   );
 }
 
-/** Keeps the layer's rotation, skew and mirroring; the amount of its scale goes into the size. */
-function boxOfLayer(world: EditorWorld, eid: number): SelectionBox {
+/**
+ * Keeps the layer's rotation, skew and mirroring; the amount of its scale goes into the size. `matrix` takes the layer's
+ * points to device pixels.
+ */
+function boxOfLayer(
+  world: EditorWorld,
+  eid: number,
+  matrix = entityScreenTransform(world, eid),
+): SelectionBox {
   const { Computed } = world.components;
   const origin = translationAffine(Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0);
-  const parts = decomposeAffine(multiplyAffine(entityScreenTransform(world, eid), origin));
+  const parts = decomposeAffine(multiplyAffine(matrix, origin));
   const unscaled = [
     rotationAffine(parts.rotation),
     skewAffine(parts.skewX, parts.skewY),
@@ -115,6 +124,31 @@ export function boxAround(shapes: readonly (readonly Point[])[]): SelectionBox {
 
 export const transformSnapshots = new Map<number, TransformSnapshot>();
 
+const isNear = (a: Affine, b: Affine): boolean =>
+  (Object.keys(a) as (keyof Affine)[]).every((part) => Math.abs(a[part] - b[part]) < 0.001);
+
+/**
+ * The frame around the layers whose places were noted, as they rest: `seen`, unless an entrance or exit moves one of them.
+ */
+export function boxAtRest(world: EditorWorld, layers: readonly number[], seen: SelectionBox): SelectionBox {
+  const places = layers.flatMap((eid) => {
+    const snapshot = transformSnapshots.get(eid);
+    return snapshot ? { eid, matrix: multiplyAffine(snapshot.parentAtRest, snapshot.localTransform) } : [];
+  });
+  if (places.every(({ eid, matrix }) => isNear(matrix, entityScreenTransform(world, eid)))) return seen;
+  if (places.length === 1) return boxOfLayer(world, places[0].eid, places[0].matrix);
+  const { originX, originY, width, height } = world.components.Computed;
+  return boxAround(
+    places.map(({ eid, matrix }) =>
+      transformedRectQuad(
+        multiplyAffine(matrix, translationAffine(originX[eid] ?? 0, originY[eid] ?? 0)),
+        width[eid] ?? 0,
+        height[eid] ?? 0,
+      ),
+    ),
+  );
+}
+
 /** Notes where the selected layers are, and the members of selected groups with them. */
 export function snapshotSelectionTransforms(world: EditorWorld): void {
   transformSnapshots.clear();
@@ -123,14 +157,14 @@ export function snapshotSelectionTransforms(world: EditorWorld): void {
 
 function snapshotTransform(world: EditorWorld, eid: number): void {
   if (transformSnapshots.has(eid)) return;
-  const { Computed, Scale, Group, LocalTransform } = world.components;
+  const { Computed, Scale, Group } = world.components;
   const scaled = hasComponent(world, eid, Scale);
-  const seen = readMatrix(LocalTransform, eid);
   const parent = entityScreenTransform(world, parentOf(world, eid));
   const adjustment = adjustmentOf(world, eid);
   transformSnapshots.set(eid, {
-    localTransform: adjustment ? multiplyAffine(invertAffine(adjustment), seen) : seen,
+    localTransform: matrixAtRest(world, eid),
     parentTransform: adjustment ? multiplyAffine(parent, adjustment) : parent,
+    parentAtRest: multiplyAffine(canvasToScreen(world), surroundingsAtRest(world, eid)),
     width: Computed.width[eid] ?? 0,
     height: Computed.height[eid] ?? 0,
     scaleX: scaled ? (Scale.x[eid] ?? 1) : 1,

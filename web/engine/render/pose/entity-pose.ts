@@ -7,14 +7,15 @@ import {
 } from "@engine/effects";
 import { layerBox } from "@engine/render/extent";
 import { getLayerTilt } from "@engine/render/motion";
-import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, parentOf } from "@engine/world/core";
+import { readMatrix, transformOrigin } from "@engine/transforms";
+import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import {
   type Affine,
   applyAffine,
   identityAffine,
   invertAffine,
   multiplyAffine,
+  type Point,
 } from "@engine/world/geometry";
 import {
   computeLayerPoseHomography,
@@ -53,14 +54,39 @@ function paramsNow(world: EditorWorld, layer: number, effect: number): EffectPar
 const finiteOr = (value: unknown, fallback: number): number =>
   typeof value === "number" && Number.isFinite(value) ? value : fallback;
 
+/** Whether effects of a layer stand it, or what it holds, into space. */
+export const standsInSpace = (world: EditorWorld, eid: number): boolean =>
+  (world.components.Cache.effects[eid] ?? []).some((effect) => {
+    const definition = shaderEffectDefinition(world, effect);
+    return definition?.transform3d === true || definition?.perspective3d === true;
+  });
+
+const keepsMiddle = (world: EditorWorld, eid: number): boolean =>
+  hasComponent(world, eid, world.components.Group) && hasComponent(world, eid, world.components.Pivot);
+
+/**
+ * The middle of a layer's box. That of a group wanders with whatever moves in it, and all the others would slide: a group
+ * has a point that stays.
+ */
+function middleOf(
+  world: EditorWorld,
+  eid: number,
+  { x, y, width, height }: ReturnType<typeof layerBox>,
+): Point {
+  if (keepsMiddle(world, eid)) return transformOrigin(world, eid);
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
 /** From where the effect's parameters look at a layer's box; `distance` is 0 without perspective. */
-function viewpoint(params: EffectParams, { x, y, width, height }: ReturnType<typeof layerBox>) {
+function viewpoint(world: EditorWorld, eid: number, params: EffectParams, box: ReturnType<typeof layerBox>) {
+  const { width, height } = box;
+  const middle = middleOf(world, eid, box);
   const share = Math.min(100, Math.max(0, finiteOr(params.perspective, 0)));
   const reference = finiteOr(params.refSize, 0);
   const size = reference > 0 ? reference : Math.max(width, height);
   return {
-    x: x + (width * finiteOr(params.originX, 50)) / 100,
-    y: y + (height * finiteOr(params.originY, 50)) / 100,
+    x: middle.x + (width * (finiteOr(params.originX, 50) - 50)) / 100,
+    y: middle.y + (height * (finiteOr(params.originY, 50) - 50)) / 100,
     distance: share > 0 && size > 0 ? (NEAREST * size * 100) / share : 0,
   };
 }
@@ -74,7 +100,7 @@ export function computeShaderPose(
   const params = paramsNow(world, eid, effect);
   if (!params) return null;
   const box = layerBox(world, eid);
-  const { x: pivotX, y: pivotY, distance } = viewpoint(params, box);
+  const { x: pivotX, y: pivotY, distance } = viewpoint(world, eid, params, box);
   const [rotateX, rotateY, rotateZ, depth] = ["rotateX", "rotateY", "rotateZ", "depth"].map((key) =>
     finiteOr(params[key], 0),
   );
@@ -83,7 +109,9 @@ export function computeShaderPose(
     // No corner may come as near as the eye.
     const across = Math.max(Math.abs(box.x - pivotX), Math.abs(box.x + box.width - pivotX)) * sine(rotateY);
     const down = Math.max(Math.abs(box.y - pivotY), Math.abs(box.y + box.height - pivotY)) * sine(rotateX);
-    pose.distance = Math.max(distance, (across + down) * 1.3 + Math.max(0, depth) + 1);
+    // What flies out of a group must not push all of it away, as long as it can be helped.
+    const room = keepsMiddle(world, eid) ? 1.05 : 1.3;
+    pose.distance = Math.max(distance, (across + down) * room + Math.max(0, depth) + 1);
   }
   return { pose, backface: params.backface !== false };
 }
@@ -109,7 +137,7 @@ export function findPerspectiveEye(world: EditorWorld, eid: number, affine: Affi
     const effect = findPerspectiveEffect(world, container);
     const params = effect === null ? null : paramsNow(world, container, effect);
     if (params) {
-      const { x, y, distance } = viewpoint(params, layerBox(world, container));
+      const { x, y, distance } = viewpoint(world, container, params, layerBox(world, container));
       return seenFrom({ x, y, distance: distance > 0 ? distance : Number.POSITIVE_INFINITY });
     }
     child = container;
@@ -139,15 +167,17 @@ export function computeEntityPose(world: EditorWorld, eid: number, affine: Affin
   const shader = effect === null ? null : computeShaderPose(world, eid, effect);
   const tilt = getLayerTilt(world, eid);
   if (!shader && !tilt) return null;
-  const { x, y, width, height } = layerBox(world, eid);
+  const box = layerBox(world, eid);
+  const { width, height } = box;
+  const middle = middleOf(world, eid, box);
   const pose: LayerPose = shader?.pose ?? {
     rotateX: 0,
     rotateY: 0,
     rotateZ: 0,
     depth: 0,
     distance: 0,
-    pivotX: x + width / 2,
-    pivotY: y + height / 2,
+    pivotX: middle.x,
+    pivotY: middle.y,
   };
   if (tilt) {
     pose.rotateX += tilt.rotateX;
