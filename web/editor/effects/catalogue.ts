@@ -86,7 +86,10 @@ export function buildEffectCatalogue({ world, eid, isLent = false }: EffectSubje
 }
 
 /** Whether an adjustment layer can lend an effect to others; any other layer takes what was copied from one. */
-export function takesEffect(subject: EffectSubject, { type, shader }: CopiedEffect): boolean {
+export function takesEffect(
+  subject: EffectSubject,
+  { type, shader }: Pick<CopiedEffect, "shader" | "type">,
+): boolean {
   if (!subject.isLent) return true;
   const key = shader && effectKeyFromPaintId(shader.code);
   return buildEffectCatalogue(subject)

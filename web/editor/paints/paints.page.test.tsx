@@ -16,7 +16,7 @@ import {
 import { mouse } from "@ui/kit/testing";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { flipGradient } from "./gradient/stops";
 import { openPanel, type PanelTest } from "./testing";
 
@@ -131,6 +131,39 @@ test("colour stops are added, moved, typed and deleted without harm to the layer
   }
   expect(reachesCanvas).not.toHaveBeenCalled();
   window.removeEventListener("keydown", reachesCanvas);
+});
+
+test("a fill stays as it is while somebody looks at another kind", async () => {
+  resetFillTo(t.world, fill, "gradient");
+  const stops = () => gradientStops(t.world, fill).map((stop) => t.c.ColorStop.color[stop]);
+  setComponent(t.world, gradientStops(t.world, fill)[0]!, t.c.ColorStop, { color: 0x123456 });
+  const before = stops();
+  await t.frames();
+  await t.press("button", "Edit gradient");
+  t.world.history.clear();
+  for (const kind of ["Asset", "Gradient", "Gradient"]) await t.press("button", kind);
+  expect([stops(), labels()]).toEqual([before, []]);
+});
+
+test("what is set for several layers is keyed and hidden for each of them", async () => {
+  const { Hidden } = t.c;
+  const other = t.layer(GeometryKind.RECT, [300, 10, 240, 160]);
+  const fills = [fill, t.paint(other, 0xff0000)];
+  await t.select(box, other);
+  const keys = () =>
+    fills.flatMap((eid) =>
+      ["opacity", "color"].map((channel) => {
+        const track = findKeyframeTrack(t.world, eid, channel);
+        return track === null ? 0 : keyframesOf(t.world, track).length;
+      }),
+    );
+  await t.press("button", "Add keyframe", -1);
+  expect([keys(), labels()]).toEqual([[1, 1, 1, 1], ["Add keyframe"]]);
+  await t.press("button", "Remove keyframe", -1);
+  expect(keys()).toEqual([0, 0, 0, 0]);
+  await page.getByText("Solid", { exact: true }).click({ button: "right" });
+  await t.press("menuitem", "Hide");
+  expect(fills.map((eid) => hasComponent(t.world, eid, Hidden))).toEqual([true, true]);
 });
 
 async function addPicture(id: string, width: number, height: number) {

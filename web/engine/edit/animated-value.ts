@@ -152,30 +152,34 @@ const withOtherSide = (world: EditorWorld, target: number, names: readonly strin
     : names;
 
 /**
- * Keys values that belong together, or takes their keyframes at the playhead away, as one step. The first one
- * decides which. `prepare` makes ready what is keyed.
+ * Keys values that belong together, of one thing or of several that are edited as one, or takes their keyframes at the
+ * playhead away, as one step. The first one decides which. `prepare` makes ready what is keyed.
  */
 export function toggleKeys(
   world: EditorWorld,
-  target: number,
+  edited: number | readonly number[],
   names: readonly string[],
   prepare?: () => void,
 ): void {
-  const owner = owningLayerOf(world, target);
-  if (owner === null) return;
-  pausePlaybackOf(world, owner);
-  const before = keyStateOf(world, target, names[0]!);
+  const targets = [edited].flat().filter((target) => owningLayerOf(world, target) !== null);
+  const [first] = targets;
+  if (first === undefined) return;
+  pausePlaybackOf(world, owningLayerOf(world, first)!);
+  const before = keyStateOf(world, first, names[0]!);
   prepare?.();
-  // The first keyframe's row is to be seen.
-  if (before === "free") ensureRowExpanded(world, target);
   const wasActive = before === "active";
+  // The first keyframe's row is to be seen.
+  if (before === "free") for (const target of targets) ensureRowExpanded(world, target);
+  const toggle = (target: number, name: string) => {
+    const state = keyStateOf(world, target, name);
+    if (state === "none" || (state === "active") !== wasActive) return;
+    const ownToggle = familyOf(name)?.(world, target, name)?.toggleKey;
+    if (ownToggle) ownToggle();
+    else toggleChannelKeyframe(world, target, name);
+  };
   world.history.transaction(wasActive ? "Remove keyframe" : "Add keyframe", () => {
-    for (const name of withOtherSide(world, target, names)) {
-      if ((keyStateOf(world, target, name) === "active") !== wasActive) continue;
-      const toggle = familyOf(name)?.(world, target, name)?.toggleKey;
-      if (toggle) toggle();
-      else toggleChannelKeyframe(world, target, name);
-    }
+    for (const target of targets)
+      for (const name of withOtherSide(world, target, names)) toggle(target, name);
   });
 }
 

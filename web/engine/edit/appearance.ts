@@ -1,3 +1,4 @@
+import { valueAtRest } from "@engine/world/animation";
 import {
   attachComponent,
   detachComponent,
@@ -10,14 +11,14 @@ import { removeTracks } from "./transform";
 /** In the order in which their fields stand: two above, two below. */
 export const CORNERS = ["topLeft", "topRight", "bottomLeft", "bottomRight"] as const;
 export type Corner = (typeof CORNERS)[number];
-export const cornerChannel = (corner: Corner) => `mixedVertexRadius.${corner}`;
+export const cornerChannel = (corner: Corner) => `mixedVertexRadius.${corner}` as const;
 const CORNER_CHANNELS = CORNERS.map(cornerChannel);
 
 export const MIN_POLYGON_POINTS = 3;
 export const MAX_POLYGON_POINTS = 60;
 
 /** Hides all layers when the first one is visible, else shows them all. */
-export function toggleHidden(world: EditorWorld, layers: ReadonlySet<number>, isHidden: boolean): void {
+export function toggleHidden(world: EditorWorld, layers: Iterable<number>, isHidden: boolean): void {
   const { Hidden } = world.components;
   const change = isHidden ? detachComponent : attachComponent;
   world.history.transaction(isHidden ? "Show" : "Hide", () => {
@@ -46,15 +47,15 @@ export function writeSeparateCorner(world: EditorWorld, eid: number, corner: Cor
 }
 
 export function toggleSeparateCorners(world: EditorWorld, eid: number): void {
-  const { Computed, CornerRadius, MixedCornerRadius } = world.components;
+  const { CornerRadius, MixedCornerRadius } = world.components;
   world.history.transaction("Independent corners", () => {
     if (hasSeparateCorners(world, eid)) {
-      const radius = Computed.cornerRadiusTopLeft[eid] ?? 0;
+      const radius = valueAtRest(world, eid, cornerChannel("topLeft"));
       removeTracks(world, eid, CORNER_CHANNELS);
       detachComponent(world, eid, MixedCornerRadius);
       setComponent(world, eid, CornerRadius, radius);
     } else {
-      const radius = Computed.cornerRadius[eid] ?? 0;
+      const radius = valueAtRest(world, eid, "vertexRadius");
       removeTracks(world, eid, ["vertexRadius"]);
       detachComponent(world, eid, CornerRadius);
       const corners = { topLeft: radius, topRight: radius, bottomRight: radius, bottomLeft: radius };

@@ -1,4 +1,11 @@
-import { addShaderEffect, findLayerEffect, readEffectParams, shaderEffectDefinition } from "@engine/effects";
+import {
+  addShaderEffect,
+  findLayerEffect,
+  formatShaderChannel,
+  readEffectParams,
+  shaderEffectDefinition,
+} from "@engine/effects";
+import { findKeyframeTrack, keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
 import { createEntity, type EditorWorld, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { expect, test } from "vitest";
@@ -24,4 +31,34 @@ test("a pasted effect fits the layer that it comes to", () => {
   };
   expect(pasted("transform-3d").refSize).toBe(400);
   expect(pasted("path-visualizer")).toMatchObject({ originX: 400, originY: 800, vSize: 16, fit: 1 });
+});
+
+test("a pasted effect moves as its original does", () => {
+  const world = createTestWorld();
+  const { Keyframe, PlaybackRate, Trim } = world.components;
+  const [from, to] = [box(world, 60), box(world, 60)];
+  setComponent(world, to, PlaybackRate, 0.5);
+  setComponent(world, to, Trim, { start: 100, end: 200 });
+  const glow = addShaderEffect(world, from, findLayerEffect("glow")!);
+  const channel = formatShaderChannel("glow", "amount");
+  replaceTrackKeyframes(world, glow, channel, [
+    { time: 0, value: 0, easing: "spring(0.5,628)" },
+    { time: 30, value: 1.8 },
+  ]);
+  copyEffect(world, glow);
+  const keysOn = (layer: number) => {
+    const track = findKeyframeTrack(world, pasteEffects(world, layer)[0]!, channel);
+    return keyframesOf(world, track!).map((key) => [Keyframe.time[key], Keyframe.value[key]]);
+  };
+  expect([keysOn(from), keysOn(to)]).toEqual([
+    [
+      [0, 0],
+      [30, 1.8],
+    ],
+    [
+      [100, 0],
+      [115, 1.8],
+    ],
+  ]);
+  expect(world.history.undoLabels.slice(-2)).toEqual(["Paste effect", "Paste effect"]);
 });

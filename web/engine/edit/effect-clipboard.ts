@@ -1,22 +1,34 @@
 import { remeasureEffect } from "@engine/effects";
 import { notices } from "@engine/page";
+import { layerFrameRate } from "@engine/text-animator";
+import { getClipFrameRange, keyframesOf } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
+  ChildOf,
   createEntity,
   type EditorWorld,
   type EffectType,
   hasComponent,
+  noneOf,
   parentOf,
+  queryEntities,
   setComponent,
 } from "@engine/world/core";
+import type { EntityRow } from "@engine/world/rows";
 import { createSignal } from "solid-js";
+import { addRows, rowsOf } from "./keyframes";
 
 export interface CopiedEffect {
   type: EffectType;
   value: number;
   isHidden: boolean;
   shader: { code: string; uniforms: Record<string, unknown> | null } | null;
+  /** Its keyframe tracks, each with its keyframes. */
+  tracks: readonly (readonly EntityRow[])[];
+  /** Where the clip of its layer begins on that layer's clock, and how many of those frames make a second. */
+  start: number;
+  fps: number;
 }
 
 const [copied, setCopied] = createSignal<readonly CopiedEffect[]>([]);
@@ -26,9 +38,17 @@ let source: { world: EditorWorld; layer: number | null } | null = null;
 /** Whether there are effects to paste. Reactive; they stay until others are copied or the page is left. */
 export const hasCopiedEffects = (): boolean => copied().length > 0;
 
+const clockOf = (world: EditorWorld, layer: number) => ({
+  start: getClipFrameRange(world, layer).start,
+  fps: layerFrameRate(world, layer),
+});
+
 function recordOf(world: EditorWorld, effect: number): CopiedEffect {
-  const { Effect, Hidden, Shader } = world.components;
+  const { Deleted, Effect, Hidden, KeyframeTrack, Shader } = world.components;
+  const tracks = queryEntities(world, [KeyframeTrack, noneOf(Deleted), ChildOf(effect)]);
   return {
+    ...clockOf(world, parentOf(world, effect)!),
+    tracks: tracks.map((track) => rowsOf(world, track)),
     type: Effect.type[effect],
     value: Effect.value[effect] ?? 0,
     isHidden: hasComponent(world, effect, Hidden),
@@ -51,6 +71,23 @@ export function copyLayerEffects(world: EditorWorld, layer: number): void {
   setCopied(effects.map((effect) => recordOf(world, effect)));
 }
 
+/** Lets an effect move as its original does: as long after its layer has come, and as fast. */
+function pasteMotion(
+  world: EditorWorld,
+  layer: number,
+  effect: number,
+  { tracks, start, fps }: Pick<CopiedEffect, "tracks" | "start" | "fps">,
+): void {
+  const { Keyframe } = world.components;
+  const clock = clockOf(world, layer);
+  for (const rows of tracks) {
+    for (const keyframe of keyframesOf(world, addRows(world, rows, effect))) {
+      const time = clock.start + (Keyframe.time[keyframe] - start) * (clock.fps / fps);
+      if (time !== Keyframe.time[keyframe]) setComponent(world, keyframe, Keyframe, { time });
+    }
+  }
+}
+
 /** Adds the copied effects after those that the layer has, and answers them. `takes` tells which do anything there. */
 export function pasteEffects(
   world: EditorWorld,
@@ -67,12 +104,13 @@ export function pasteEffects(
   if (!records.length) return [];
   const isElsewhere = source?.world !== world || source.layer !== layer;
   return world.history.transaction(records.length === 1 ? "Paste effect" : "Paste effects", () =>
-    records.map(({ type, value, isHidden, shader }) => {
+    records.map(({ type, value, isHidden, shader, ...motion }) => {
       const effect = createEntity(world);
       setComponent(world, effect, Effect, { type, value });
       if (shader) setComponent(world, effect, Shader, structuredClone(shader));
       if (isHidden) attachComponent(world, effect, Hidden);
       appendChild(world, effect, layer);
+      pasteMotion(world, layer, effect, motion);
       if (isElsewhere) remeasureEffect(world, effect);
       return effect;
     }),

@@ -13,7 +13,7 @@ import {
   setShaderParamKeyAtPlayhead,
   writeEffectParams,
 } from "@engine/effects";
-import { DEFAULT_ANIMATION_EASING } from "@engine/text-animator";
+import { DEFAULT_ANIMATION_EASING, layerFrameRate } from "@engine/text-animator";
 import { ensureRowExpanded, getClipFrameRange, keyframesOf, owningLayerOf } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { setKeyframe } from "./keyframes";
@@ -101,7 +101,7 @@ export function seedDrawOnAnimation(world: EditorWorld, effect: number, definiti
   if (track !== null && keyframesOf(world, track).length) return;
   const channel = formatShaderChannel(definition.key, "aCompletion");
   const { start } = getClipFrameRange(world, layer);
-  const length = Math.max(1, Math.round(world.frameRate));
+  const length = Math.max(1, Math.round(layerFrameRate(world, layer)));
   setKeyframe(world, effect, channel, { time: start, value: 0, easing: DEFAULT_ANIMATION_EASING });
   setKeyframe(world, effect, channel, { time: start + length, value: 100 });
   ensureRowExpanded(world, effect);

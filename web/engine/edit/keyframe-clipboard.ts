@@ -1,8 +1,8 @@
 import { clamp01 } from "@engine/basics";
 import { clearFocusedSegment, clearSegmentSelection } from "@engine/live";
 import { notices } from "@engine/page";
+import { layerFrameRate } from "@engine/text-animator";
 import {
-  clipRate,
   deleteKeyframes,
   ensureKeyframeTrack,
   ensureRowExpanded,
@@ -49,7 +49,7 @@ export function copyKeyframes(world: EditorWorld): boolean {
     if (track === null || !property) return [];
     const animator = property === TEXT_ANIMATOR_PROGRESS ? parentOf(world, track) : null;
     const layer = owningLayerOf(world, track);
-    const fps = world.frameRate * (layer === null ? 1 : clipRate(world, layer));
+    const fps = layer === null ? world.frameRate : layerFrameRate(world, layer);
     const entry = {
       property,
       fps,
@@ -99,7 +99,7 @@ export function pasteKeyframes(world: EditorWorld, { explicit = false } = {}): b
   const isAnimator = hasComponent(world, target, TextAnimator);
   const layer = owningLayerOf(world, target);
   const playhead = layer === null ? 0 : Math.max(0, layerLocalFrame(world, layer));
-  const fps = world.frameRate * (layer === null ? 1 : clipRate(world, layer));
+  const fps = layer === null ? world.frameRate : layerFrameRate(world, layer);
   const animationFor = createAnimations(world, target);
 
   const holderFor = (entry: KeyframeClipboardEntry): number | null => {

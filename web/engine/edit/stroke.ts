@@ -1,3 +1,5 @@
+import { strokeSidesOf } from "@engine/render/paint";
+import { findKeyframeTrack, valueAtRest, valueSetLast } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -47,19 +49,24 @@ export function writeStrokeWeight(world: EditorWorld, layer: number, mode: SideM
 }
 
 export function writeSideMode(world: EditorWorld, layer: number, mode: SideMode): void {
-  const { Computed, StrokeStyle } = world.components;
+  const { StrokeStyle } = world.components;
   const sides = StrokeStyle.sides[layer];
   if (mode === "custom" && sides) return;
-  const width = (sides ? Math.max(...sides) : (Computed.strokeWidth[layer] ?? 1)) || 1;
+  const width = (sides ? Math.max(...sides) : valueSetLast(world, layer, "stroke.width")) || 1;
+  // A weight with keyframes goes on as they say.
+  const isAnimated = findKeyframeTrack(world, layer, "stroke.width") !== null;
   world.history.transaction("Stroke sides", () =>
-    setComponent(world, layer, StrokeStyle, { sides: weightsOf(mode, width), width }),
+    setComponent(world, layer, StrokeStyle, {
+      sides: weightsOf(mode, width),
+      ...(!isAnimated && { width }),
+    }),
   );
 }
 
 export function writeStrokeSide(world: EditorWorld, layer: number, side: StrokeSide, value: number): void {
-  const { Computed, StrokeStyle } = world.components;
-  const width = Computed.strokeWidth[layer] ?? 1;
-  const sides = [...(StrokeStyle.sides[layer] ?? [width, width, width, width])];
+  const { StrokeStyle } = world.components;
+  const width = valueAtRest(world, layer, "stroke.width");
+  const sides = [...(strokeSidesOf(world, layer) ?? [width, width, width, width])];
   sides[STROKE_SIDES.indexOf(side)] = Math.max(0, value);
   world.history.transaction("Stroke side", () =>
     setComponent(world, layer, StrokeStyle, { sides, width: Math.max(...sides) }),
@@ -67,8 +74,8 @@ export function writeStrokeSide(world: EditorWorld, layer: number, side: StrokeS
 }
 
 export function dashStroke(world: EditorWorld, layer: number): void {
-  const { Computed, StrokeStyle } = world.components;
-  const length = Math.max(2, Math.round((Computed.strokeWidth[layer] ?? 1) * 4));
+  const { StrokeStyle } = world.components;
+  const length = Math.max(2, Math.round(valueAtRest(world, layer, "stroke.width") * 4));
   world.history.transaction("Stroke dashes", () =>
     setComponent(world, layer, StrokeStyle, { dash: [length, length] }),
   );

@@ -4,7 +4,7 @@ import { createEntity, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { resizeEntity } from "@engine/world/geometry";
 import { expect, test } from "vitest";
-import { setLayerSide } from "./transform";
+import { makeScaleSeparate, makeScaleUniform, setLayerSide } from "./transform";
 
 test("a text keeps the side that is set, as one step", () => {
   const world = createTestWorld();
@@ -39,4 +39,21 @@ test("a turned layer stays at its corner when one of its sides is set", () => {
   expect(corner()).toEqual([75, -25]);
   setLayerSide(world, box, "width", 300);
   expect(corner()).toEqual([75, -25]);
+});
+
+test("a scale is the same in its other mode, also while the layer grows into place", () => {
+  const world = createTestWorld();
+  const { Computed, Geometry, Scale, UniformScale } = world.components;
+  const box = createEntity(world);
+  setComponent(world, box, Geometry, GeometryKind.RECT);
+  setComponent(world, box, UniformScale, 2);
+  const grow = () => {
+    Computed.scaleX[box] = Computed.scaleY[box] = 0.6;
+  };
+  grow();
+  makeScaleSeparate(world, box);
+  expect([Scale.x[box], Scale.y[box]]).toEqual([2, 2]);
+  grow();
+  makeScaleUniform(world, box);
+  expect(UniformScale[box]).toBe(2);
 });

@@ -1,6 +1,6 @@
 import { holdTextSide } from "@engine/text/style";
 import { holdGroups, keepStartInPlace, transformOrigin, updateLocalTransform } from "@engine/transforms";
-import { findKeyframeTrack, replaceTrackKeyframes } from "@engine/world/animation";
+import { findKeyframeTrack, replaceTrackKeyframes, valueAtRest } from "@engine/world/animation";
 import {
   attachComponent,
   type Column,
@@ -250,8 +250,8 @@ export const hasSeparateScale = (world: EditorWorld, eid: number): boolean =>
   hasComponent(world, eid, world.components.Scale);
 
 export function makeScaleUniform(world: EditorWorld, eid: number): void {
-  const { Computed, Scale, UniformScale } = world.components;
-  const factor = Computed.scaleX[eid] ?? 1;
+  const { Scale, UniformScale } = world.components;
+  const factor = valueAtRest(world, eid, "scale");
   reshape(world, eid, "Change scale mode to uniform", () => {
     detachComponent(world, eid, Scale);
     removeTracks(world, eid, ["scale.x", "scale.y"]);
@@ -260,8 +260,8 @@ export function makeScaleUniform(world: EditorWorld, eid: number): void {
 }
 
 export function makeScaleSeparate(world: EditorWorld, eid: number): void {
-  const { Computed, Scale, UniformScale } = world.components;
-  const factors = { x: Computed.scaleX[eid] ?? 1, y: Computed.scaleY[eid] ?? 1 };
+  const { Scale, UniformScale } = world.components;
+  const factors = { x: valueAtRest(world, eid, "scale.x"), y: valueAtRest(world, eid, "scale.y") };
   reshape(world, eid, "Change scale mode to separate", () => {
     detachComponent(world, eid, UniformScale);
     removeTracks(world, eid, ["scale"]);

@@ -23,8 +23,8 @@ export type ColorPickerProps = ColorDragProps & {
   opacity: number;
   onColorChange: (color: number) => void;
   onOpacityChange: (opacity: number) => void;
-  /** The entity whose "color" and "opacity" can be keyed. */
-  keyframeTarget?: number;
+  /** The entity whose "color" and "opacity" can be keyed, or several that are coloured together. */
+  keyframeTarget?: number | readonly number[];
   withoutOpacity?: boolean;
   /** Stands in place of the document's colours. */
   palette?: JSX.Element;

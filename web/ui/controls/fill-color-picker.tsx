@@ -36,7 +36,7 @@ export function FillColorPicker(props: {
       color={props.partColor ?? color()}
       opacity={opacity()}
       documentColors={props.documentColors}
-      keyframeTarget={props.fillEid}
+      keyframeTarget={[props.fillEid, ...(props.alsoFills ?? [])]}
       onBeginChange={drag.begin}
       onEndChange={drag.end}
       onColorChange={(next) => {

@@ -9,7 +9,8 @@ import { useDocument } from "./document";
 
 /** The diamond beside a value that can be animated: hollow, outlined once keyed, filled at a key. */
 export function KeyframeToggle(props: {
-  target: number;
+  /** What has the value. Several are keyed together; the first one shows how it stands. */
+  target: number | readonly number[];
   property: string;
   /** Channels that are keyed together with this one. */
   alsoProperties?: readonly string[];
@@ -21,7 +22,7 @@ export function KeyframeToggle(props: {
 }) {
   const document = useDocument();
   const read = (world: EditorWorld) => {
-    const state = keyStateOf(world, props.target, props.property);
+    const state = keyStateOf(world, [props.target].flat()[0]!, props.property);
     return state === "free" && props.isMoved?.(world) ? "keyed" : state;
   };
   const opened = document();

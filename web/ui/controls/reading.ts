@@ -1,4 +1,5 @@
 import { useLiveValue } from "@engine/live";
+import { type PropertyName, valueAtRest } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { type Accessor, createComputed, createMemo, createSignal, on, untrack } from "solid-js";
 import { useDocument } from "./document";
@@ -21,6 +22,13 @@ export function useDocumentValue<T>(read: (world: EditorWorld) => T): Accessor<T
     untrack(() => read(world)),
   );
 }
+
+/**
+ * A value for a field that edits it. While an entrance or exit runs, the canvas shows another one: a field that began from
+ * that would store it.
+ */
+export const useValueAtRest = (eid: number, channel: PropertyName): Accessor<number> =>
+  useDocumentValue((world) => valueAtRest(world, eid, channel));
 
 /**
  * Closes an editor when what it shows goes away, for which `open` turns null while `wanted` stays. If it were only

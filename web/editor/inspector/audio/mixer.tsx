@@ -1,6 +1,7 @@
-import { useLiveField, useLiveQuery } from "@engine/live";
+import { useLiveQuery } from "@engine/live";
 import { assetsRevision } from "@engine/media/source";
 import { type EntityAudioNode, getEntityAudioBus, heardClips } from "@engine/render/media";
+import { valueAtRest } from "@engine/world/animation";
 import { entityDisplayName } from "@engine/world/commands";
 import { anyOf, noneOf, setComponent } from "@engine/world/core";
 import { DocumentContext, useDocumentValue, useEngine, useWorld } from "@ui/controls";
@@ -93,7 +94,9 @@ function Mixer() {
 function Strip(props: { layer: number | null; label: string; children: JSX.Element }) {
   const world = useWorld();
   const { AudioBus, Volume } = world.components;
-  const volume = useLiveField(Volume, () => props.layer, 0);
+  const volume = useDocumentValue(() =>
+    props.layer === null ? 0 : valueAtRest(world, props.layer, "volume"),
+  );
   const gain = useDocumentValue(() =>
     props.layer === null ? null : ((AudioBus[props.layer] as EntityAudioNode | undefined)?.getGain() ?? null),
   );

@@ -88,7 +88,8 @@ export function LayerField(props: LayerFieldProps) {
 
 /** The diamond that keys one channel of a layer. */
 export function LayerKey(props: {
-  layer: number;
+  /** One layer, or several that are edited together. */
+  layer: number | readonly number[];
   channel: string;
   beforeKey?: () => void;
   isMoved?: (world: EditorWorld) => boolean;

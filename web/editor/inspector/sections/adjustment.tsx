@@ -1,6 +1,5 @@
 import { getLayerIcon } from "@editor/timeline";
 import { adjustmentTargetCandidates, adjustmentTargets, toggleAdjustmentTarget } from "@engine/effects";
-import { useLiveField } from "@engine/live";
 import {
   attachComponent,
   detachEverywhere,
@@ -20,6 +19,7 @@ import {
   PanelSection,
   SliderField,
   useDocumentValue,
+  useValueAtRest,
   useWorld,
 } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
@@ -30,8 +30,8 @@ import { LayerKey } from "../layers";
 export function AdjustmentAppearanceSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const layer = firstOf(props.selection);
-  const { Appearance, Computed } = world.components;
-  const opacity = useLiveField(Computed.opacity, layer, 1);
+  const { Appearance } = world.components;
+  const opacity = useValueAtRest(layer, "opacity");
   const write = (percent: number) =>
     world.history.transaction("Opacity", () =>
       setComponent(world, layer, Appearance, { opacity: Math.round(percent) / 100 }),

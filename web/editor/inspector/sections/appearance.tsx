@@ -1,8 +1,8 @@
 import { regularPolygonPoints } from "@engine/canvas/tools";
 import { MAX_POLYGON_POINTS, MIN_POLYGON_POINTS, toggleHidden } from "@engine/edit/appearance";
 import { isAudioLayer, isMaskLayer, isRectangleLayer } from "@engine/edit/kinds";
-import { useLiveField } from "@engine/live";
 import { fadesByAnimation } from "@engine/text-animator";
+import { valueAtRest } from "@engine/world/animation";
 import { type BlendMode, hasComponent, setComponent } from "@engine/world/core";
 import {
   firstOf,
@@ -12,6 +12,7 @@ import {
   SliderField,
   useDocumentValue,
   useShared,
+  useValueAtRest,
   useWorld,
 } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
@@ -22,14 +23,14 @@ import { CornerRows } from "./corners";
 /** How visible the selected layers are, and the corners of the first one. */
 export function AppearanceSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
-  const { Appearance, Computed, Hidden } = world.components;
+  const { Appearance, Hidden } = world.components;
   const eid = firstOf(props.selection);
   const isHidden = useDocumentValue(() => hasComponent(world, eid, Hidden));
   const isMask = useDocumentValue(() => isMaskLayer(world, eid));
-  const opacity = useLiveField(Computed.opacity, eid, 1);
+  const opacity = useValueAtRest(eid, "opacity");
   const sharedOpacity = useShared(
     () => props.selection,
-    (layer) => Math.round((Computed.opacity[layer] ?? 1) * 100),
+    (layer) => Math.round(valueAtRest(world, layer, "opacity") * 100),
   );
   const preview = createBlendPreview(world);
   const blendMode = useShared(() => props.selection, preview.modeOf);
@@ -57,7 +58,13 @@ export function AppearanceSection(props: { selection: ReadonlySet<number> }) {
           format={(value) => (sharedOpacity() === MIXED ? "Mixed" : `${value}%`)}
           resetTo={100}
           onChange={(value) => writeAll("Opacity", { opacity: Math.round(value) / 100 })}
-          keyframe={<LayerKey layer={eid} channel="opacity" isMoved={() => fadesByAnimation(world, eid)} />}
+          keyframe={
+            <LayerKey
+              layer={[...props.selection]}
+              channel="opacity"
+              isMoved={() => fadesByAnimation(world, eid)}
+            />
+          }
         />
       </LabelledRow>
       {/* Of a mask only the shape and the strength are seen. */}

@@ -1,4 +1,3 @@
-import { useLiveField } from "@engine/live";
 import { type EntityAudioNode, surfaceSoundOf } from "@engine/render/media";
 import {
   attachComponent,
@@ -9,7 +8,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
-import { firstOf, LabelledRow, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
+import { firstOf, LabelledRow, PanelSection, useDocumentValue, useValueAtRest, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, Show } from "solid-js";
 import { HorizontalLevelMeter } from "../audio/level-meters";
@@ -38,10 +37,10 @@ export function TemplateAudioSection(props: { host: number }) {
 /** How loud a layer plays. */
 export function AudioSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
-  const { AudioBus, Computed, Muted, Soloed, Volume } = world.components;
+  const { AudioBus, Muted, Soloed, Volume } = world.components;
   const eid = firstOf(props.selection);
-  const computed = useLiveField(Computed.volume, eid, 0);
-  const volume = () => clampSectionVolume(computed());
+  const atRest = useValueAtRest(eid, "volume");
+  const volume = () => clampSectionVolume(atRest());
   const write = (decibels: number) => setComponent(world, eid, Volume, clampSectionVolume(decibels));
   const gain = useDocumentValue(() => (AudioBus[eid] as EntityAudioNode | undefined)?.getGain() ?? null);
   const meter = createVolumeMeter();

@@ -1,6 +1,5 @@
 import { ensurePathTrim, writePathTrim } from "@engine/edit/stroke";
-import { useLiveField } from "@engine/live";
-import { JoinedFields, LabelledRow, PanelSection, SliderField, useWorld } from "@ui/controls";
+import { JoinedFields, LabelledRow, PanelSection, SliderField, useValueAtRest, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
@@ -38,11 +37,10 @@ const asPercent = (share: number) => Math.round(share * 10_000) / 100;
 /** The shape of a path over time, and which part of it is drawn. */
 export function PathSection(props: { selection: number }) {
   const world = useWorld();
-  const { Computed } = world.components;
   const eid = props.selection;
-  const start = useLiveField(Computed.trimStart, eid, 0);
-  const end = useLiveField(Computed.trimEnd, eid, 1);
-  const offset = useLiveField(Computed.trimOffset, eid, 0);
+  const start = useValueAtRest(eid, "trim.start");
+  const end = useValueAtRest(eid, "trim.end");
+  const offset = useValueAtRest(eid, "trim.offset");
   const shows = (key: RowKey) => shownRows()[key] === true;
   const ensure = () => ensurePathTrim(world, eid);
 

@@ -4,7 +4,14 @@ import { canTrimStroke, ensurePathTrim, type TrimField, writePathTrim } from "@e
 import { useLiveField } from "@engine/live";
 import { buildShapeOutline } from "@engine/render/shape";
 import { setComponent } from "@engine/world/core";
-import { JoinedFields, LabelledRow, LabelledSelectRow, useDocumentValue, useWorld } from "@ui/controls";
+import {
+  JoinedFields,
+  LabelledRow,
+  LabelledSelectRow,
+  useDocumentValue,
+  useValueAtRest,
+  useWorld,
+} from "@ui/controls";
 import { Button, TooltipIconButton } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
 import { LayerField } from "../layers";
@@ -18,12 +25,12 @@ const asPercent = (share: number) => Math.round(share * 1000) / 10;
 /** Which part of the outline is drawn, and where on it the line starts. */
 export function StrokeTrimRows(props: { layer: number }) {
   const world = useWorld();
-  const { Computed, PathTrim, VectorPath } = world.components;
+  const { PathTrim, VectorPath } = world.components;
   const { layer } = props;
   const applies = useDocumentValue(() => canTrimStroke(world, layer));
-  const start = useLiveField(Computed.trimStart, layer, 0);
-  const end = useLiveField(Computed.trimEnd, layer, 1);
-  const offset = useLiveField(Computed.trimOffset, layer, 0);
+  const start = useValueAtRest(layer, "trim.start");
+  const end = useValueAtRest(layer, "trim.end");
+  const offset = useValueAtRest(layer, "trim.offset");
   const mode = useLiveField(PathTrim.mode, layer, 0);
   const path = useDocumentValue(() => VectorPath[layer]);
   const hasSeveral = createMemo(

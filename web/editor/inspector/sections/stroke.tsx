@@ -11,7 +11,8 @@ import {
   writeStrokeWeight,
 } from "@engine/edit/stroke";
 import { useLiveField } from "@engine/live";
-import { hasStrokeSides } from "@engine/render/paint";
+import { hasStrokeSides, strokeSidesOf } from "@engine/render/paint";
+import { findKeyframeTrack } from "@engine/world/animation";
 import { deleteEntity, StrokeAlign, setComponent } from "@engine/world/core";
 import {
   firstOf,
@@ -32,7 +33,7 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { createMemo, createSignal, For, Show } from "solid-js";
 import { LayerField } from "../layers";
 import { StrokeSettings } from "./stroke-settings";
 import { StrokeTrimRows } from "./stroke-trim";
@@ -108,7 +109,10 @@ function StrokeRows(props: { layer: number }) {
   const hasPosition = useDocumentValue(() => !isTextLayer(world, layer) && hasStrokeSides(world, layer));
   const align = useLiveField(StrokeStyle.align, layer, StrokeAlign.CENTER);
   const width = useLiveField(Computed.strokeWidth, layer, 1);
-  const sides = useDocumentValue(() => StrokeStyle.sides[layer]);
+  /** As one text, so that it changes with them. */
+  const shownSides = useDocumentValue(() => strokeSidesOf(world, layer)?.join(" "));
+  const sides = createMemo(() => shownSides()?.split(" ").map(Number));
+  const isAnimated = useDocumentValue(() => findKeyframeTrack(world, layer, "stroke.width") !== null);
   const [choseCustom, setChoseCustom] = createSignal(false);
   const mode = () => sideModeOf(sides(), choseCustom());
   const weight = () => {
@@ -151,7 +155,7 @@ function StrokeRows(props: { layer: number }) {
           value={weight()}
           onNumber={(value) => writeStrokeWeight(world, layer, mode(), value)}
           layer={layer}
-          channel={mode() === "all" ? "stroke.width" : undefined}
+          channel={mode() === "all" || isAnimated() ? "stroke.width" : undefined}
         />
         <div class="flex">
           <Show when={isRectangle}>

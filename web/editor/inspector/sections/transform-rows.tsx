@@ -13,8 +13,17 @@ import {
 } from "@engine/edit/transform";
 import { useLiveField } from "@engine/live";
 import { transformOrigin } from "@engine/transforms";
+import { valueAtRest } from "@engine/world/animation";
 import { ConstraintMode, hasComponent, setComponent } from "@engine/world/core";
-import { JoinedFields, LabelledRow, MIXED, SegmentedToggle, useDocumentValue, useWorld } from "@ui/controls";
+import {
+  JoinedFields,
+  LabelledRow,
+  MIXED,
+  SegmentedToggle,
+  useDocumentValue,
+  useValueAtRest,
+  useWorld,
+} from "@ui/controls";
 import { ChoiceSelect, ContextMenuItem, ContextMenuSeparator, TooltipIconButton } from "@ui/kit";
 import { type Component, type JSX, Show } from "solid-js";
 import { LayerField, MenuRow, StackedFields } from "../layers";
@@ -78,9 +87,9 @@ function TransformRow(
 
 function RotateRow(props: RowProps) {
   const world = useWorld();
-  const { Computed, Flip, Rotation } = world.components;
+  const { Flip, Rotation } = world.components;
   const { eid } = props;
-  const rotation = useLiveField(Computed.rotation, eid, 0);
+  const rotation = useValueAtRest(eid, "rotation");
   const flips = { x: useLiveField(Flip.x, eid, 1), y: useLiveField(Flip.y, eid, 1) };
   const flip = (axis: "x" | "y") =>
     setShape(world, eid, Flip, { [axis]: (Flip[axis][eid] ?? 1) === 1 ? -1 : 1 });
@@ -103,7 +112,7 @@ function RotateRow(props: RowProps) {
         <TooltipIconButton
           icon="rotate-90"
           label="Rotate 90"
-          onClick={() => setShape(world, eid, Rotation, (Computed.rotation[eid] ?? 0) + 90)}
+          onClick={() => setShape(world, eid, Rotation, valueAtRest(world, eid, "rotation") + 90)}
         />
         <TooltipIconButton icon="flip-horizontal" label="Flip Horizontal" onClick={() => flip("x")} />
         <TooltipIconButton icon="flip-vertical" label="Flip Vertical" onClick={() => flip("y")} />
@@ -114,11 +123,11 @@ function RotateRow(props: RowProps) {
 
 function AnchorRow(props: RowProps) {
   const world = useWorld();
-  const { Anchor, AnchorPosition, Computed } = world.components;
+  const { Anchor, AnchorPosition } = world.components;
   const { eid } = props;
   const anchor = {
-    x: useLiveField(Computed.anchorX, eid, 0.5),
-    y: useLiveField(Computed.anchorY, eid, 0.5),
+    x: useValueAtRest(eid, "anchor.x"),
+    y: useValueAtRest(eid, "anchor.y"),
   };
   const isAtAnchor = useDocumentValue(() => hasComponent(world, eid, AnchorPosition));
   return (
@@ -191,9 +200,9 @@ function PivotRow(props: RowProps) {
 
 function OffsetRow(props: RowProps) {
   const world = useWorld();
-  const { Computed, Offset } = world.components;
+  const { Offset } = world.components;
   const { eid } = props;
-  const offset = { x: useLiveField(Computed.offsetX, eid, 0), y: useLiveField(Computed.offsetY, eid, 0) };
+  const offset = { x: useValueAtRest(eid, "offset.x"), y: useValueAtRest(eid, "offset.y") };
   return (
     <TransformRow {...props} row="offset" label="Offset" isAtStart={offset.x() === 0 && offset.y() === 0}>
       <AxisFields>
@@ -216,9 +225,9 @@ function OffsetRow(props: RowProps) {
 
 function ScaleRow(props: RowProps) {
   const world = useWorld();
-  const { Computed, Scale } = world.components;
+  const { Scale } = world.components;
   const { eid } = props;
-  const scale = { x: useLiveField(Computed.scaleX, eid, 1), y: useLiveField(Computed.scaleY, eid, 1) };
+  const scale = { x: useValueAtRest(eid, "scale.x"), y: useValueAtRest(eid, "scale.y") };
   const isSeparate = useDocumentValue(() => hasSeparateScale(world, eid));
   return (
     <>
@@ -269,9 +278,9 @@ function ScaleRow(props: RowProps) {
 
 function SkewRow(props: RowProps) {
   const world = useWorld();
-  const { Computed, Skew } = world.components;
+  const { Skew } = world.components;
   const { eid } = props;
-  const skew = { x: useLiveField(Computed.skewX, eid, 0), y: useLiveField(Computed.skewY, eid, 0) };
+  const skew = { x: useValueAtRest(eid, "skew.x"), y: useValueAtRest(eid, "skew.y") };
   return (
     <TransformRow {...props} row="skew" label="Skew" isAtStart={skew.x() === 0 && skew.y() === 0}>
       <AxisFields>

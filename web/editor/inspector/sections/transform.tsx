@@ -8,8 +8,7 @@ import {
   type TransformRowKey,
   usedTransformRows,
 } from "@engine/edit/transform";
-import { useLiveField } from "@engine/live";
-import { firstOf, LabelledRow, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
+import { firstOf, LabelledRow, PanelSection, useDocumentValue, useValueAtRest, useWorld } from "@ui/controls";
 import { createMemo, createSignal, For, Show } from "solid-js";
 import { AddRowMenu, LayerField } from "../layers";
 import { AxisFields, OPTIONAL_ROWS } from "./transform-rows";
@@ -17,7 +16,7 @@ import { AxisFields, OPTIONAL_ROWS } from "./transform-rows";
 /** Where a layer sits and how it is turned, flipped, scaled, skewed and pinned. */
 export function TransformSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
-  const { Computed, Position } = world.components;
+  const { Position } = world.components;
   const eid = firstOf(props.selection);
 
   const usedRows = useDocumentValue(() => usedTransformRows(world, eid).join(" "));
@@ -34,8 +33,8 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
       .map((key) => ({ key, label: TRANSFORM_ROWS[key].label }));
 
   const position = {
-    x: useLiveField(Computed.positionX, eid, 0),
-    y: useLiveField(Computed.positionY, eid, 0),
+    x: useValueAtRest(eid, "position.x"),
+    y: useValueAtRest(eid, "position.y"),
   };
 
   return (

@@ -89,8 +89,11 @@ function FillEditor(props: FillEditorProps) {
   const press = (next: FillTab) => {
     // Media come in with the choice of a file.
     if (next !== "asset") {
+      const fills = [props.fillEid, ...(props.alsoFills ?? [])];
+      // Whoever only looked at another kind finds this one as it was.
+      const others = fills.filter((fill) => fillTabOfPaint(world.components.Paint[fill]) !== next);
       world.history.transaction("Change fill type", () => {
-        for (const fill of [props.fillEid, ...(props.alsoFills ?? [])]) resetFillTo(world, fill, next);
+        for (const fill of others) resetFillTo(world, fill, next);
       });
     }
     // Only now: the tab of a gradient shows its handles on the canvas as soon as it is there.

@@ -1,19 +1,13 @@
 import { LayerKey, MenuRow } from "@editor/inspector/layers";
 import { toHundredths } from "@engine/basics";
+import { toggleHidden } from "@engine/edit/appearance";
 import { selectedLettersColor, styleTexts } from "@engine/edit/text-writer";
 import { useLiveField } from "@engine/live";
 import { NEW_FILL_COLOR } from "@engine/paints";
 import { detectSvgTint } from "@engine/render/media";
 import { replaceTrackKeyframes } from "@engine/world/animation";
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import {
-  attachComponent,
-  deleteEntity,
-  detachComponent,
-  hasComponent,
-  PaintKind,
-  setComponent,
-} from "@engine/world/core";
+import { deleteEntity, detachComponent, hasComponent, PaintKind, setComponent } from "@engine/world/core";
 import {
   ColorField,
   KeyframeToggle,
@@ -44,7 +38,7 @@ export function FillRow(props: {
   const { Hidden, Paint } = world.components;
   const kind = useLiveField(Paint, () => props.fillEid, PaintKind.SOLID);
   const isHidden = useDocumentValue(() => hasComponent(world, props.fillEid, Hidden));
-  const toggle = () => (isHidden() ? detachComponent : attachComponent)(world, props.fillEid, Hidden);
+  const toggle = () => toggleHidden(world, [props.fillEid, ...(props.alsoFills ?? [])], isHidden());
   return (
     <MenuRow
       label={paintKindLabel(kind())}
@@ -99,9 +93,10 @@ export function FillPaintRow(props: {
   const isSolid = () => kind() === PaintKind.SOLID;
   const drag = useSliderTransaction("Edit paint opacity");
   const lettersColor = useDocumentValue(() => selectedLettersColor(world, props.nodeEid, props.fillEid));
+  const fills = () => [props.fillEid, ...(props.alsoFills ?? [])];
   const writeAll = (label: string, write: (fill: number) => void) =>
     world.history.transaction(label, () => {
-      for (const fill of [props.fillEid, ...(props.alsoFills ?? [])]) write(fill);
+      for (const fill of fills()) write(fill);
     });
   return (
     <PaintField
@@ -131,7 +126,7 @@ export function FillPaintRow(props: {
       onEndTransaction={drag.end}
       keyframe={
         <KeyframeToggle
-          target={props.fillEid}
+          target={fills()}
           property="opacity"
           alsoProperties={isSolid() ? ["color"] : undefined}
         />

@@ -60,7 +60,7 @@ export {
 } from "./shader-fill";
 export { drawDropShadows, drawInnerShadows } from "./shadows";
 export { isFilledWhole } from "./silhouette-shadow";
-export { applyTextStrokeStyle, drawStrokes, hasStrokeSides, strokeWidthOf } from "./strokes";
+export { applyTextStrokeStyle, drawStrokes, hasStrokeSides, strokeSidesOf, strokeWidthOf } from "./strokes";
 export {
   BLEND_OPERATIONS,
   canvasScaleOf,

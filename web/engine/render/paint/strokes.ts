@@ -13,6 +13,7 @@ import {
   traceRoundedBox,
   traceSegmentSubpaths,
 } from "@engine/render/shape";
+import { findKeyframeTrack } from "@engine/world/animation";
 import {
   type EditorWorld,
   GeometryKind,
@@ -53,6 +54,15 @@ function applyLineStyle(ctx: DrawContext, world: EditorWorld, eid: number, width
 /** How wide a layer's strokes are now, as their keyframes have it. */
 export const strokeWidthOf = (world: EditorWorld, eid: number): number =>
   Math.max(0, world.components.Computed.strokeWidth[eid] ?? 1);
+
+/** The weights of a rectangle's sides, where it has some of its own. They grow and shrink with a weight that has keyframes. */
+export function strokeSidesOf(world: EditorWorld, eid: number): readonly number[] | undefined {
+  const { Geometry, StrokeStyle } = world.components;
+  const sides = Geometry[eid] === GeometryKind.RECT ? StrokeStyle.sides[eid] : undefined;
+  if (!sides || findKeyframeTrack(world, eid, "stroke.width") === null) return sides;
+  const thickest = Math.max(...sides) || 1;
+  return sides.map((side) => (side * strokeWidthOf(world, eid)) / thickest);
+}
 
 /** The line settings of a text's strokes. Texts know neither alignment nor dashes. */
 export function applyTextStrokeStyle(ctx: DrawContext, world: EditorWorld, eid: number): void {
@@ -137,11 +147,11 @@ function partStrokedLines(world: EditorWorld, eid: number, outline: Outline): St
 
 /** Draws the layer's strokes, the first one lowest. */
 export function drawStrokes(world: EditorWorld, eid: number): void {
-  const { Cache, Geometry, Hidden, StrokeStyle } = world.components;
+  const { Cache, Hidden } = world.components;
   const strokes = Cache.strokes[eid];
   const outline = strokes?.length ? outlineOf(world, eid) : null;
   if (!outline || strokes.every((stroke) => hasComponent(world, stroke, Hidden))) return;
-  const hasOwnSides = Geometry[eid] === GeometryKind.RECT && StrokeStyle.sides[eid] !== undefined;
+  const hasOwnSides = strokeSidesOf(world, eid)?.some((side) => side > 0);
   // The context would ignore a width of nothing and draw with the one it has.
   if (!hasOwnSides && strokeWidthOf(world, eid) === 0) return;
   for (const lines of partStrokedLines(world, eid, outline)) strokeLines(world, eid, strokes, lines);
@@ -218,7 +228,7 @@ function buildStrokeGeometry(
   eid: number,
   { outline, align, takes }: StrokedLines,
 ): StrokeGeometry {
-  const { Computed, Geometry, StrokeStyle } = world.components;
+  const { Computed, Geometry } = world.components;
   const kind = Geometry[eid];
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
@@ -226,7 +236,7 @@ function buildStrokeGeometry(
   const dash = dashPatternOf(world, eid);
   const trim = trimWindowOf(world, eid);
   const dashOffset = Computed.dashOffset[eid] ?? 0;
-  const sides = kind === GeometryKind.RECT ? StrokeStyle.sides[eid] : undefined;
+  const sides = strokeSidesOf(world, eid);
 
   if (kind === GeometryKind.PATH) {
     if (align !== StrokeAlign.CENTER) {
