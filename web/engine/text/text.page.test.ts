@@ -332,6 +332,23 @@ test("the caret finds back to the place it was put at", () => {
   }
 });
 
+test("a press beside a line puts the caret at its nearer end, also where that is the first one", () => {
+  const text = addText(world, "שלום עולם טוב");
+  layoutText(world, text);
+  const lines = listTextLines(world, text);
+  const beside = [lines[0].x1 + 20, lines[0].x0 - 20].map((x) => charIndexAtX(world, text, lines, 0, x));
+  expect(beside).toEqual([0, 13]);
+
+  const round = addText(world, "HHH", { x: 150, y: 100 });
+  setComponent(world, round, world.components.Size, { width: 200, height: 200 });
+  const path = { paths: [{ d: "M100 0 A100 100 0 1 1 99.9 0 Z" }], w: 200, h: 200 };
+  setComponent(world, round, world.components.TextPath, { path });
+  stage.draw();
+  // It begins at the top and goes on to the right.
+  expect(getTextPathMapper(world, round)!.toFlat(96, 0).x).toBeCloseTo(-4, 0);
+  expect(getTextPathMapper(world, round)!.toFlat(200, 100).x).toBeCloseTo(157, 0);
+});
+
 test("a family with one weight keeps it, whatever weight a text asks for", async () => {
   await loadFontWithTimeout(world, "The Bold Font", "500", false);
   await loadFontWithTimeout(world, "Montserrat", "900", false);

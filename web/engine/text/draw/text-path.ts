@@ -29,6 +29,8 @@ interface PathMapping {
   lineX: number;
   /** Distance along the path at which the line starts. */
   begin: number;
+  /** How far the visible glyphs reach from there. */
+  reach: number;
   /** y of the glyphs' baseline in the straight line. */
   baseline: number;
 }
@@ -214,7 +216,8 @@ export function mapTextOntoPath(
       }
     }
     result.tokens.set(token, { chars: runs.map(({ chars }) => chars).join(""), runs });
-    if (token === line[0]) rememberMapping(world, text, { walker, lineX, begin, baseline: flatY });
+    if (token === line[0])
+      rememberMapping(world, text, { walker, lineX, begin, reach: inkEnd, baseline: flatY });
   }
   return result;
 }
@@ -228,7 +231,7 @@ function rememberMapping(world: EditorWorld, text: number, mapping: PathMapping)
 export function getTextPathMapper(world: EditorWorld, text: number): TextPathMapper | null {
   const mapping = hasTextPath(world, text) ? mappings(world).get(text) : undefined;
   if (!mapping) return null;
-  const { walker, lineX, begin, baseline } = mapping;
+  const { walker, lineX, begin, reach, baseline } = mapping;
   const distanceAt = (x: number) => {
     const distance = begin + x - lineX;
     return walker.closed ? wrap(distance, walker.length) : Math.min(walker.length, Math.max(0, distance));
@@ -247,11 +250,13 @@ export function getTextPathMapper(world: EditorWorld, text: number): TextPathMap
       const distance = walker.nearest(x, y);
       const place = walker.at(distance);
       const below = -Math.sin(place.angle) * (x - place.x) + Math.cos(place.angle) * (y - place.y);
-      const along = distance - begin;
-      return {
-        x: lineX + (walker.closed ? wrap(along, walker.length) : along),
-        y: baseline + below,
-      };
+      let along = distance - begin;
+      if (walker.closed) {
+        along = wrap(along, walker.length);
+        // The gap of a closed path belongs to the nearer end of the line.
+        if (along > (reach + walker.length) / 2) along -= walker.length;
+      }
+      return { x: lineX + along, y: baseline + below };
     },
   };
 }

@@ -157,9 +157,10 @@ export function charIndexAtX(
   if (line.spans.length === 0) return line.start;
   const rightToLeft = line.spans.some(({ token }) => token.rtl);
   if (x <= line.x0 && !rightToLeft) return line.start;
-  const span = line.spans
-    .toSorted((a, b) => a.token.x - b.token.x)
-    .find(({ token }) => token.x + token.width > x);
+  const sorted = line.spans.toSorted((a, b) => a.token.x - b.token.x);
+  // A line that begins at the right has its first place there.
+  const span =
+    sorted.find(({ token }) => token.x + token.width > x) ?? (rightToLeft ? sorted.at(-1) : undefined);
   if (!span) return lineEndPosition(lines, line);
   const { token } = span;
   if (token.rtl) {
