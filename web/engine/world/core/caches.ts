@@ -45,7 +45,11 @@ function listsOf(components: ComponentStores): DerivedList[] {
 
 /** The components that decide in which derived lists of its parent an entity stands. */
 export const listedComponents = (components: ComponentStores): Component[] => [
-  ...new Set([...listsOf(components).flatMap((list) => list.concerns), components.KeyframeTrack]),
+  ...new Set([
+    ...listsOf(components).flatMap((list) => list.concerns),
+    components.KeyframeTrack,
+    components.TextAnimator,
+  ]),
 ];
 
 /** How a list is sorted: keyframes by time, everything else from the rearmost to the front. */
@@ -148,6 +152,8 @@ export function refreshParentCaches(
     }
     if (list.name === "animations") resetComputedFromAuthored(world, parent);
   }
+  // An entrance that goes while it runs would leave the layer as it stood in it. Its tracks may have gone before.
+  if (has(components.TextAnimator)) resetComputedFromAuthored(world, parent);
   if (has(components.KeyframeTrack)) {
     refreshTrackCache(world, parent);
     resetComputedFromAuthored(world, parent);
