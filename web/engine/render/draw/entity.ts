@@ -1,3 +1,4 @@
+import { drawnBounds, scaleOf } from "@engine/render/extent";
 import { getCaptionDecoder } from "@engine/render/media";
 import {
   adjustments,
@@ -13,7 +14,7 @@ import { drawPathVisualizerOverlays } from "@engine/render/shape";
 import { layoutAndDrawText, layoutText } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent, PaintKind, perWorld } from "@engine/world/core";
-import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
+import { multiplyAffine, scaleAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { isCulled } from "./culled";
 import { frostBehind } from "./frost";
@@ -81,7 +82,7 @@ function drawJoined(world: EditorWorld, eid: number): void {
   const window = drawHooks.layerWindow(world, eid);
   ctx.save();
   try {
-    if (window) clipToWindow(world, eid, window);
+    if (window) comeThroughWindow(world, eid, window);
     ctx.transform(a[eid] ?? 1, b[eid] ?? 0, c[eid] ?? 0, d[eid] ?? 1, e[eid] ?? 0, f[eid] ?? 0);
     clipToMasks(world, eid);
     const opacity = (Computed.opacity[eid] ?? 1) * adjustments.opacityOf(world, eid);
@@ -104,18 +105,39 @@ function drawContent(world: EditorWorld, eid: number): void {
   drawChildren(world, eid);
 }
 
-/** Clips to the place that a layer comes to, before it is there. */
-function clipToWindow(world: EditorWorld, eid: number, { x: awayX, y: awayY, room }: LayerWindow): void {
-  const { Computed, LocalTransform } = world.components;
-  const corner = translationAffine((Computed.originX[eid] ?? 0) - room, (Computed.originY[eid] ?? 0) - room);
-  const place = multiplyAffine(readMatrix(LocalTransform, eid), corner);
-  const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
+/**
+ * Clips to the place that a layer comes to, before it is there. What reaches beyond its box belongs to it, such as shadows and
+ * the layers in it, and has to come from so much further away.
+ */
+function comeThroughWindow(world: EditorWorld, eid: number, { x, y, wayX, wayY }: LayerWindow): void {
   const ctx = world.ctx!;
+  const place = readMatrix(world.components.LocalTransform, eid);
+  // Shadows and blurs are as wide in any layer.
+  const scale = scaleOf(multiplyAffine(ctx.getTransform(), place));
+  const drawn = scale > 0 ? drawnBounds(world, eid, scaleAffine(scale, scale), "before effects") : null;
+  if (!drawn) return;
+  const unit = multiplyAffine(place, scaleAffine(1 / scale, 1 / scale));
+  const corner = multiplyAffine(unit, translationAffine(drawn.minX, drawn.minY));
+  const corners = transformedRectQuad(corner, drawn.maxX - drawn.minX, drawn.maxY - drawn.minY);
   ctx.beginPath();
-  for (const { x, y } of transformedRectQuad(place, width + 2 * room, height + 2 * room)) {
-    ctx.lineTo(x - awayX, y - awayY);
-  }
+  for (const at of corners) ctx.lineTo(at.x - x, at.y - y);
   ctx.clip();
+  const further = (away: number, way: number, places: number[]) => {
+    const size = Math.max(...places) - Math.min(...places);
+    return way > 0 ? away * Math.max(0, size / way - 1) : 0;
+  };
+  ctx.translate(
+    further(
+      x,
+      wayX,
+      corners.map((at) => at.x),
+    ),
+    further(
+      y,
+      wayY,
+      corners.map((at) => at.y),
+    ),
+  );
 }
 
 const isShape = (world: EditorWorld, eid: number) => {

@@ -66,9 +66,11 @@ export interface LiftedLayer {
   clip: { eid: number; quad: Quad } | null;
 }
 
-/** The layer's own box, from which it is still `x` and `y` away, with some room around it for strokes. */
+/** The place that a layer comes to, from which it is still `x` and `y` away. */
 export interface LayerWindow extends Point {
-  room: number;
+  /** The whole way along each axis, which takes the layer's box out of sight. */
+  wayX: number;
+  wayY: number;
 }
 
 export interface DrawHooks {

@@ -1,4 +1,4 @@
-export { displacements, drawnBounds, EFFECT_ROOM, EFFECT_STEP } from "./drawn-bounds";
+export { displacements, drawnBounds, EFFECT_ROOM, EFFECT_STEP, scaleOf } from "./drawn-bounds";
 
 export { frameAround, toParentSpace } from "./frame-around";
 export { layerBox, layerBoxBounds } from "./layer-box";

@@ -98,14 +98,14 @@ export function applyAnimatorToLayer(
 
 /** Lets a masked layer come through a window, starting out of sight however short its way is. */
 function comeThroughWindow(world: EditorWorld, layer: number, pose: UnitPose, channels: Point | null): Point {
-  const { Cache, Computed } = world.components;
-  const room = Cache.strokes[layer]?.length ? (Computed.strokeWidth[layer] ?? 0) : 0;
-  const farEnough = (way = 0, size = 0, scale = 1) =>
-    way === 0 ? 1 : Math.max(1, ((size + 2 * room) * Math.abs(scale)) / Math.abs(way));
+  const { Computed } = world.components;
+  const wholeWay = (way = 0, size = 0, scale = 1) => Math.max(Math.abs(way), size * Math.abs(scale));
+  const wayX = wholeWay(channels?.x, Computed.width[layer], Computed.scaleX[layer]);
+  const wayY = wholeWay(channels?.y, Computed.height[layer], Computed.scaleY[layer]);
   const shift = {
-    x: pose.dx * farEnough(channels?.x, Computed.width[layer], Computed.scaleX[layer]),
-    y: pose.dy * farEnough(channels?.y, Computed.height[layer], Computed.scaleY[layer]),
+    x: channels?.x ? (pose.dx * wayX) / Math.abs(channels.x) : pose.dx,
+    y: channels?.y ? (pose.dy * wayY) / Math.abs(channels.y) : pose.dy,
   };
-  registerLayerWindow(world, layer, { ...shift, room });
+  registerLayerWindow(world, layer, { ...shift, wayX, wayY });
   return shift;
 }

@@ -4,10 +4,20 @@ import { type EditorWorld, perWorld } from "@engine/world/core";
 /** Masked animations show a layer only within its own place, as if it came through a window there. Kept for one frame. */
 const windows = perWorld(() => new Map<number, LayerWindow>());
 
-export function registerLayerWindow(world: EditorWorld, layer: number, { x, y, room }: LayerWindow): void {
+export function registerLayerWindow(world: EditorWorld, layer: number, window: LayerWindow): void {
   const known = windows(world);
   const other = known.get(layer);
-  known.set(layer, { x: x + (other?.x ?? 0), y: y + (other?.y ?? 0), room });
+  known.set(
+    layer,
+    other
+      ? {
+          x: window.x + other.x,
+          y: window.y + other.y,
+          wayX: Math.max(window.wayX, other.wayX),
+          wayY: Math.max(window.wayY, other.wayY),
+        }
+      : window,
+  );
 }
 
 export const getLayerWindow = (world: EditorWorld, layer: number): LayerWindow | null =>

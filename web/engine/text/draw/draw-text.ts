@@ -42,6 +42,7 @@ import {
   type LineReach,
   type TextDrawMode,
 } from "./animated-token";
+import { reachAroundLetters } from "./ink-box";
 import { drawListMarkers } from "./markers";
 import { applyPaintBlend, createPaintStyles, isPaintVisible, paintColor, resolveRunPaints } from "./paints";
 import { drawTextPicture } from "./picture";
@@ -79,7 +80,11 @@ function textStateOf(
   };
   const first = lines[0]?.[0];
   const tabular = first !== undefined && shapingRunOf(world, text, first.ranges)?.tabular === true;
-  const state = computeTextAnimationState(world, text, lines, prefixWidth, measure, tabular);
+  const reachOf = () => ({
+    around: reachAroundLetters(world, text),
+    drop: ({ ranges }: TextToken) => baselineShift(world, text, ranges),
+  });
+  const state = computeTextAnimationState(world, text, lines, prefixWidth, measure, tabular, reachOf);
   return hasTextPath(world, text) ? mapTextOntoPath(world, text, lines, state, prefixWidth) : state;
 }
 

@@ -23,6 +23,10 @@ function shadowReach(world: EditorWorld, text: number): number {
   return scale > 0 ? (reach * measuredZoom(world)) / scale : reach;
 }
 
+/** How far a text draws around its letters, in its own units: its line with the points at sharp corners, and its shadows. */
+export const reachAroundLetters = (world: EditorWorld, text: number): number =>
+  shadowReach(world, text) + (world.components.Cache.strokes[text]?.length ? strokeWidthOf(world, text) : 0);
+
 interface Extent {
   left: number;
   right: number;

@@ -20,7 +20,7 @@ import type { TextLines, TextToken } from "../layout/token";
 import { editedSelection } from "../style/selection";
 import type { AnimatedTextState } from "./glyph-state";
 import { type AnimatorRecord, computeTextAnimatorGlyphs, type TextEye } from "./glyphs";
-import { unitsOf } from "./units";
+import { type InkReach, unitsOf } from "./units";
 
 /** What a text's surroundings have to say to its animators. Each is registered by whoever draws them. */
 export interface TextSurroundings {
@@ -77,11 +77,12 @@ export function computeTextAnimationState(
   prefixWidth: (token: TextToken, length: number) => number,
   cellMeasure: ((token: TextToken, text: string) => number) | null = null,
   tabularDigits = false,
+  reachOf: (() => InkReach<TextToken>) | null = null,
 ): AnimatedTextState | null {
   const { Computed, Deleted, Hidden, TextAnimator } = world.components;
   const layer = { x: 0, y: 0, w: Computed.width[text] ?? 0, h: Computed.height[text] ?? 0 };
   const compute = (animators: readonly AnimatorRecord[], eye: TextEye | null) =>
-    computeTextAnimatorGlyphs(animators, lines, prefixWidth, layer, cellMeasure, tabularDigits, eye);
+    computeTextAnimatorGlyphs(animators, lines, prefixWidth, layer, cellMeasure, tabularDigits, eye, reachOf);
 
   const countUnits = (basis: TextAnimatorBasis) => unitsOf(lines).units[basis].count;
   const preview = getAnimationPreviewState(world, text, countUnits);

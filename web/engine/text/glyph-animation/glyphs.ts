@@ -24,7 +24,15 @@ import {
   type TypingCaret,
   type UnitToken,
 } from "./glyph-state";
-import { isBlank, type PrefixWidth, TextUnitBoxes, type TokenSlot, type UnitLines, unitsOf } from "./units";
+import {
+  type InkReach,
+  isBlank,
+  type PrefixWidth,
+  TextUnitBoxes,
+  type TokenSlot,
+  type UnitLines,
+  unitsOf,
+} from "./units";
 
 /** One animator at one moment. */
 export interface AnimatorRecord extends TextAnimatorSettings {
@@ -107,6 +115,7 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
   cellMeasure: ((token: T, text: string) => number) | null = null,
   tabularDigits = false,
   eye: TextEye | null = null,
+  reachOf: (() => InkReach<T>) | null = null,
 ): AnimatedTextState<T> {
   const { slots, units } = unitsOf(lines);
   const glyphs = slots.flatMap(({ segs }) =>
@@ -114,7 +123,7 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
   );
   const slotOf = slots.flatMap((slot) => slot.segs.map(() => slot));
   const fullText = slots.map(({ token }) => token.chars).join("");
-  const boxes = new TextUnitBoxes(layer, lines, prefixWidth);
+  const boxes = new TextUnitBoxes(layer, lines, prefixWidth, reachOf);
   let caretStyle: RevealCaretStyle = RevealCaretStyle.NONE;
 
   for (const animator of animators) {
@@ -229,7 +238,7 @@ function unitEffect<T extends UnitToken>(
 
   const box = boxes.box(animator.basis, slot, glyph);
   const masked = pose.mask && active;
-  const ink = masked ? boxes.inkBox(animator.basis, slot, box) : box;
+  const ink = masked ? boxes.window(animator.basis, slot, box) : box;
   if (masked && channels) {
     // A masked unit comes from outside its window, however short its way is.
     if (channels.y !== 0 && Math.abs(channels.y) < ink.h) pose.dy *= ink.h / Math.abs(channels.y);

@@ -146,14 +146,25 @@ export function baselineOf({ y, height, bottom, metrics }: UnitToken): number {
 /** Width of a token's first characters. */
 export type PrefixWidth<T extends UnitToken> = (token: T, length: number) => number;
 
+/** What a text draws beside the ink of its letters. */
+export interface InkReach<T extends UnitToken> {
+  /** How far its lines and shadows go around them. */
+  around: number;
+  /** How far below its place a word is drawn. */
+  drop(token: T): number;
+}
+
 /** Where units lie: the boxes that they turn about, wipe over and come out of. */
 export class TextUnitBoxes<T extends UnitToken = UnitToken> {
   readonly #lineBoxes = new Map<number, ClipBox>();
+  #reach: InkReach<T> | undefined;
 
   constructor(
     readonly layer: ClipBox,
     readonly lines: UnitLines<T>,
     readonly prefixWidth: PrefixWidth<T>,
+    /** Asked only where letters come through a window. */
+    readonly reachOf: (() => InkReach<T>) | null = null,
   ) {}
 
   box(basis: TextAnimatorBasis, slot: TokenSlot<T>, glyph: number): ClipBox {
@@ -188,15 +199,32 @@ export class TextUnitBoxes<T extends UnitToken = UnitToken> {
 
   /** The box of a unit's ink: all units of one line have the same height. */
   inkBox(basis: TextAnimatorBasis, slot: TokenSlot<T>, box: ClipBox): ClipBox {
+    return this.#inkBox(basis, slot, box, () => 0, INK_PADDING);
+  }
+
+  /** The place of all that is drawn with a unit, through which it comes. */
+  window(basis: TextAnimatorBasis, slot: TokenSlot<T>, box: ClipBox): ClipBox {
+    this.#reach ??= this.reachOf?.() ?? { around: 0, drop: () => 0 };
+    const { around, drop } = this.#reach;
+    return this.#inkBox(basis, slot, box, drop, INK_PADDING + around);
+  }
+
+  #inkBox(
+    basis: TextAnimatorBasis,
+    slot: TokenSlot<T>,
+    box: ClipBox,
+    drop: (token: T) => number,
+    padding: number,
+  ): ClipBox {
     const tokens = this.#tokens(basis, slot);
     if (tokens.length === 0 || !tokens.every(hasInk)) return box;
     const ofLine = basis === TextAnimatorBasis.WORD || basis === TextAnimatorBasis.CHAR;
     const tall = ofLine ? [...tokens, ...(this.lines[slot.line] ?? []).filter(hasInk)] : tokens;
-    const top = Math.min(...tall.map((token) => token.top!)) - INK_PADDING;
-    const bottom = Math.max(...tall.map((token) => token.bottom!)) + INK_PADDING;
-    const left = Math.min(box.x, ...tokens.map((token) => token.left ?? token.x)) - INK_PADDING;
+    const top = Math.min(...tall.map((token) => token.top! + drop(token))) - padding;
+    const bottom = Math.max(...tall.map((token) => token.bottom! + drop(token))) + padding;
+    const left = Math.min(box.x, ...tokens.map((token) => token.left ?? token.x)) - padding;
     const right =
-      Math.max(box.x + box.w, ...tokens.map((token) => token.right ?? token.x + token.width)) + INK_PADDING;
+      Math.max(box.x + box.w, ...tokens.map((token) => token.right ?? token.x + token.width)) + padding;
     return { x: left, y: top, w: right - left, h: bottom - top };
   }
 
