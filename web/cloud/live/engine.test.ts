@@ -967,7 +967,7 @@ test("an undo gives back what the person had, also clips that play at the same t
   const [gone, later] = ["Gone", "Later"].map(
     (name) => liveEntities(world).find((eid) => Name[eid] === name)!,
   );
-  setComponent(world, later!, Delay, 10);
+  world.history.untrack(() => setComponent(world, later!, Delay, 10));
   world.history.transaction("Delete", () => deleteEntity(world, gone!));
   world.history.undo();
   expect([Computed.start[gone!], Computed.start[later!]]).toEqual([0, 10]);

@@ -32,7 +32,11 @@ function openAside([top, ...rest]: readonly EntityRecord[], media: Media) {
   const rows = materializeEntityRecords(new Map([root, ...rest].map((record) => [record.id, record])), []);
   const world = createEditorWorld("merge", null as unknown as AudioContext, createInertStore());
   for (const { record } of media) world.assets.set((record as AssetRecord).id, record as AssetRecord);
-  const created = instantiateEntityRows(world, rows);
+  let created = new Map<number, number>();
+  // As it is stored: what follows from it is asked for later.
+  world.history.untrack(() => {
+    created = instantiateEntityRows(world, rows);
+  });
   return { world, eids: new Map(rows.map(({ eid, velkEntityId }) => [velkEntityId!, created.get(eid)!])) };
 }
 

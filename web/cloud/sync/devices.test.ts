@@ -366,6 +366,7 @@ it("plays clips one after another that others have moved to where an undo puts o
   }) as [number, number];
   for (const device of devices) await device.sync(true);
   deleteEntity(first.world, gone);
+  for (const device of [first, second]) await device.sync(true);
   const { Name } = second.world.components;
   const there = liveLayers(second.world).find((eid) => Name[eid] === "later")!;
   setComponent(second.world, there, second.world.components.Delay, 10);

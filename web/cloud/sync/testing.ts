@@ -3,7 +3,6 @@ import {
   canAddAdjustmentLayer,
   duplicateSelection,
   groupSelection,
-  rippleSequentialChildren,
   splitAtPlayhead,
   ungroupEntities,
   useSelectionAsMask,
@@ -64,10 +63,9 @@ export function edit(world: EditorWorld, random: Random, name: string) {
     if (isScene) attachComponent(world, eid, c.Scene);
     if (parent === undefined) return;
     appendChild(world, eid, parent);
-    const isInSequence = hasComponent(world, parent, c.Sequential);
-    if (isInSequence) setComponent(world, eid, c.Delay, Math.max(0, c.Computed.end[parent] ?? 0));
+    if (hasComponent(world, parent, c.Sequential))
+      setComponent(world, eid, c.Delay, Math.max(0, c.Computed.end[parent] ?? 0));
     setComponent(world, eid, c.Trim, { start: 0, end: 10 + random.below(50) });
-    if (isInSequence) rippleSequentialChildren(world, parent);
   };
   const kinds: Record<string, () => void> = {
     add: () => add(random.oneOf(containers)),
@@ -90,10 +88,7 @@ export function edit(world: EditorWorld, random: Random, name: string) {
     },
     ungroup() {
       const group = random.oneOf(groups);
-      if (group === undefined) return;
-      const parent = parentOf(world, group);
-      ungroupEntities(world, [group], "Ungroup");
-      if (parent !== null) rippleSequentialChildren(world, parent);
+      if (group !== undefined) ungroupEntities(world, [group], "Ungroup");
     },
     remove: () => deleteEntity(world, layer!),
     key() {
@@ -149,9 +144,7 @@ export function edit(world: EditorWorld, random: Random, name: string) {
       const to = random.oneOf(containers.filter((eid) => !hasComponent(world, eid, c.Sequential)));
       if (to === undefined || hasComponent(world, layer!, c.Scene)) return;
       for (let at: number | null = to; at !== null; at = parentOf(world, at)) if (at === layer) return;
-      const from = parentOf(world, layer!);
       moveToParent(world, layer!, to);
-      if (from !== null && isKind("Sequential")(from)) rippleSequentialChildren(world, from);
     },
   };
   const kind = layer === undefined ? "addScene" : random.oneOf(Object.keys(kinds))!;

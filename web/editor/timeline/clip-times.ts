@@ -2,12 +2,14 @@ import { clamp, clampRound } from "@engine/basics";
 import {
   clipEdgeBounds,
   clipsOfAsset,
+  followMediaLength,
   freeFramesBefore,
   playWithinMedia,
   resolveClipOverlaps,
   setClipEnd,
   setClipSpan,
   setClipStart,
+  shiftClip,
 } from "@engine/clips";
 import { type AssetRecord, updateAssetRecords } from "@engine/media/import";
 import { refreshAssetTiming } from "@engine/render/media";
@@ -83,15 +85,11 @@ export const toggleTrim = (world: EditorWorld, eid: number, on: boolean): void =
 
 /** Changes the speed; the clip goes on beginning at the same frame. */
 export function setClipSpeed(world: EditorWorld, eid: number, rate: number): void {
-  const { Computed, Delay, PlaybackRate, Trim } = world.components;
+  const { Computed, PlaybackRate } = world.components;
   const start = Computed.start[eid] ?? 0;
-  const trimStart = hasComponent(world, eid, Trim) ? (Trim.start[eid] ?? 0) : 0;
-  const parent = parentOf(world, eid);
-  const origin = parent === null ? 0 : (Computed.delay[parent] ?? 0);
   editClip(world, eid, "Set speed", () => {
     setComponent(world, eid, PlaybackRate, rate);
-    // Rounded as the clip's start will be: a frame beside it would leave a black one at the cut.
-    setComponent(world, eid, Delay, start - origin - Math.round(trimStart / rate));
+    shiftClip(world, eid, start - (Computed.start[eid] ?? 0));
   });
 }
 
@@ -116,14 +114,17 @@ export function setSequenceFrameRate(world: EditorWorld, eid: number, entered: n
     void updateAssetRecords(world, [{ id: asset.id, ...to }]);
     refreshAssetTiming(world, asset.id);
   };
+  // Only what one looks at overwrites what follows it.
+  const others = clipsOfAsset(world, asset.id).filter((clip) => clip !== eid);
+  const followOthers = followMediaLength(world, others);
   world.history.transaction(label, () => {
     world.history.push({
       label,
       execute: () => change({ frameRate, duration }),
       reverse: () => change({ frameRate: asset.frameRate, duration: asset.duration }),
     });
-    const clips = clipsOfAsset(world, asset.id);
-    for (const clip of clips) playWithinMedia(world, clip);
-    resolveClipOverlaps(world, clips);
+    followOthers();
+    playWithinMedia(world, eid);
+    resolveClipOverlaps(world, [eid]);
   });
 }

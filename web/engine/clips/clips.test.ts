@@ -24,9 +24,9 @@ import {
   findNearestFreeSlot,
   resolveClipOverlaps,
   retimeZoomLayers,
-  rippleSequentialChildren,
   setClipEnd,
   setClipStart,
+  shiftClip,
   updateEndAnchors,
 } from ".";
 
@@ -131,12 +131,15 @@ describe("clips on a sequence", () => {
   ])("a dropped clip $name", ({ dropped, left }) => {
     const track = sequence();
     clip(track, 0, 100);
-    const edited = clip(track, dropped[0], dropped[1]);
-    world.history.clear();
-    world.history.transaction("Move clip", () => resolveClipOverlaps(world, [edited]));
+    const edited = clip(track, 500 + dropped[0], 500 + dropped[1]);
+    const before = spans();
+    world.history.transaction("Move clip", () => {
+      shiftClip(world, edited, -500);
+      resolveClipOverlaps(world, [edited]);
+    });
     expect(spans()).toEqual(left);
     world.history.undo();
-    expect(spans()).toEqual([[0, 100], dropped].sort((a, b) => a[0] - b[0] || a[1] - b[1]));
+    expect(spans()).toEqual(before);
   });
 
   test("give way to a group that grows with a clip in it", () => {
@@ -146,23 +149,31 @@ describe("clips on a sequence", () => {
     appendChild(world, group, track);
     const longer = clip(group, 0, 40);
     const next = clip(track, 40, 100);
-    setClipEnd(world, longer, 60);
-    resolveClipOverlaps(world, [longer]);
+    world.history.transaction("Trim", () => {
+      setClipEnd(world, longer, 60);
+      resolveClipOverlaps(world, [longer]);
+    });
     expect([span(group), span(next)]).toEqual([
       [0, 60],
       [60, 100],
     ]);
   });
 
-  test("are pushed apart where they overlap", () => {
+  test("are pushed apart where they overlap, with the next step that moves one of them", () => {
     const track = sequence();
-    for (const [start, end] of [
-      [0, 30],
-      [10, 40],
-      [100, 110],
-    ])
-      clip(track, start, end);
-    rippleSequentialChildren(world, track);
+    const clips: number[] = [];
+    // As stored by an earlier version.
+    world.history.untrack(() => {
+      for (const [start, end] of [
+        [0, 30],
+        [10, 40],
+        [90, 100],
+      ])
+        clips.push(clip(track, start, end));
+    });
+    setComponent(world, clips[0]!, world.components.Name, "First");
+    expect(spans()[1]).toEqual([10, 40]);
+    shiftClip(world, clips[2]!, 10);
     expect(spans()).toEqual([
       [0, 30],
       [30, 60],

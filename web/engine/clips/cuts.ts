@@ -10,7 +10,7 @@ import {
   TransitionType,
 } from "@engine/world/core";
 import { createGroup } from "./grouping";
-import { rippleSequentialChildren } from "./overlaps";
+import { shiftClip } from "./overlaps";
 import { reparentInPlace } from "./reparent";
 import { arrangeLayers } from "./stacking";
 
@@ -80,10 +80,8 @@ function joinClips(world: EditorWorld, clip: number, next: number): void {
 
 /** Lets the second clip begin exactly where the first one ends. Those that follow give way. */
 function closeGap(world: EditorWorld, clip: number, next: number): void {
-  const { Computed, Delay } = world.components;
-  const shift = (Computed.end[clip] ?? 0) - (Computed.start[next] ?? 0);
-  if (shift) setComponent(world, next, Delay, (Delay[next] ?? 0) + shift);
-  rippleSequentialChildren(world, parentOf(world, next)!);
+  const { Computed } = world.components;
+  shiftClip(world, next, (Computed.end[clip] ?? 0) - (Computed.start[next] ?? 0));
 }
 
 /** How a clip can turn into the next one. */

@@ -13,11 +13,11 @@ import {
   parentOf,
   queryEntities,
   selectInStep,
-  setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
+import { makeRoom, shiftClip } from "./overlaps";
 import { reparentInPlace } from "./reparent";
 import { keepStackingOrder, sortByStacking } from "./stacking";
 
@@ -56,20 +56,14 @@ export function selectCopies(world: EditorWorld, copies: readonly number[]): voi
 
 /** On a sequence copies play right after their originals; what came next makes room. */
 function queueCopies(world: EditorWorld, copies: ReadonlyMap<number, number>): void {
-  const { Computed, Delay, Sequential } = world.components;
-  const delay = (clip: number, frames: number) =>
-    setComponent(world, clip, Delay, (hasComponent(world, clip, Delay) ? (Delay[clip] ?? 0) : 0) + frames);
+  const { Computed, Sequential } = world.components;
   for (const [clip, copy] of copies) {
     const parent = parentOf(world, clip);
     if (parent === null || !hasComponent(world, parent, Sequential)) continue;
     const end = Computed.end[clip] ?? 0;
     const length = end - (Computed.start[clip] ?? 0);
-    const later = stackingOrderOf(world, parent).filter(
-      (other) => other !== copy && Computed.start[other] >= end,
-    );
-    const room = Math.min(...later.map((other) => Computed.start[other])) - end;
-    delay(copy, length);
-    if (room < length) for (const other of later) delay(other, length - room);
+    makeRoom(world, parent, end, length, [copy]);
+    shiftClip(world, copy, length);
   }
 }
 

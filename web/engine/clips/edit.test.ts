@@ -421,7 +421,9 @@ describe("copies", () => {
   test.each([
     { playhead: 40, onSequence: false, expected: [30, 60] },
     { playhead: 100, onSequence: false, expected: [100, 130] },
-    { playhead: 40, onSequence: true, expected: [40, 70] },
+    // Neither it nor what follows is cut for it.
+    { playhead: 40, onSequence: true, expected: [60, 90] },
+    { playhead: 30, onSequence: true, expected: [30, 60] },
     { playhead: 100, onSequence: true, expected: [100, 130] },
   ])(
     "of clips are pasted where the playhead at $playhead meets them",
@@ -437,7 +439,7 @@ describe("copies", () => {
       pasteEntities(world);
       const [copy] = selected();
       expect([Computed.start[copy!], Computed.end[copy!]]).toEqual(expected);
-      if (onSequence) expect(Computed.end[clip]).toBe(Math.min(60, playhead));
+      if (onSequence) expect(Computed.duration[clip]).toBe(30);
     },
   );
 

@@ -23,7 +23,6 @@ import { AMONG_CARDS_KEY } from "@engine/world/templates";
 import { coverMaskedTime } from "./clip-edges";
 import { adjustMembers } from "./copies";
 import { trimToSpan } from "./end-anchors";
-import { rippleSequentialChildren } from "./overlaps";
 import { endMasking, reparentInPlace } from "./reparent";
 import { arrangeLayers } from "./stacking";
 
@@ -100,7 +99,6 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
       parent,
       order.flatMap((eid) => (eid === front ? group : inside.has(eid) ? [] : eid)),
     );
-    if (asSequence) rippleSequentialChildren(world, group);
     // What stood among the cards of a template stays there.
     const { Key } = world.components;
     const isAmongCards = (eid: number) => hasComponent(world, eid, Key) && Key[eid] === AMONG_CARDS_KEY;

@@ -28,7 +28,8 @@ export {
   unwrapSequence,
   useSelectionAsMask,
 } from "./grouping";
-export { clipsOfAsset, playWithinMedia } from "./media-span";
+export { beginWithin, clipTimeAround } from "./held-time";
+export { clipsOfAsset, followMediaLength, playWithinMedia } from "./media-span";
 export { addNewLayer, bringToFront, middleOf, type NewPlace, playheadIn } from "./new-layer";
 export {
   carveSpanFromClip,
@@ -37,6 +38,7 @@ export {
   freeFramesBefore,
   resolveClipOverlaps,
   rippleSequentialChildren,
+  shiftClip,
   slotZoomClips,
 } from "./overlaps";
 export { pasteEntities, selectedContainer } from "./paste";

@@ -1,6 +1,7 @@
 import { keyframesOf, lastsToEnd, owningLayerOf } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, noneOf, queryEntities, setComponent } from "@engine/world/core";
-import { playableFrames } from "./clip-edges";
+import { playableFrames, setClipEnd } from "./clip-edges";
+import { nextClipStart } from "./overlaps";
 
 /** The clips that show or play an asset. */
 export function clipsOfAsset(world: EditorWorld, assetId: string): number[] {
@@ -28,4 +29,22 @@ export function playWithinMedia(world: EditorWorld, clip: number): void {
   for (const track of Cache.keyframeTracks[clip] ?? [])
     for (const key of keyframesOf(world, track))
       setComponent(world, key, Keyframe, { time: Keyframe.time[key] - earlier });
+}
+
+/**
+ * Lets clips be as long as the media that they are about to show. None of them reaches over the next clip of its sequence:
+ * nobody has made it longer. Call it before their media change, and the answer afterwards.
+ */
+export function followMediaLength(world: EditorWorld, clips: readonly number[]): () => void {
+  const { Computed } = world.components;
+  const rooms = clips.map((clip) => ({
+    clip,
+    room: Math.max(nextClipStart(world, clip), Computed.end[clip] ?? 0),
+  }));
+  return () => {
+    for (const { clip, room } of rooms) {
+      playWithinMedia(world, clip);
+      if (Computed.end[clip] > room) setClipEnd(world, clip, room);
+    }
+  };
 }

@@ -1,4 +1,6 @@
+import { lastsToEnd, retimedSequences } from "@engine/world/animation";
 import {
+  ancestorsOf,
   ChildOf,
   changeTogether,
   deleteEntity,
@@ -6,10 +8,13 @@ import {
   type EditorWorld,
   hasComponent,
   isLayer,
+  isLive,
   noneOf,
   parentOf,
   queryEntities,
+  type StepUpkeep,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { setClipEnd, setClipStart } from "./clip-edges";
@@ -36,16 +41,16 @@ const liveClips = (world: EditorWorld, parent: number): number[] =>
     isLayer(world, child),
   );
 
-/** The clips of sequences whose times an edit may have changed: the clip itself and the groups that span it. */
-function clipsOfSequences(world: EditorWorld, edited: number): number[] {
+/** The clips of sequences that get longer with a clip: itself, and what is around it without a length of its own. */
+function clipsOfSequences(world: EditorWorld, edited: number, { inScenes = true } = {}): number[] {
   const { Group, Scene, Sequential, Trim } = world.components;
   const clips: number[] = [];
   let at: number | null = edited;
   for (let parent = parentOf(world, at); parent !== null; parent = parentOf(world, at)) {
     if (hasComponent(world, parent, Sequential)) clips.push(at);
-    // What has times of its own doesn't grow with what is in it.
-    if (!hasComponent(world, parent, Group) || [Scene, Trim].some((own) => hasComponent(world, parent, own)))
-      break;
+    const isScene = hasComponent(world, parent, Scene);
+    const grows = isScene ? inScenes : hasComponent(world, parent, Group);
+    if (!grows || hasComponent(world, parent, Trim)) break;
     at = parent;
   }
   return clips;
@@ -53,13 +58,14 @@ function clipsOfSequences(world: EditorWorld, edited: number): number[] {
 
 /**
  * Settles the clips around edited ones, inside the caller's undo step. On a sequence the edited clips overwrite
- * what they cover, and so does a group that grew with them; zoom clips of one parent give way to each other.
+ * what they cover, and so does a group that grew with them; zoom clips of one parent give way to each other. From within
+ * a scene nobody sees the clips around that: they make room for it.
  */
 export function resolveClipOverlaps(world: EditorWorld, edited: readonly number[]): void {
   if (!edited.length) return;
   slotZoomClips(world, edited);
   const keep = new Set(edited);
-  for (const clip of new Set(edited.flatMap((eid) => clipsOfSequences(world, eid)))) {
+  for (const clip of new Set(edited.flatMap((eid) => clipsOfSequences(world, eid, { inScenes: false })))) {
     const { start, end } = spanOf(world, clip);
     if (end <= start) continue;
     for (const sibling of liveClips(world, parentOf(world, clip)!)) {
@@ -68,32 +74,34 @@ export function resolveClipOverlaps(world: EditorWorld, edited: readonly number[
   }
 }
 
-/** By how many frames a clip can grow until the next one of its sequence begins, or of that of a group around it. */
-export function freeFramesAfter(world: EditorWorld, clip: number): number {
-  const gaps = clipsOfSequences(world, clip).map((held) => {
-    const { start, end } = spanOf(world, held);
-    const later = liveClips(world, parentOf(world, held)!)
-      .map((other) => (other === held ? Infinity : spanOf(world, other).start))
-      .filter((begin) => begin > start);
-    return Math.min(...later) - end;
-  });
-  return Math.max(0, Math.min(...gaps));
+/** The frame at which the next clip of its sequence begins, or that of what gets longer with it; Infinity without any. */
+export function nextClipStart(world: EditorWorld, clip: number): number {
+  const starts = clipsOfSequences(world, clip).flatMap((held) =>
+    liveClips(world, parentOf(world, held)!)
+      .filter((other) => other !== held)
+      .map((other) => spanOf(world, other).start)
+      .filter((start) => start > spanOf(world, held).start),
+  );
+  return Math.min(Infinity, ...starts);
 }
+
+/** By how many frames a clip can grow until it meets the next one. */
+export const freeFramesAfter = (world: EditorWorld, clip: number): number =>
+  Math.max(0, nextClipStart(world, clip) - spanOf(world, clip).end);
 
 /** By how many frames a clip can begin earlier before it meets the clip before it, or that before a group around it. */
 export function freeFramesBefore(world: EditorWorld, clip: number): number {
-  const gaps = clipsOfSequences(world, clip).map((held) => {
-    const { start } = spanOf(world, held);
-    const earlier = liveClips(world, parentOf(world, held)!).map((other) => spanOf(world, other));
-    return (
-      start - Math.max(-Infinity, ...earlier.filter((other) => other.start < start).map(({ end }) => end))
-    );
-  });
-  return Math.max(0, Math.min(Infinity, ...gaps));
+  const ends = clipsOfSequences(world, clip).flatMap((held) =>
+    liveClips(world, parentOf(world, held)!)
+      .map((other) => spanOf(world, other))
+      .filter((other) => other.start < spanOf(world, held).start)
+      .map(({ end }) => end),
+  );
+  return Math.max(0, spanOf(world, clip).start - Math.max(-Infinity, ...ends));
 }
 
 export function slotZoomClips(world: EditorWorld, edited: readonly number[]): void {
-  const { TrimDragOrigin, Delay } = world.components;
+  const { TrimDragOrigin } = world.components;
   for (const clip of edited) {
     const parent = isZoomClip(world, clip) ? parentOf(world, clip) : null;
     if (parent === null) continue;
@@ -123,8 +131,7 @@ export function slotZoomClips(world: EditorWorld, edited: readonly number[]): vo
       span.end - span.start,
       room.end - room.start,
     );
-    const shift = free === null ? 0 : free + room.start - span.start;
-    if (shift) setComponent(world, clip, Delay, (Delay[clip] ?? 0) + shift);
+    if (free !== null) shiftClip(world, clip, free + room.start - span.start);
   }
 }
 
@@ -185,19 +192,66 @@ export function carveSpanFromClip(
   }
 }
 
-/** Pushes the clips of a sequence apart, so that none begins before the earlier ones end. */
+/** Lets a clip begin so many frames later. */
+export function shiftClip(world: EditorWorld, clip: number, frames: number): void {
+  const { Delay } = world.components;
+  const delay = hasComponent(world, clip, Delay) ? (Delay[clip] ?? 0) : 0;
+  if (frames) setComponent(world, clip, Delay, delay + frames);
+}
+
+/** Frees so many frames of a sequence for a clip: those that begin there or later make room, as far as they have to. */
+export function makeRoom(
+  world: EditorWorld,
+  sequence: number,
+  from: number,
+  length: number,
+  besides: readonly number[],
+): void {
+  const later = stackingOrderOf(world, sequence).filter(
+    (clip) => !besides.includes(clip) && spanOf(world, clip).start >= from,
+  );
+  const lacking = from + length - Math.min(Infinity, ...later.map((clip) => spanOf(world, clip).start));
+  if (lacking <= 0) return;
+  changeTogether(world, () => {
+    for (const clip of later) shiftClip(world, clip, lacking);
+  });
+}
+
+/**
+ * Pushes the clips of a sequence apart, so that none begins before the earlier ones end. Of those that begin together the
+ * lower one in the layer list comes first.
+ */
 export function rippleSequentialChildren(world: EditorWorld, parent: number): void {
-  const { Sequential, Delay } = world.components;
-  if (!hasComponent(world, parent, Sequential)) return;
-  const clips = liveClips(world, parent).sort((a, b) => spanOf(world, a).start - spanOf(world, b).start);
+  if (!hasComponent(world, parent, world.components.Sequential)) return;
+  const clips = stackingOrderOf(world, parent)
+    // It ends with the sequence, which would go on growing.
+    .filter((clip) => !lastsToEnd(world, clip))
+    .sort((a, b) => spanOf(world, a).start - spanOf(world, b).start);
   let taken = Number.NEGATIVE_INFINITY;
   changeTogether(world, () => {
     for (const clip of clips) {
       const { start, end } = spanOf(world, clip);
-      if (end > start && start < taken) {
-        setComponent(world, clip, Delay, (Delay[clip] ?? 0) + taken - start);
-      }
+      if (end > start && start < taken) shiftClip(world, clip, taken - start);
       taken = Math.max(taken, spanOf(world, clip).end);
     }
   });
 }
+
+/**
+ * Clips of a sequence play one after another, whatever made one of them longer or put it there. Acts that overwrite on
+ * purpose call `resolveClipOverlaps` before their step ends. Overlaps that were stored stay until a step moves a clip
+ * beside them.
+ */
+export const sequenceUpkeep: StepUpkeep = {
+  follow(world) {
+    const retimed = retimedSequences(world);
+    const depthOf = (sequence: number) => ancestorsOf(world, sequence).length;
+    // Pushed apart, the clips of one make it longer, and the one around it has to make room for that.
+    for (let depth = Math.max(-1, ...[...retimed].map(depthOf)); depth >= 0; depth--) {
+      for (const sequence of [...retimed])
+        if (depthOf(sequence) === depth && isLive(world, sequence)) rippleSequentialChildren(world, sequence);
+    }
+    retimed.clear();
+  },
+  accept: (world) => retimedSequences(world).clear(),
+};

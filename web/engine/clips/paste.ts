@@ -22,7 +22,8 @@ import { createCopier, showNew } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { panToReveal, placeCopiesBeside, placePastedScenes } from "./free-space";
 import { boxAround } from "./grouping";
-import { resolveClipOverlaps } from "./overlaps";
+import { beginWithin, type HeldTime, seenTimeIn } from "./held-time";
+import { makeRoom, shiftClip } from "./overlaps";
 import { endMasking } from "./reparent";
 
 const isScene = ({ root, records }: CopiedEntities): boolean =>
@@ -99,23 +100,48 @@ function bringInside(world: EditorWorld, eid: number, frame: number): void {
   });
 }
 
+/** Puts clips of a sequence after the one that plays where they begin. What comes next makes room. */
+function insertInTurn(world: EditorWorld, sequence: number, pasted: readonly number[]): void {
+  const { Computed } = world.components;
+  const start = Math.min(...pasted.map((eid) => Computed.start[eid]));
+  const end = Math.max(...pasted.map((eid) => Computed.end[eid]));
+  const playing = stackingOrderOf(world, sequence).find(
+    (eid) => !pasted.includes(eid) && Computed.start[eid] < start && start < Computed.end[eid],
+  );
+  const begin = playing === undefined ? start : Computed.end[playing];
+  makeRoom(world, sequence, begin, end - start, pasted);
+  for (const clip of pasted) shiftClip(world, clip, begin - start);
+}
+
 /**
  * Pasted clips that the playhead doesn't meet, and all on a sequence, where they would cover their originals, begin
  * at the playhead.
  */
-function bringToPlayhead(world: EditorWorld, pasted: readonly number[]): void {
-  const { Computed, Delay, Sequential } = world.components;
+function bringToPlayhead(
+  world: EditorWorld,
+  pasted: readonly number[],
+  timeIn: (parent: number) => HeldTime,
+): void {
+  const { Computed, Sequential } = world.components;
   const { scene } = world.selection;
   if (scene === null) return;
   const clips = pasted.filter((eid) => ancestorsOf(world, eid).includes(scene));
   const now = Math.round(Computed.localTime[scene] ?? 0);
   const startOf = (clip: number) => Computed.start[clip] ?? 0;
   const isMet = (clip: number) => startOf(clip) <= now && now < (Computed.end[clip] ?? 0);
-  const isOnSequence = (clip: number) => hasComponent(world, parentOf(world, clip)!, Sequential);
-  if (!clips.length || (clips.some(isMet) && !clips.some(isOnSequence))) return;
-  const shift = now - Math.min(...clips.map(startOf));
-  for (const clip of clips) setComponent(world, clip, Delay, (Delay[clip] ?? 0) + shift);
-  resolveClipOverlaps(world, clips);
+  const parents = new Set(clips.map((clip) => parentOf(world, clip)!));
+  const sequences = [...parents].filter((parent) => hasComponent(world, parent, Sequential));
+  if (!clips.some(isMet) || sequences.length) {
+    const late = now - Math.min(...clips.map(startOf));
+    for (const clip of clips) shiftClip(world, clip, late);
+  }
+  for (const clip of clips) beginWithin(world, clip, timeIn(parentOf(world, clip)!));
+  for (const sequence of sequences)
+    insertInTurn(
+      world,
+      sequence,
+      clips.filter((clip) => parentOf(world, clip) === sequence),
+    );
 }
 
 /** Pastes layers and frames, by default those that were copied last. Whether there were any. */
@@ -133,6 +159,11 @@ export function pasteEntities(
     pushSelectionRestore(world);
     const targetOf = (entry: CopiedEntities) =>
       isScene(entry) ? frameForScenes : (container ?? ownPlace(world, entry));
+    const times = new Map<number, HeldTime>();
+    for (const entry of copied) {
+      const target = targetOf(entry);
+      if (target !== null && !times.has(target)) times.set(target, seenTimeIn(world, target));
+    }
     const copies = copier.insert(copied, targetOf);
     const pasted: number[] = [];
     const frames = new Map<number, number>();
@@ -163,7 +194,7 @@ export function pasteEntities(
         if (isScene(entry) && from === undefined) beginSceneIn(world, copy, target);
       }
     }
-    bringToPlayhead(world, pasted);
+    bringToPlayhead(world, pasted, (parent) => times.get(parent)!);
     for (const copy of moved) {
       const frame = parentOf(world, copy);
       if (!isLive(world, copy) || frame === null || !hasComponent(world, frame, world.components.Scene))

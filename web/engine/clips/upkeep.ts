@@ -1,13 +1,20 @@
 import { textDelayUpkeep } from "@engine/text-animator/timing";
 import { turnedGroupUpkeep } from "@engine/transforms/hold-groups";
 import { pivotUpkeep, watchTurned } from "@engine/transforms/pivots";
-import { watchEmptied } from "@engine/world/commands/delete";
+import { emptiedUpkeep } from "@engine/world/commands/delete";
 import { onWorldCreated, registerUpkeep } from "@engine/world/core";
 import { clipEdgeUpkeep } from "./end-anchors";
+import { sequenceUpkeep } from "./overlaps";
 
 // What follows from a step, in the order in which it is worked out. It holds wherever layers are changed, also where no
 // engine is, as when two versions of a project are merged.
-for (const upkeep of [turnedGroupUpkeep, pivotUpkeep, textDelayUpkeep, clipEdgeUpkeep])
+for (const upkeep of [
+  emptiedUpkeep,
+  turnedGroupUpkeep,
+  pivotUpkeep,
+  textDelayUpkeep,
+  sequenceUpkeep,
+  clipEdgeUpkeep,
+])
   registerUpkeep(upkeep);
 onWorldCreated(watchTurned);
-onWorldCreated(watchEmptied);

@@ -1,4 +1,4 @@
-import { playWithinMedia } from "@engine/clips";
+import { followMediaLength } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { fillCropFromFit, isValidFillCrop, resetFillCrop } from "@engine/render/paint";
 import { replaceTrackKeyframes } from "@engine/world/animation";
@@ -93,6 +93,8 @@ export function addColorStop(
 /** Makes a fill anew in the kind that a person chose, also when it has that kind already. */
 export function resetFillTo(world: EditorWorld, fill: number, kind: "solid" | "gradient"): void {
   const { AssetId, Color, ImageCrop, KeyframeTrack, Paint, ScaleMode: Fit } = world.components;
+  const layer = parentOf(world, fill);
+  const followLength = followMediaLength(world, layer === null ? [] : [layer]);
   world.history.transaction("Change fill type", () => {
     for (const component of [Color, AssetId, Fit, ImageCrop]) detachComponent(world, fill, component);
     for (const child of childrenInOrder(world, fill, [])) {
@@ -104,11 +106,12 @@ export function resetFillTo(world: EditorWorld, fill: number, kind: "solid" | "g
     if (kind === "solid") {
       setComponent(world, fill, Paint, PaintKind.SOLID);
       setComponent(world, fill, Color, NEW_FILL_COLOR);
-      return;
+    } else {
+      setComponent(world, fill, Paint, PaintKind.LINEAR_GRADIENT);
+      addColorStop(world, fill, { offset: 0, color: NEW_FILL_COLOR, opacity: 1 });
+      addColorStop(world, fill, { offset: 1, color: 0x000000, opacity: 1 });
     }
-    setComponent(world, fill, Paint, PaintKind.LINEAR_GRADIENT);
-    addColorStop(world, fill, { offset: 0, color: NEW_FILL_COLOR, opacity: 1 });
-    addColorStop(world, fill, { offset: 1, color: 0x000000, opacity: 1 });
+    followLength();
   });
 }
 
@@ -168,6 +171,7 @@ export function fillWithAsset(world: EditorWorld, layer: number, fill: number, a
   const { AssetId, Color, ColorStop, ImageCrop, Name, Paint, ScaleMode: Fit } = world.components;
   // A layer that is called like its file goes on being so.
   const isNamedAfterFile = Name[layer] !== undefined && Name[layer] === world.assets.get(AssetId[fill])?.name;
+  const followLength = followMediaLength(world, [layer]);
   world.history.transaction("Change fill media", () => {
     if (isNamedAfterFile) setComponent(world, layer, Name, asset.name);
     for (const stop of gradientStops(world, fill)) detachComponent(world, stop, ColorStop);
@@ -181,7 +185,7 @@ export function fillWithAsset(world: EditorWorld, layer: number, fill: number, a
       detachComponent(world, fill, ImageCrop);
       setComponent(world, fill, Fit, ScaleMode.COVER);
     }
-    playWithinMedia(world, layer);
+    followLength();
   });
   return true;
 }

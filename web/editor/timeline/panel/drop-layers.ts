@@ -1,4 +1,4 @@
-import { keepStackingOrder, reparentInPlace, rippleSequentialChildren } from "@engine/clips";
+import { beginWithin, clipTimeAround, keepStackingOrder, reparentInPlace } from "@engine/clips";
 import { isAdjustmentLayer, isSequence } from "@engine/edit/kinds";
 import { type PlacedRow, type TimelineRows, timelineRows } from "@engine/edit/rows";
 import { selectionTargetOf } from "@engine/edit/selection";
@@ -85,10 +85,12 @@ export function reparentSelectedLayers(
   }
 
   const arriving = moved.filter((eid) => parentOf(world, eid) !== parent);
+  const time = clipTimeAround(world, parent);
   const settleGroups = holdGroups(world, [...moved, ...stackingOrderOf(world, parent)]);
   world.history.transaction("Reparent layers", () => {
     if (position === "inside") attachComponent(world, parent, Expanded);
     for (const eid of moved) reparentInPlace(world, eid, parent);
+    for (const eid of arriving) beginWithin(world, eid, time);
     // From the topmost row down.
     const order = stackingOrderOf(world, parent)
       .toReversed()
@@ -96,7 +98,6 @@ export function reparentSelectedLayers(
     const at = position === "inside" ? 0 : order.indexOf(target) + (position === "below" ? 1 : 0);
     order.splice(at, 0, ...moved);
     keepStackingOrder(world, order.toReversed());
-    rippleSequentialChildren(world, parent);
     settleGroups();
   });
   warnLayersOutsideShotClip(world, parent, arriving);

@@ -1,4 +1,4 @@
-import { clipsOfAsset, loadTranscriptWords, playWithinMedia, spokenSpan } from "@engine/clips";
+import { clipsOfAsset, followMediaLength, loadTranscriptWords, spokenSpan } from "@engine/clips";
 import { DesktopFileHandle, openFilePicker } from "@engine/desktop";
 import { type AssetRecord, extensionForMimeType } from "@engine/media/source";
 import { notices } from "@engine/page";
@@ -121,7 +121,9 @@ export async function replaceMediaFile(
       await stored.discard();
       throw error;
     }
+    const followLength = followMediaLength(world, clipsOfAsset(world, asset.id));
     refreshAssetMedia(world, asset.id);
+    world.history.untrack(followLength);
     followTemplates();
     await followClips();
     return true;
@@ -135,9 +137,8 @@ const wordsOf = async (asset: AssetRecord | undefined) =>
   asset?.type === "TRANSCRIPT" ? spokenSpan(await loadTranscriptWords(asset).catch(() => [])) : null;
 
 /**
- * Clips play no more than their media have and go on bearing their name, and subtitles that were shown to their end still
- * are. Call it before the file of an asset is exchanged, and the answer afterwards. The file can't be brought back by an
- * undo: neither can this.
+ * Clips go on bearing the name of their media, and subtitles that were shown to their end still are. Call it before the file
+ * of an asset is exchanged, and the answer afterwards. The file can't be brought back by an undo: neither can this.
  */
 async function followInClips(world: EditorWorld, asset: AssetRecord): Promise<() => Promise<void>> {
   const before = await wordsOf(asset);
@@ -148,7 +149,6 @@ async function followInClips(world: EditorWorld, asset: AssetRecord): Promise<()
     const frameOf = (seconds: number) => Math.round(seconds * world.frameRate);
     world.history.untrack(() => {
       for (const clip of clipsOfAsset(world, asset.id)) {
-        playWithinMedia(world, clip);
         if (newName && Name[clip] === asset.name) setComponent(world, clip, Name, newName);
         if (!before || !after || !hasComponent(world, clip, Trim)) continue;
         const isWhole = Trim.start[clip] === frameOf(before.start) && Trim.end[clip] === frameOf(before.end);

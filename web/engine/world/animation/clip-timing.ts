@@ -1,6 +1,7 @@
 import { PaintKind } from "../core/codes";
 import { DEFAULT_CLIP_LENGTH } from "../core/create-entity";
 import { ancestorsOf, entityExists, entitySubtree, hasComponent, isLayer, parentOf } from "../core/entities";
+import { perWorld } from "../core/per-world";
 import type { EditorWorld } from "../core/world";
 import { owningLayerOf } from "./channels";
 import { isRecordingCamera } from "./recording-camera";
@@ -78,6 +79,16 @@ export function lacksMediaLength(world: EditorWorld, eid: number): boolean {
 export const clipRate = (world: EditorWorld, clip: number): number =>
   (hasComponent(world, clip, world.components.PlaybackRate) && world.components.PlaybackRate[clip]) || 1;
 
+/** The sequences in which the open step gave a clip another place or length. */
+export const retimedSequences = perWorld(() => new Set<number>());
+
+/** Call it where a clip moves beside the others around it; `computeClipTiming` sees itself where one is longer or shorter. */
+export function noteRetimed(world: EditorWorld, clip: number): void {
+  const parent = parentOf(world, clip);
+  if (parent === null || !hasComponent(world, parent, world.components.Sequential)) return;
+  if (world.history.isTransacting && !world.history.restoring) retimedSequences(world).add(parent);
+}
+
 /** Works out where a clip stands on the timeline of its root, from its own settings, parent and children. */
 export function computeClipTiming(world: EditorWorld, eid: number): void {
   const { Computed, Cache, Delay, Trim } = world.components;
@@ -108,6 +119,10 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
     const length = getClipMediaDurationFrames(world, eid);
     if (length !== null) end = Math.round(delay + length / rate);
   }
+  // A clip that only goes along with its sequence stands beside the others as before.
+  const late = delay - (Computed.delay[eid] ?? 0);
+  if (start - (Computed.start[eid] ?? 0) !== late || end - (Computed.end[eid] ?? 0) !== late)
+    noteRetimed(world, eid);
   Computed.delay[eid] = delay;
   Computed.start[eid] = start;
   Computed.end[eid] = end;

@@ -14,8 +14,11 @@ import {
   noneOf,
   notifySelectionChanged,
   outermost,
+  parentOf,
   queryEntities,
+  type StepUpkeep,
   selectInStep,
+  stackingOrderOf,
 } from "../core";
 
 /** Selected keyframes that are not meant themselves. */
@@ -41,13 +44,23 @@ function deleteEmptied(world: EditorWorld): void {
   left.clear();
 }
 
-/** Has groups go with the last layer that is taken out of them. */
-export function watchEmptied(world: EditorWorld): void {
-  // Not before: whoever drags the last layer out of a group may bring it back.
-  world.history.velkOnStepEnd(() => deleteEmptied(world));
-  world.history.velkOnRollback(
-    () => {},
-    () => leftContainers(world).clear(),
+/** Has groups go with the last layer that is taken out of them, but not before the end: whoever drags it may bring it back. */
+export const emptiedUpkeep: StepUpkeep = {
+  follow: deleteEmptied,
+  accept: (world) => leftContainers(world).clear(),
+};
+
+/** The groups of whose layers none but masks would be left, which have nothing to cover then. */
+function groupsOfMasks(world: EditorWorld, doomed: ReadonlySet<number>): number[] {
+  const { Cache, Group, MountPath } = world.components;
+  const parents = new Set([...doomed].flatMap((eid) => parentOf(world, eid) ?? []));
+  return [...parents].filter(
+    (eid) =>
+      hasComponent(world, eid, Group) &&
+      !hasComponent(world, eid, MountPath) &&
+      Cache.masks[eid]?.length &&
+      stackingOrderOf(world, eid).length &&
+      stackingOrderOf(world, eid).every((layer) => doomed.has(layer)),
   );
 }
 
@@ -56,8 +69,9 @@ export function watchEmptied(world: EditorWorld): void {
  * those that are left empty go with the end of the step.
  */
 export function deleteLayers(world: EditorWorld, layers: Iterable<number>, label = "Delete"): void {
-  const doomed = outermost(world, layers).filter((eid) => isLive(world, eid));
-  if (!doomed.length) return;
+  const given = new Set([...layers].filter((eid) => isLive(world, eid)));
+  if (!given.size) return;
+  const doomed = outermost(world, [...given, ...groupsOfMasks(world, given)]);
   const { Selected, Scene, Geometry, Hidden, Deleted } = world.components;
   const settleGroups = holdGroups(world, doomed);
   world.history.transaction(label, () => {

@@ -1,5 +1,5 @@
 import { isFiniteNumber } from "@contracts/values";
-import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
+import { noteRetimed, refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { removeStrayTransitions } from "../animation/playback-clock";
 import { registerTextAnimatorObserver } from "../animation/text-animators";
 import { storedNames } from "../rows/stored";
@@ -177,6 +177,7 @@ function registerTime(world: EditorWorld): void {
   hookFields(world, c.Playback, { playing: { or: 0 }, loop: { or: 1 }, speed: { or: 1 } });
 
   const timeMoved = (eid: number) => {
+    noteRetimed(world, eid);
     refreshSubtreeTiming(world, eid);
     refreshContainerTiming(world, eid);
   };

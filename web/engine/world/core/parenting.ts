@@ -1,4 +1,4 @@
-import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
+import { noteRetimed, refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { refreshParentCaches } from "./caches";
 import { changeTogether } from "./change-together";
 import { documentSlots } from "./document-slots";
@@ -25,6 +25,7 @@ function moved(world: EditorWorld, eid: number, from: number | null, to: number 
   refreshParentCaches(world, eid, from);
   refreshParentCaches(world, eid, to);
   if (isLayer(world, eid)) {
+    noteRetimed(world, eid);
     refreshSubtreeTiming(world, eid);
     refreshContainerTiming(world, eid);
     if (from !== null) refreshContainerTiming(world, from);

@@ -1,4 +1,3 @@
-import { rippleSequentialChildren } from "@engine/clips";
 import { isSequence, isTextLayer } from "@engine/edit/kinds";
 import {
   appendChild,
@@ -48,7 +47,6 @@ export function putInto(world: EditorWorld, layer: number, parent: number, time?
   appendChild(world, layer, parent);
   if (time) setClipTime(world, layer, time);
   else if (ends.length) setComponent(world, layer, world.components.Delay, Math.max(...ends));
-  if (isSequence(world, parent)) rippleSequentialChildren(world, parent);
 }
 
 /** Makes a layer in front of what its parent holds. Call it within a step. */
