@@ -17,7 +17,7 @@ import { mouse } from "@ui/kit/testing";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { flipGradient } from "./gradient/stops";
+import { flipGradient, insertStop, moveStop } from "./gradient/stops";
 import { openPanel, type PanelTest } from "./testing";
 
 let t: PanelTest;
@@ -288,4 +288,14 @@ test("layers that are painted alike are painted together, others are made alike"
   await t.press("button", "Replace mixed content");
   const painted = [box, twin, other].map((eid) => t.c.Cache.fills[eid]!.map((one) => Color[one]));
   expect([painted, labels()]).toEqual([[[0x00ff00], [0x00ff00], [0x00ff00]], ["Replace fills"]]);
+});
+
+test("a colour stop that is moved onto another one stays on its side of it", () => {
+  const { ColorStop } = t.c;
+  resetFillTo(t.world, fill, "gradient");
+  const middle = insertStop(t.world, fill, 0.99);
+  const [, end] = gradientStops(t.world, fill);
+  moveStop(t.world, fill, middle, 1);
+  expect(ColorStop.offset[middle]).toBeCloseTo(1);
+  expect(ColorStop.offset[middle]).toBeLessThan(ColorStop.offset[end]);
 });

@@ -1,4 +1,3 @@
-import { withOneEnd } from "@engine/render/paint";
 import { colorIntToRgba } from "@engine/world/colour";
 import { PaintKind } from "@engine/world/core";
 import type { SavedGradient } from "@ui/controls";
@@ -24,7 +23,7 @@ export function paintGradientCss(stops: readonly Omit<Stop, "offset">[], kind: P
 
 /** The bar on which stops are moved: each colour where its stop stands. */
 export function gradientBarCss(stops: readonly Stop[]): string {
-  const colors = withOneEnd(stops).map(
+  const colors = stops.map(
     ({ offset, color, opacity }) =>
       `${colorIntToRgba(color, opacity)} ${Math.min(100, Math.max(0, offset * 100))}%`,
   );

@@ -16,6 +16,7 @@ import {
   duplicateStop,
   flipGradient,
   insertStop,
+  moveStop,
   savedTypeOf,
   spreadStops,
   wrapAngle,
@@ -51,14 +52,15 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
     stops,
     insert: (offset) => insertStop(world, props.fillEid, offset),
     add: () => addStop(world, props.fillEid),
-    move(stop, offset) {
-      if (ColorStop.offset[stop] !== offset) setComponent(world, stop, ColorStop, { offset });
-    },
+    move: (stop, offset) => moveStop(world, props.fillEid, stop, offset),
     duplicate: (stop) => duplicateStop(world, props.fillEid, stop),
     remove: (stop) => void deleteStop(world, props.fillEid, stop),
     removeAll: () => deleteAllStops(world, props.fillEid),
     spread: () => spreadStops(world, props.fillEid),
-    change: (stop, change) => setComponent(world, stop, ColorStop, change),
+    change: (stop, { offset, ...look }) =>
+      offset === undefined
+        ? setComponent(world, stop, ColorStop, look)
+        : moveStop(world, props.fillEid, stop, offset),
     keyframe: (stop, value) => <KeyframeToggle target={stop} property={`stop.${value}`} />,
     savedType: () => savedTypeOf(kind()),
     applySaved: (saved) => applySavedGradient(world, props.fillEid, saved),

@@ -19,6 +19,21 @@ export const wrapAngle = (degrees: number): number => ((degrees % 360) + 360) % 
 const setOffset = (world: EditorWorld, stop: number, offset: number) =>
   setComponent(world, stop, world.components.ColorStop, { offset });
 
+/** Too near to be told apart, and far enough to stay in order. */
+const JUST_BESIDE = 1e-5;
+
+/**
+ * Moves a stop. Where another one stands already it stays on the side that it came from: on the other one's place, either
+ * could be the first, and the colours between them and their neighbours would jump.
+ */
+export function moveStop(world: EditorWorld, fill: number, stop: number, offset: number): void {
+  const stops = readStops(world, fill);
+  const from = stops.find(({ id }) => id === stop)?.offset ?? offset;
+  const isMet = stops.some((other) => other.id !== stop && other.offset === offset);
+  const next = isMet ? offset + Math.sign(from - offset) * JUST_BESIDE : offset;
+  if (next !== world.components.ColorStop.offset[stop]) setOffset(world, stop, next);
+}
+
 /** Adds a stop at a place, in the look of the nearest one. */
 export function insertStop(world: EditorWorld, fill: number, offset: number): number {
   const stops = readStops(world, fill);

@@ -23,13 +23,15 @@ export function fillEdges(scene: OfflineScene): void {
   const wholePixels = (length: number) => Math.floor(length * world.resolution + 0.01);
   const across = wholePixels(Computed.width[root]);
   const down = wholePixels(Computed.height[root]);
+  // A scene that grows while it plays is smaller than its film now and then: there one sees what is behind it.
+  const isLastPixel = (from: number, length: number) => from > 0 && from < length && length - from <= 2;
   paintPlainly(scene, "source-over");
   context.imageSmoothingEnabled = false;
-  if (across > 0 && across < width) {
+  if (isLastPixel(across, width)) {
     context.clearRect(across, 0, width - across, height);
     context.drawImage(canvas, across - 1, 0, 1, height, across, 0, width - across, height);
   }
-  if (down > 0 && down < height) {
+  if (isLastPixel(down, height)) {
     context.clearRect(0, down, width, height - down);
     context.drawImage(canvas, 0, down - 1, width, 1, 0, down, width, height - down);
   }

@@ -5,6 +5,7 @@ import {
   setAdjustmentTargets,
   writeEffectParams,
 } from "@engine/effects";
+import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -53,6 +54,22 @@ test("an image of a scene shows its frames as the canvas does, and changes nothi
   ]);
   expect(queue).not.toHaveBeenCalled();
   expect(world.history.undoCount).toBe(steps);
+});
+
+test("a scene that grows shows nothing beside itself before it has grown", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 320, height: 180, fill: 0x0000ff, length: 60 });
+  addClip(world, scene, { width: 100, height: 180, fill: 0xff0000 }, 0, 60);
+  replaceTrackKeyframes(world, scene, "width", [
+    { time: 0, value: 100 },
+    { time: 30, value: 320 },
+  ]);
+  const points: [number, number][] = [
+    [50, 90],
+    [250, 90],
+  ];
+  const [first, last] = await images(world, { eid: scene, frames: [0, 30], scale: 1 }, points);
+  expect([first, last]).toEqual([`320×180 ${RED} ${CLEAR}`, `320×180 ${RED} ${BLUE}`]);
 });
 
 test("an image of a layer counts from the layer's start and covers where it goes", async () => {

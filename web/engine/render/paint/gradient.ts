@@ -25,13 +25,6 @@ const angleOf = (world: EditorWorld, paint: number) =>
 
 const stopOffset = (offset: number) => (offset <= 1 ? Math.max(0, offset) : offset % 1);
 
-/**
- * Leaves one stop at the end of a gradient, whose stops stand in order. The colour of one before it would be seen
- * there instead of the last one's.
- */
-export const withOneEnd = <Stop extends { offset: number }>(stops: readonly Stop[]): Stop[] =>
-  stops.filter(({ offset }, at) => offset < 1 || at === stops.length - 1);
-
 export function addGradientStops(world: EditorWorld, paint: number, gradient: CanvasGradient): void {
   const { ColorStop, Deleted, Computed } = world.components;
   const stops = queryEntities(world, [ChildOf(paint), ColorStop, noneOf(Deleted)]).map((stop) => ({
@@ -40,7 +33,7 @@ export function addGradientStops(world: EditorWorld, paint: number, gradient: Ca
     opacity: Computed.stopOpacity[stop] ?? 1,
   }));
   stops.sort((a, b) => a.offset - b.offset);
-  for (const { offset, color, opacity } of withOneEnd(stops)) {
+  for (const { offset, color, opacity } of stops) {
     const { r, g, b } = colorIntToRgb(color);
     gradient.addColorStop(
       offset,

@@ -46,7 +46,6 @@ export {
   buildRadialGradient,
   gradientPlacement,
   paintStyle,
-  withOneEnd,
 } from "./gradient";
 export { FAILED_MEDIA_COLOR, fullFrames, type Picture, shaderSourceRect } from "./media-fill";
 export { type CanvasShadow, drawClippedShadow, drawOffsetShadow, type TracePath } from "./offset-shadow";

@@ -138,20 +138,20 @@ describe("gradients", () => {
     expect(stage.pixel(197, 100)[2]).toBeGreaterThan(245);
   });
 
-  it("end in the colour of the last of several stops at their end", () => {
+  it("look alike just before and when a colour in the middle has come to the end", () => {
     const shape = addShape(world, { x: 0, y: 0, width: 200, height: 200 });
     const { ColorStop, Paint } = world.components;
     const paint = child(shape, (eid) => setComponent(world, eid, Paint, PaintKind.LINEAR_GRADIENT));
-    for (const [offset, color] of [
-      [0, 0xff0000],
-      [1, 0x0000ff],
-      [1, 0x00ff00],
-    ]) {
-      child(paint, (eid) => setComponent(world, eid, ColorStop, { offset, color }));
-    }
-    stage.draw();
-    const [red, green, blue] = stage.pixel(198, 100);
-    expect([red < 10, green > 245, blue]).toEqual([true, true, 0]);
+    const [, middle] = [0xff0000, 0x00ff00, 0x0000ff].map((color, at) =>
+      child(paint, (eid) => setComponent(world, eid, ColorStop, { offset: at / 2, color })),
+    );
+    const greenAt = (offset: number) => {
+      setComponent(world, middle, ColorStop, { offset });
+      stage.draw();
+      return stage.pixel(190, 100)[1];
+    };
+    expect(greenAt(0.999)).toBeGreaterThan(235);
+    expect(greenAt(1)).toBeGreaterThan(235);
   });
 
   it("run from the centre outward", () => {

@@ -29,13 +29,13 @@ let itemCount = 0;
 
 export const openDepthGroup = (): DepthGroup | undefined => groups.at(-1);
 
-/** The number of the next picture among all that wait in open groups. */
-export const nextGroupItem = (): number => itemCount;
+/**
+ * The number of a new picture among all that wait in open groups. It counts from now on: what is drawn into it may have
+ * such a group of its own.
+ */
+export const takeGroupItem = (): number => itemCount++;
 
-export function addToDepthGroup(item: GroupItem): void {
-  groups.at(-1)?.items.push(item);
-  itemCount += 1;
-}
+export const addToDepthGroup = (item: GroupItem): void => void groups.at(-1)?.items.push(item);
 
 export function beginDepthSortedGroup(world: EditorWorld, container: number, level: number): boolean {
   if (!world.ctx || !isPreserve3dContainer(world, container)) return false;

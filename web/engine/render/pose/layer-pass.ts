@@ -24,7 +24,7 @@ import {
   takeBatchCanvas,
   wholePicture,
 } from "./batch";
-import { addToDepthGroup, nextGroupItem, openDepthGroup } from "./depth-group";
+import { addToDepthGroup, openDepthGroup, takeGroupItem } from "./depth-group";
 import { computeEntityPose, hasLayerPose } from "./entity-pose";
 import { IDENTITY_PROJECTION, invert3x3, type Projection, projectPointHomogeneous } from "./homography";
 import { registerPosedEntity } from "./posed-points";
@@ -164,7 +164,7 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
   const picture = isBatched
     ? takeBatchCanvas(target, across, down)
     : isMember
-      ? scratchOf.member(nextGroupItem(), across, down)
+      ? scratchOf.member(takeGroupItem(), across, down)
       : scratchOf.layer(inPass.size, across, down);
   if (!picture) return false;
 

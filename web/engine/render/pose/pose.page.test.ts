@@ -140,6 +140,19 @@ test("layers of one space hide each other by their depth, where they cross too, 
   expect([Math.round(red / 32), green, Math.round(blue / 32)]).toEqual([4, 0, 4]);
 });
 
+test("a space within another one leaves the pictures of that one alone", async () => {
+  const { world, draw, pixel } = await createStage(300, 200);
+  const scene = addScene(world, { width: 300, height: 200, fill: 0xffffff, length: 10 });
+  const frame = addClip(world, scene, { x: 20, y: 20, width: 260, height: 160, fill: 0x00ff00 }, 0, 10);
+  for (const x of [30, 130])
+    addShape(world, { x, y: 30, width: 60, height: 60, fill: 0xff0000, parent: frame });
+  for (const container of [scene, frame])
+    stand(world, container, { preserve3d: true, perspective: 10 }, "perspective-3d");
+  draw();
+  const seen = [pixel(60, 60), pixel(170, 60), pixel(150, 150)].map((colour) => colour.slice(0, 3).join());
+  expect(seen).toEqual(["255,0,0", "255,0,0", "0,255,0"]);
+});
+
 test("a layer that is seen from the eye of its group looks alike in a picture of its own", async () => {
   const { world } = await createStage(300, 200);
   const scene = addScene(world, { width: 300, height: 200, fill: 0xffffff, length: 10 });
