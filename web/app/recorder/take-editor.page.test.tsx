@@ -1,10 +1,12 @@
 import "@ui/theme/theme.css";
+import { fixtureFile } from "@engine/media/testing/fixtures";
 import type { RecorderSession } from "@recorder/session";
 import { createTakeEdits } from "@recorder/session/take-edits";
+import { deleteTakeFiles, openTakeWriter } from "@recorder/takes";
 import { createRecordingEdit, type RecordingEdit } from "@templates/families/recording/edit";
 import { middleOf, mouse, show } from "@ui/kit/testing";
 import { createStore, unwrap } from "solid-js/store";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { TakeEditor } from "./take-editor";
 
@@ -12,9 +14,16 @@ let shown: ReturnType<typeof show>;
 afterEach(() => shown.dispose());
 
 test("the end of a recording, its waiting and a password are taken away, and come back", async () => {
+  // Somebody is heard for the first four seconds.
+  const id = "take-with-sound";
+  const writer = await openTakeWriter(id, "webm", "video/webm");
+  await writer.write(await fixtureFile("clip.mp4"));
+  await writer.close();
+  await writer.commit();
+  onTestFinished(() => deleteTakeFiles(id));
   const at = (timeMs: number, cx: number) => ({ timeMs, cx, cy: 0.5 });
   const edit = createRecordingEdit({
-    id: "recording-without-film",
+    id,
     name: "Recording",
     width: 1600,
     height: 900,
@@ -52,7 +61,9 @@ test("the end of a recording, its waiting and a password are taken away, and com
   expect(now().trim.startMs).toBe(400);
 
   await page.getByRole("button", { name: "Cut out waiting" }).click();
-  expect(now().cuts).toHaveLength(1);
+  // The pointer rests from 1 to 9.5 s.
+  await expect.poll(() => now().cuts).toMatchObject([{ endMs: 8900 }]);
+  expect(Math.abs(now().cuts[0]!.startMs - 4600)).toBeLessThan(100);
   await page.getByRole("button", { name: /^Put back/ }).click();
   expect(now().cuts).toEqual([]);
 

@@ -20,10 +20,14 @@ export function TakeEditor(props: { session: RecorderSession }) {
     pause();
     if (!edits.addCut(nowMs())) toast("There is nothing left to cut out here.");
   }
-  function cutWaiting() {
+  async function cutWaiting() {
     pause();
-    const count = edits.removeIdle();
-    if (!count) toast("Nothing to cut out: the pointer never rests for long.");
+    try {
+      const count = await edits.removeIdle();
+      if (!count) toast("Nothing to cut out: something always moves or is heard.");
+    } catch {
+      toast.error("Nothing was cut out: the recording’s sound can’t be read.");
+    }
   }
   function cover() {
     pause();

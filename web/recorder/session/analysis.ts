@@ -115,7 +115,7 @@ export const zoomRegionsOf = (suggestions: readonly ZoomSuggestion[]): ZoomRegio
     tilt: "none",
   }));
 
-/** Stretches in which the pointer neither moves nor clicks, with a moment kept at both ends. */
+/** Stretches in which the pointer neither moves nor clicks and nothing is heard, with a moment kept at both ends. */
 export function findIdleSpans(
   track: PointerTrack,
   {
@@ -124,7 +124,14 @@ export function findIdleSpans(
     minIdleMs = 3000,
     moveThreshold = 0.01,
     keepMs = 600,
-  }: TimeRange & { minIdleMs?: number; moveThreshold?: number; keepMs?: number },
+    heard = [],
+  }: TimeRange & {
+    minIdleMs?: number;
+    moveThreshold?: number;
+    keepMs?: number;
+    /** In their order. */
+    heard?: readonly TimeRange[];
+  },
 ): TimeRange[] {
   const samples = track.samples.filter(({ timeMs }) => timeMs >= startMs && timeMs <= endMs);
   const [first] = samples;
@@ -133,7 +140,15 @@ export function findIdleSpans(
   let anchor = first;
   let sinceMs = first.timeMs;
   const close = (atMs: number) => {
-    if (atMs - sinceMs >= minIdleMs) spans.push({ startMs: sinceMs + keepMs, endMs: atMs - keepMs });
+    // Whoever explains something rests the pointer meanwhile.
+    const sounds = heard.filter((sound) => sound.startMs < atMs && sound.endMs > sinceMs);
+    let quietSinceMs = sinceMs;
+    for (const { startMs, endMs } of [...sounds, { startMs: atMs, endMs: atMs }]) {
+      if (startMs - quietSinceMs >= minIdleMs) {
+        spans.push({ startMs: quietSinceMs + keepMs, endMs: startMs - keepMs });
+      }
+      quietSinceMs = endMs;
+    }
   };
   const isVisible = ({ visible }: PointerSample) => visible !== false;
   for (const sample of samples.slice(1)) {

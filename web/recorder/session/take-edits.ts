@@ -20,6 +20,7 @@ import { nanoid } from "nanoid";
 import { backgroundKey, storeTakeBackground } from "../takes";
 import { findIdleSpans, splitMomentIn, suggestAutoZooms, zoomRegionsOf } from "./analysis";
 import { createEditHistory, type EditedTake } from "./edit-history";
+import { findHeard } from "./heard";
 
 const [CUT_MS, SPEED_MS, ZOOM_MS] = [1000, 3000, 2000];
 const SHORTEST_ZOOM_MS = 400;
@@ -99,12 +100,16 @@ export function createTakeEdits(take: EditedTake) {
     removeCut: (id: string) => change("Restore", (edit) => ({ ...edit, cuts: without(edit.cuts, id) })),
     clearCuts: () => change("Restore all", (edit) => ({ ...edit, cuts: [] })),
     /** Cuts out where nothing happens; answers how many stretches that were. */
-    removeIdle(): number {
+    async removeIdle(): Promise<number> {
+      const source = document()?.source;
+      if (!source || !hasCursorTrack(source.cursor)) return 0;
+      const heard = source.hasAudio ? await findHeard(source.id) : [];
+      if (document()?.source.id !== source.id) return 0;
       let count = 0;
       const isDone = change("Remove idle time", (edit) => {
         const { cursor } = edit.source;
         if (!hasCursorTrack(cursor)) return null;
-        const idle = findIdleSpans(cursor, clampRecordingTrim(edit)).filter(
+        const idle = findIdleSpans(cursor, { ...clampRecordingTrim(edit), heard }).filter(
           (span) => !edit.cuts.some((cut) => cut.startMs < span.endMs && cut.endMs > span.startMs),
         );
         count = idle.length;

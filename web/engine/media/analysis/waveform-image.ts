@@ -1,4 +1,5 @@
 import { clamp } from "@engine/basics";
+import { SILENT_PEAK } from "@engine/media/audio/loudness";
 import { type AssetRecord, loadPrimaryAudioTrack } from "@engine/media/source";
 import {
   clampWindow,
@@ -16,8 +17,6 @@ const COLUMN_UNITS = 6;
 const BAR_PX = 2;
 const SOUND_FRAME_RATE = 30;
 
-/** −46 dB of the loudest that there can be, as a peak. */
-const SILENT_PEAK = 18;
 const LEAST_SILENCE_SECONDS = 0.3;
 
 export interface Stretch {

@@ -9,8 +9,9 @@ export {
   forgetAssetPeaks,
   requestClipPeaks,
 } from "./clip-peaks";
-export { amplitudeOf } from "./loudness";
+export { amplitudeOf, SILENT_PEAK } from "./loudness";
 export { forgetLoadedPeaks, loadAssetPeaks, loadedAssetPeaks, readPeaks } from "./peaks";
+export { readPeakPieces } from "./samples";
 export type { AudioBus } from "./scheduled-sound";
 export type { PlaybackWindow } from "./sound-stream";
 export { TimeStretcher } from "./stretcher";

@@ -31,6 +31,9 @@ export function samplePeaks(piece: AudioSample): Uint8Array {
   return peaks;
 }
 
+/** −46 dB of the loudest that there can be: below it nobody speaks. */
+export const SILENT_PEAK = 18;
+
 export interface PeakPiece {
   /** In seconds. */
   start: number;

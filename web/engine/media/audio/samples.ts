@@ -47,7 +47,10 @@ function threadFor(kind: Kind): Thread {
   return second.streams < first.streams ? second : first;
 }
 
-async function fileOf(asset: AssetRecord) {
+/** What is asked of an asset to read its sound; recordings that are in no project yet have it, too. */
+type SoundFile = Pick<AssetRecord, "id" | "name" | "handle">;
+
+async function fileOf(asset: SoundFile) {
   const file = await readAssetFile(asset);
   // A file that took another's place is read anew.
   return { file, key: `${asset.id} ${file.size} ${file.lastModified}` };
@@ -64,7 +67,7 @@ export async function prepareSamples(asset: AssetRecord): Promise<void> {
  * fifty pieces a second, and a page that is busy drawing takes hardly one between two frames.
  */
 async function* readFile<K extends Kind>(
-  asset: AssetRecord,
+  asset: SoundFile,
   kind: K,
   from: number,
   to: number,
@@ -106,8 +109,5 @@ export async function* readSamples(asset: AssetRecord, from: number): AsyncGener
 }
 
 /** How loud it is between two times of its file. */
-export const readPeakPieces = (
-  asset: AssetRecord,
-  from: number,
-  to: number,
-): AsyncGenerator<PeakPiece, void> => readFile(asset, "peaks", from, to);
+export const readPeakPieces = (asset: SoundFile, from: number, to: number): AsyncGenerator<PeakPiece, void> =>
+  readFile(asset, "peaks", from, to);
