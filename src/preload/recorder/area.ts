@@ -140,13 +140,15 @@ function areaSelector(
 
   const press = (event: PointerEvent) => {
     const target = event.target as Element;
-    if (event.button !== 0 || !view || !area || target.closest("#panel")) return;
+    if (event.button !== 0 || target.closest("#panel")) return;
+    // A number that was just typed belongs to the area as it was before the press.
+    (document.activeElement as HTMLElement | null)?.blur?.();
+    if (!view || !area) return;
     const handle = target.closest<HTMLElement>("[data-handle]")?.dataset.handle ?? "";
     const from = { x: event.clientX, y: event.clientY };
     const kind = handle ? "resize" : target.closest("#frame") ? "move" : "draw";
     drag = { kind, handle, from, start: area };
     if (kind === "draw") area = geometry.drawArea(from, from, view.screen);
-    (document.activeElement as HTMLElement | null)?.blur?.();
     document.documentElement.setPointerCapture(event.pointerId);
     event.preventDefault();
     paint();

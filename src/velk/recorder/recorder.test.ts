@@ -144,6 +144,16 @@ it("has an area chosen on the display itself, and leaves it free once it is reco
   await evaluate(chooser!.view, `${width}.value = "500"; ${width}.dispatchEvent(new Event("change")); 0`);
   await until(async () => (await actions()).length);
   expect(await actions()).toEqual([{ action: "area", value: "0,20,500,300" }]);
+  // A number that is typed counts when the field is left, also for a press beside the frame.
+  await evaluate(
+    chooser!.view,
+    `document.documentElement.setPointerCapture = () => {};
+    ${width}.focus(); ${width}.select(); document.execCommand("insertText", false, "700");
+    for (const type of ["pointerdown", "pointerup"])
+      document.documentElement.dispatchEvent(new PointerEvent(type, { clientX: 900, clientY: 600, bubbles: true }));`,
+  );
+  await until(async () => (await actions()).length > 1);
+  expect((await actions()).at(-1)).toEqual({ action: "area", value: "0,20,700,300" });
   await show(home(), { kind: "bar", phase: "recording", area: { x: 0, y: 20, width: 500, height: 300 } });
   // Around the area, and none of it on it.
   const outline = { x: 1918, y: 18, width: 504, height: 304 };
@@ -151,6 +161,30 @@ it("has an area chosen on the display itself, and leaves it free once it is reco
   expect(chooser!.gone).toBe(true);
   await show(home(), { kind: "none" });
   expect(ground.floating).toHaveLength(0);
+});
+
+it("has the camera in the film's corner where the person sees it before", async () => {
+  const { filmsItself } = ground;
+  Object.assign(ground, { filmsItself: true });
+  const corners = async () => (await actions()).map(({ value }) => value);
+  const camera = { camera: "built-in", cameraLabel: "Camera" };
+  await evaluate(home(), "actions.length = 0");
+  await show(home(), { kind: "setup", setup: setup(), sourceId: FIRST, ...camera });
+  const bubble = ground.floating.find(({ bounds: { width, height } }) => width === height)!;
+  bubble.setBounds({ ...bubble.bounds, x: 1600, y: 40 });
+  (bubble as unknown as { moved: { tell(): void } }).moved.tell();
+  await until(async () => (await actions()).length === 2);
+  expect(await corners()).toEqual(["bottom-left", "top-right"]);
+  await show(home(), { kind: "setup", setup: setup(), ...camera });
+  await until(async () => (await actions()).length === 3);
+  expect(await corners()).toEqual(["bottom-left", "top-right", "bottom-left"]);
+  await show(home(), { kind: "setup", setup: setup(), sourceId: FIRST, ...camera });
+  await until(async () => (await actions()).length === 4);
+  // It stands aside for the film, on the other display.
+  await show(home(), { kind: "bar", phase: "recording", sourceId: FIRST, ...camera });
+  await show(home(), { kind: "none" });
+  expect((await corners()).slice(3)).toEqual(["top-right"]);
+  Object.assign(ground, { filmsItself });
 });
 
 it("films one window, which comes to the front with a frame around it", async () => {

@@ -62,6 +62,15 @@ export interface SurroundingsHost {
 export const overlaps = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 
+/** The corner in which a bubble stands that nobody has moved. */
+function cornerForBubble({ bounds }: ScreenFacts): Rect {
+  const size = { width: RECORDER_BUBBLE_SIZE, height: RECORDER_BUBBLE_SIZE };
+  const corner = { ...recorderBubbleBounds(bounds), ...size };
+  const bar = recorderBarBounds(bounds, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
+  // On a small display the bar reaches into the corner.
+  return overlaps(corner, bar) ? { ...corner, y: bar.y - BUBBLE_GAP - size.height } : corner;
+}
+
 /** What stands around a recording besides its bar: the chosen area, an outline, and the person's own picture. */
 export class RecorderSurroundings {
   private area: { window: Floating; owner: PageView; sourceId: string; view: AreaView } | null = null;
@@ -222,35 +231,39 @@ export class RecorderSurroundings {
     await outline.window.close();
   }
 
-  /** Null where the bubble would be in the film. */
-  private placeFor({ state, display, screens, window }: Shown, isOpen: boolean): Rect | null {
-    const size = { width: RECORDER_BUBBLE_SIZE, height: RECORDER_BUBBLE_SIZE };
-    const on = ({ bounds }: ScreenFacts): Rect => {
-      const corner = { ...recorderBubbleBounds(bounds), ...size };
-      const bar = recorderBarBounds(bounds, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
-      // On a small display the bar reaches into the corner.
-      return overlaps(corner, bar) ? { ...corner, y: bar.y - BUBBLE_GAP - size.height } : corner;
-    };
+  /** On the recorded display. */
+  private placeOfBubble({ display, screens }: Shown): Rect {
     const { placed } = this;
-    const own = placed && screenAround(screens, placed).id === display.id ? placed : on(display);
-    if (isOpen || !this.host.ground.filmsItself) return own;
+    return placed && screenAround(screens, placed).id === display.id ? placed : cornerForBubble(display);
+  }
+
+  /** Where the bubble stands aside when it would be in the film: on another display, or nowhere. */
+  private placeAside({ state, display, screens, window }: Shown, own: Rect): Rect | null {
     const { x, y } = display.bounds;
     const recorded =
       window ?? (state.area ? { ...state.area, x: x + state.area.x, y: y + state.area.y } : display.bounds);
     if (!overlaps(own, recorded)) return own;
     const other = screens.find(({ id }) => id !== display.id);
-    return other ? on(other) : null;
+    return other ? cornerForBubble(other) : null;
   }
 
   private async setBubble(shown: Shown, isOpen: boolean) {
     const { state, owner, screens } = shown;
     const { camera, cameraLabel: label = "" } = state;
-    const bounds = camera ? this.placeFor(shown, isOpen) : null;
+    const own = this.placeOfBubble(shown);
+    const bounds = isOpen || !this.host.ground.filmsItself ? own : this.placeAside(shown, own);
     if (!camera || !bounds) return this.clearBubble(owner);
+    const report = ({ bounds }: Pick<Floating, "bounds">) =>
+      this.host.emit(owner, {
+        action: "bubble",
+        value: recorderBubbleCorner(bounds, screenAround(screens, bounds).bounds),
+      });
     const present = this.bubble;
     if (present && !present.window.gone && present.owner === owner) {
       if (present.window.bounds.x !== bounds.x || present.window.bounds.y !== bounds.y) {
         present.window.setBounds(bounds);
+        // The film has the camera where the person last saw it, not where it went to make room for the film.
+        if (bounds === own) report({ bounds });
       }
       if (present.camera !== camera || present.label !== label) {
         Object.assign(present, { camera, label });
@@ -272,16 +285,11 @@ export class RecorderSurroundings {
     window.view.onLoaded(() =>
       window.view.tell(RECORDER_BUBBLE_WIRE.state, { deviceId: opened.camera, label: opened.label }),
     );
-    const report = () =>
-      this.host.emit(owner, {
-        action: "bubble",
-        value: recorderBubbleCorner(window.bounds, screenAround(screens, window.bounds).bounds),
-      });
     // The page keeps the corner of last time, which may not be where the bubble is now.
-    report();
+    if (bounds === own) report(window);
     window.onMoved(() => {
       this.placed = window.bounds;
-      report();
+      report(window);
     });
   }
 
