@@ -66,6 +66,19 @@ test("the view follows the hand, the held space bar and the middle button", () =
   expect([world.components.Position.x[box], world.history.undoCount]).toEqual([100, 0]);
 });
 
+test("letting go of the middle button pastes nothing; a paste by keyboard works again at once", async () => {
+  const { drag } = canvasTest;
+  const isTaken = () => {
+    const paste = new ClipboardEvent("paste", { bubbles: true, cancelable: true });
+    document.body.dispatchEvent(paste);
+    return !paste.defaultPrevented;
+  };
+  await vi.waitFor(() => expect(isTaken()).toBe(true));
+  drag([150, 150], [170, 140], { button: 1, buttons: 4 });
+  expect(isTaken()).toBe(false);
+  await vi.waitFor(() => expect(isTaken()).toBe(true));
+});
+
 test("a second finger takes the view, and the layer under the first one stays", () => {
   const { world, pointer, frame } = canvasTest;
   const box = addBox(world, [100, 100, 100, 100]);

@@ -34,6 +34,22 @@ function installMiddleClickGuard(): void {
   );
 }
 
+const PASTE_FOLLOWS_MS = 100;
+
+/**
+ * On X11 a middle button that is released pastes what was selected last, in any program, into whatever has the keys, wherever the
+ * pointer is.
+ */
+function refusePasteOfRelease(): void {
+  const refusing = new AbortController();
+  const refuse = (event: Event) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener("paste", refuse, { capture: true, signal: refusing.signal });
+  setTimeout(() => refusing.abort(), PASTE_FOLLOWS_MS);
+}
+
 /** Answers whether the press was a middle-button one, which nobody else may then use. */
 export function startMiddlePan(
   world: EditorWorld,
@@ -77,7 +93,9 @@ export function startMiddlePan(
     world.cursor.update("grabbing");
   };
   const release = (released: PointerEvent) => {
-    if (released.pointerId === pan.pointerId) pan.end();
+    if (released.pointerId !== pan.pointerId) return;
+    pan.end();
+    refusePasteOfRelease();
   };
   window.addEventListener("pointermove", move, options);
   window.addEventListener("pointerup", release, options);

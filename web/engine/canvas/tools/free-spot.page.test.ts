@@ -24,7 +24,13 @@ test.each<[string, Box[], number, { x: number; y: number }]>([
     { x: -120, y: 0 },
   ],
   ["beside something far away when the view is empty", [[5000, 0, 100, 100]], 40, { x: 5170, y: 50 }],
-  ["in the middle when touching would be needed", [[-50, -50, 100, 100]], 0, { x: 0, y: 0 }],
+  ["right of everything when touching is needed", [[-50, -50, 100, 100]], 0, { x: 80, y: 0 }],
+  [
+    "at the nearer end of a row that is longer than the view",
+    [-900, -400, 100, 600].map((x): Box => [x, -200, 460, 400]),
+    40,
+    { x: -970, y: 0 },
+  ],
 ])("there is room %s", (_, boxes, gap, spot) => {
   for (const box of boxes) addBox(page.world, box);
   page.frame();

@@ -40,8 +40,9 @@ export function topLevelBounds(world: EditorWorld): Map<number, Bounds> {
 }
 
 /**
- * The middle of a free place for something of this size: beside what is on the canvas already, as near to the
- * middle of the view as there is room. `extra` are places that are taken though nothing stands there yet.
+ * The middle of a free place for something of this size: beside what is on the canvas already, as near to the middle of the view
+ * as there is room, and right of everything where there is none nearer. `extra` are places that are taken though nothing
+ * stands there yet.
  */
 export function findFreeSpot(
   world: EditorWorld,
@@ -53,27 +54,25 @@ export function findFreeSpot(
   const view = getVisibleCanvasRect(world);
   const middle = view ? centreOf(view) : { x: 0, y: 0 };
   const taken = [...extra, ...topLevelBounds(world).values()];
-  const inView = view ? taken.filter((bounds) => boundsOverlap(bounds, view)) : [];
+  if (!taken.length) return middle;
   const distance = (bounds: Bounds) => {
     const { x, y } = centreOf(bounds);
     return Math.hypot(x - middle.x, y - middle.y);
   };
-  for (const neighbour of (inView.length ? inView : taken).toSorted((a, b) => distance(a) - distance(b))) {
+  const isBeside = (bounds: Bounds) => (view && boundsOverlap(bounds, view) ? 0 : 1);
+  const nearest = taken.toSorted((a, b) => isBeside(a) - isBeside(b) || distance(a) - distance(b));
+  for (const neighbour of nearest) {
     const { y } = centreOf(neighbour);
     for (const minX of [neighbour.maxX + gap, neighbour.minX - gap - width]) {
       const place = { minX, maxX: minX + width, minY: y - height / 2, maxY: y + height / 2 };
       if (!taken.some((bounds) => boundsOverlap(bounds, place))) return centreOf(place);
     }
   }
-  return middle;
+  return { x: Math.max(...taken.map(({ maxX }) => maxX)) + gap + width / 2, y: middle.y };
 }
 
-/** The top left corner of a free place for something of this size, right of everything where there is none nearer. */
+/** The top left corner of a free place for something of this size. */
 export function findFreePlacement(world: EditorWorld, width: number, height: number, gap: number): Point {
-  const middle = findFreeSpot(world, width, height, gap);
-  const corner = { x: middle.x - width / 2, y: middle.y - height / 2 };
-  const place = { minX: corner.x, maxX: corner.x + width, minY: corner.y, maxY: corner.y + height };
-  const taken = [...topLevelBounds(world).values()];
-  if (!taken.some((bounds) => boundsOverlap(bounds, place))) return corner;
-  return { x: Math.max(...taken.map(({ maxX }) => maxX)) + gap, y: corner.y };
+  const { x, y } = findFreeSpot(world, width, height, gap);
+  return { x: x - width / 2, y: y - height / 2 };
 }
