@@ -121,13 +121,15 @@ export function drawnBox(
   }
   const [left, right] = [Math.min(from.x, to.x), Math.max(from.x, to.x)];
   const [top, bottom] = [Math.min(from.y, to.y), Math.max(from.y, to.y)];
-  const topLeft = corner(left, top);
+  const upper = corner(left, top);
   const topRight = corner(right, top);
   const bottomLeft = corner(left, bottom);
   // Along the frame's own axes, which may be scaled and turned.
-  const length = (end: Point) => Math.max(1, Math.round(Math.hypot(end.x - topLeft.x, end.y - topLeft.y)));
+  const length = (end: Point) => Math.max(1, Math.round(Math.hypot(end.x - upper.x, end.y - upper.y)));
   const [width, height] = [length(topRight), length(bottomLeft)];
-  const rotation = uprightDegrees(topLeft, bottomLeft);
+  const rotation = uprightDegrees(upper, bottomLeft);
+  // In a mirrored frame a box begins at its right.
+  const topLeft = rotation ? upper : { x: Math.min(upper.x, topRight.x), y: upper.y };
   // Layers turn about their middle.
   const turnedTopLeft = rotation
     ? { x: (topRight.x + bottomLeft.x - width) / 2, y: (topRight.y + bottomLeft.y - height) / 2 }

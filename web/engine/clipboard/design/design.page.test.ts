@@ -387,6 +387,17 @@ test("layers go into the selected group; a text without its font arrives as its 
   expect(layers().filter((eid) => parentOf(world, eid) === group)).toEqual([box]);
 });
 
+test("layers go into the open scene when nothing takes them", async () => {
+  const scene = addShape(world, { x: 100, y: 100, width: 400, height: 200 });
+  attachComponent(world, scene, world.components.Scene);
+  world.selection.scene = scene;
+  const box = { type: "RECTANGLE", ...{ x: 700, y: 900, w: 100, h: 40 }, fillPaints: [solid(0)] };
+  await pasteDesignClipboard(world, await designClipboard([box]));
+  const [pasted] = queryEntities(world, [world.components.Selected]);
+  const { x, y } = world.components.Position;
+  expect([parentOf(world, pasted), x[pasted], y[pasted]]).toEqual([scene, 150, 80]);
+});
+
 test("damaged copies are refused in one sentence and change nothing, however they are packed", async () => {
   const children = [
     { type: "RECTANGLE", fillPaints: [solid(0xff0000)] },

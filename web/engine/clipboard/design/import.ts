@@ -9,7 +9,13 @@ import {
 import { notices } from "@engine/page";
 import { holdGroups, settleSubtree } from "@engine/transforms";
 import { canvasPointToWorld } from "@engine/world/commands";
-import { type EditorWorld, notifySelectionChanged, setComponent, stackingOrderOf } from "@engine/world/core";
+import {
+  type EditorWorld,
+  isLive,
+  notifySelectionChanged,
+  setComponent,
+  stackingOrderOf,
+} from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { buildDesignRoots, type DesignRoot } from "./builder";
 import { listMissingFontFeatures, resolveDesignFonts } from "./fonts";
@@ -90,11 +96,17 @@ function cornerFor(
   return { x: middle.x - w / 2, y: middle.y - h / 2 };
 }
 
+/** The frame that one looks at takes what no selected one does, as with all pastes. */
+function openScene(world: EditorWorld): number | null {
+  const { scene } = world.selection;
+  return scene !== null && isLive(world, scene) ? scene : null;
+}
+
 /** Inserts the built layers as one undo step; the new layers. */
 function insertRoots(world: EditorWorld, roots: readonly DesignRoot[]): number[] {
   const bounds = boundsOf(roots);
   const scenes = roots.some(({ scene }) => scene);
-  const container = scenes ? null : selectedContainer(world);
+  const container = scenes ? null : (selectedContainer(world) ?? openScene(world));
   const corner = cornerFor(world, bounds.w, bounds.h, scenes, container);
   const { Position } = world.components;
   const settleGroups = container === null ? () => {} : holdGroups(world, stackingOrderOf(world, container));
