@@ -1,4 +1,5 @@
 export {
+  adjustmentsFor,
   adjustmentTargetCandidates,
   adjustmentTargets,
   representativeLayer,

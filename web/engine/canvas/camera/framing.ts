@@ -1,4 +1,6 @@
-import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { matrixAtRest } from "@engine/transforms";
+import { type EditorWorld, parentOf } from "@engine/world/core";
+import { transformedRectBounds } from "@engine/world/geometry";
 
 export interface Rect {
   x: number;
@@ -47,17 +49,12 @@ export function sceneInView(
   });
 }
 
-function sceneRect(world: EditorWorld, scene: number): Rect | null {
+/** The place that a scene takes on the canvas, however it is scaled and turned there. */
+export function sceneRect(world: EditorWorld, scene: number): Rect | null {
   if (parentOf(world, scene) !== null) return boundsOfEntities(world, [scene]);
-  const { Position, Computed } = world.components;
-  const width = Computed.width[scene] ?? 0;
-  const height = Computed.height[scene] ?? 0;
+  const { Computed } = world.components;
+  const [width, height] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
   if (!(width > 0 && height > 0)) return null;
-  const placed = hasComponent(world, scene, Position);
-  return {
-    x: placed ? (Position.x[scene] ?? 0) : 0,
-    y: placed ? (Position.y[scene] ?? 0) : 0,
-    width,
-    height,
-  };
+  const { minX, minY, maxX, maxY } = transformedRectBounds(matrixAtRest(world, scene), width, height);
+  return { x: minX, y: minY, width: maxX - minX, height: maxY - minY };
 }

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import { type EditorWorld, saveWorldState } from "@engine/world/core";
 import { applyAffine, invertAffine, type Point } from "@engine/world/geometry";
-import type { Rect } from "./framing";
+import { type Rect, sceneRect } from "./framing";
 import { clampCamera } from "./view-rules";
 
 export const SMALLEST_ZOOM = 0.01;
@@ -65,11 +65,6 @@ export function zoomToFitRect(world: EditorWorld, rect: Rect, covered = 0): void
 
 /** The same for one frame. */
 export function zoomToFitFrame(world: EditorWorld, frame: number): void {
-  const { Position, Size } = world.components;
-  zoomToFitRect(world, {
-    x: Position.x[frame] ?? 0,
-    y: Position.y[frame] ?? 0,
-    width: Size.width[frame] ?? 0,
-    height: Size.height[frame] ?? 0,
-  });
+  const rect = sceneRect(world, frame);
+  if (rect) zoomToFitRect(world, rect);
 }

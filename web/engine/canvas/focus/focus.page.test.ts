@@ -8,6 +8,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { zoomToFitFrame } from "../camera";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
 import { enterFocus, focusedScene } from ".";
 
@@ -47,6 +48,26 @@ test("the view flies to a focused scene and stays with it", () => {
   page.camera.pan(5000, 0);
   frames(2);
   expect(Math.round(bounds()[2])).toBe(800 - 24);
+});
+
+test.each([
+  ["scaled", { scale: 2, turn: 0 }],
+  ["turned", { scale: 1, turn: 90 }],
+])("a %s scene fits into the view, too", (_how, { scale, turn }) => {
+  const { Rotation, Scale } = page.world.components;
+  setComponent(page.world, scene, Scale, { x: scale, y: scale });
+  setComponent(page.world, scene, Rotation, turn);
+  page.frame();
+  const isInView = () => {
+    const [left, top, right, bottom] = bounds();
+    return Math.min(left, top, 800 - right, 600 - bottom) >= 23;
+  };
+  zoomToFitFrame(page.world, scene);
+  page.frame();
+  expect(isInView()).toBe(true);
+  enterFocus(page.world, scene);
+  frames(42);
+  expect([isInView(), bounds().map(Math.round)[turn ? 1 : 0]]).toEqual([true, turn ? 44 : 24]);
 });
 
 test("a scene that its template makes anew stays focused; without it, focus ends", () => {

@@ -1,4 +1,4 @@
-import { clampCamera } from "@engine/canvas/camera";
+import { clampCamera, type Rect, sceneRect } from "@engine/canvas/camera";
 import {
   activateScene,
   ancestorsOf,
@@ -118,29 +118,23 @@ const containerSize = (world: EditorWorld): string => {
   return `${container?.clientWidth} ${container?.clientHeight}`;
 };
 
-function sceneSize(world: EditorWorld, scene: number) {
-  const { Computed } = world.components;
-  return { width: Computed.width[scene] ?? 0, height: Computed.height[scene] ?? 0 };
-}
-
-function fitViewport(world: EditorWorld, scene: number): FitViewport | null {
+function fitViewport(world: EditorWorld, { width, height }: Rect): FitViewport | null {
   const container = containerOf(world);
-  const size = sceneSize(world, scene);
-  if (!container || !(size.width > 0) || !(size.height > 0)) return null;
-  const width = container.clientWidth - 2 * MARGIN.side;
-  const height = container.clientHeight - MARGIN.top - MARGIN.bottom;
-  if (width <= 0 || height <= 0) return null;
-  const scale = Math.max(0.01, Math.min(width / size.width, height / size.height));
-  return { scale, left: MARGIN.side, top: MARGIN.top, width, height };
+  if (!container) return null;
+  const roomX = container.clientWidth - 2 * MARGIN.side;
+  const roomY = container.clientHeight - MARGIN.top - MARGIN.bottom;
+  if (roomX <= 0 || roomY <= 0) return null;
+  const scale = Math.max(0.01, Math.min(roomX / width, roomY / height));
+  return { scale, left: MARGIN.side, top: MARGIN.top, width: roomX, height: roomY };
 }
 
 /** Brings the scene into the view's middle, in a flight or at once. */
 export function startFocusFit(world: EditorWorld, scene: number, jump: boolean): void {
   const current = focusIn(world);
-  const viewport = fitViewport(world, scene);
+  const place = sceneRect(world, scene);
+  const viewport = place && fitViewport(world, place);
   if (!current || !viewport) return;
-  const { Position } = world.components;
-  const { width, height } = sceneSize(world, scene);
+  const { x, y, width, height } = place;
   const { scale } = viewport;
   const { camera, timestamp } = world;
   const reduced = matchMedia("(prefers-reduced-motion: reduce)").matches;
@@ -150,8 +144,8 @@ export function startFocusFit(world: EditorWorld, scene: number, jump: boolean):
     from: { scale: Math.hypot(camera.a, camera.b) || 1, e: camera.e, f: camera.f },
     to: {
       scale,
-      e: viewport.left + viewport.width / 2 - ((Position.x[scene] ?? 0) + width / 2) * scale,
-      f: viewport.top + viewport.height / 2 - ((Position.y[scene] ?? 0) + height / 2) * scale,
+      e: viewport.left + viewport.width / 2 - (x + width / 2) * scale,
+      f: viewport.top + viewport.height / 2 - (y + height / 2) * scale,
     },
     start: timestamp.now - (jump || reduced ? FLIGHT_MS : 0),
   };
@@ -162,7 +156,7 @@ const easeInOut = (t: number) => (t < 0.5 ? 4 * t ** 3 : 1 - (2 - 2 * t) ** 3 / 
 function refitWhenResized(world: EditorWorld, current: Focus): void {
   const { scene, fitted } = current;
   if (scene === null || current.flight) return;
-  const { width, height } = sceneSize(world, scene);
+  const { width, height } = sceneRect(world, scene) ?? fitted;
   const grew = Math.abs(width - fitted.width) > 0.5 || Math.abs(height - fitted.height) > 0.5;
   if (grew || containerSize(world) !== fitted.container) startFocusFit(world, scene, !grew);
 }
@@ -186,8 +180,8 @@ export function clampFocusCamera(world: EditorWorld): void {
   const { scene, viewport, flight } = current ?? {};
   if (scene == null || !viewport || flight || !isShown(world, scene)) return;
   const { camera } = world;
-  const { Position } = world.components;
-  const { width, height } = sceneSize(world, scene);
+  const rect = sceneRect(world, scene);
+  if (!rect) return;
   const scale = Math.max(Math.hypot(camera.a, camera.b), viewport.scale);
   const place = (shift: number, start: number, room: number, position: number, length: number) => {
     const covered = length * scale;
@@ -195,8 +189,8 @@ export function clampFocusCamera(world: EditorWorld): void {
     const leading = shift + position * scale;
     return Math.min(start, Math.max(start + room - covered, leading)) - position * scale;
   };
-  const e = place(camera.e, viewport.left, viewport.width, Position.x[scene] ?? 0, width);
-  const f = place(camera.f, viewport.top, viewport.height, Position.y[scene] ?? 0, height);
+  const e = place(camera.e, viewport.left, viewport.width, rect.x, rect.width);
+  const f = place(camera.f, viewport.top, viewport.height, rect.y, rect.height);
   world.camera = { a: scale, b: 0, c: 0, d: scale, e, f };
 }
 

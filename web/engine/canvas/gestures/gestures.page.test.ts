@@ -90,6 +90,39 @@ test.each([0, 90])(
   },
 );
 
+test.each(["scene", "group"])(
+  "with the Scale tool a %s grows with what its adjustment layer does",
+  (kind) => {
+    const { world, drag, frame } = test_;
+    const { AdjustmentLayer, Effect, Group, Position, WorldBounds } = world.components;
+    const scene = addBox(world, [100, 100, 300, 200], { scene: true });
+    const box = addBox(world, [0, 0, 100, 100], { parent: scene });
+    const other = addBox(world, [200, 100, 100, 100], { parent: scene });
+    selectEntitiesOnly(world, [box, other]);
+    const holder = kind === "scene" ? scene : groupSelection(world)!;
+    const adjustment = createEntity(world);
+    attachComponent(world, adjustment, AdjustmentLayer);
+    appendChild(world, adjustment, holder);
+    resizeEntity(world, adjustment, { width: 300, height: 200 });
+    setComponent(world, adjustment, Position, { x: 60, y: 0 });
+    setAdjustmentTargets(world, adjustment, [box]);
+    const blur = createEntity(world);
+    setComponent(world, blur, Effect, { type: EffectType.LAYER_BLUR, value: 4 });
+    appendChild(world, blur, adjustment);
+    selectEntitiesOnly(world, [holder]);
+    world.selection.tool = EditorTool.SCALE;
+    frame();
+    drag([400, 300], [700, 500]);
+    frame();
+    expect([hasComponent(world, holder, Group), WorldBounds.minX[box], WorldBounds.maxX[box]]).toEqual([
+      kind === "group",
+      220,
+      420,
+    ]);
+    expect([Position.x[adjustment], Effect.value[blur]]).toEqual([120, 8]);
+  },
+);
+
 test("a layer that an adjustment layer moves is taken out of its reach under the pointer", () => {
   const { world, drag, frame } = test_;
   const { AdjustmentLayer, Position, Rotation, WorldBounds } = world.components;

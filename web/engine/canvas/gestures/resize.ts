@@ -1,4 +1,4 @@
-import { isTilted, projectPoint } from "@engine/canvas/camera";
+import { canvasToScreen, isTilted, projectPoint } from "@engine/canvas/camera";
 import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import {
   addSnapLine,
@@ -13,10 +13,13 @@ import {
   selectionSnapQuad,
   snapshotSelectionTransforms,
   snapTargets,
+  transformSnapshots,
 } from "@engine/canvas/snap";
+import { adjustmentsFor } from "@engine/effects";
 import {
   holdGroups,
   layerParts,
+  placeAtRest,
   refreshTransforms,
   transformOrigin,
   updateContainerSize,
@@ -47,7 +50,13 @@ import { type Handle, handleDirection, handleOf, showResizeCursor } from "./hand
 import { type HeldView, holdView } from "./held-view";
 import { chain, changedMatrix, draggedSelection, invertible, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
-import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
+import {
+  adjustmentLayersIn,
+  applyScaleToContent,
+  collectAdjustmentLayer,
+  collectScalableContent,
+  type ScalableContent,
+} from "./scale-content";
 import { holdsShift } from "./selection";
 import { beginGestureStep } from "./transaction";
 
@@ -141,9 +150,18 @@ function beginChange(current: Resize): void {
   const capture = (eid: number) => {
     contents.set(eid, collectScalableContent(world, eid));
     // The layers of a group are resized one by one.
-    if (hasComponent(world, eid, world.components.Group)) layerChildren(world, eid).forEach(capture);
+    if (!hasComponent(world, eid, world.components.Group)) return;
+    layerChildren(world, eid).forEach(capture);
+    for (const layer of adjustmentLayersIn(world, eid))
+      contents.set(layer, collectAdjustmentLayer(world, layer));
   };
   current.layers.forEach(capture);
+  for (const [eid, snapshot] of transformSnapshots) {
+    const adjusting = adjustmentsFor(world, eid);
+    // These grow along, and lend their layers the way that those make.
+    if (adjusting.length && adjusting.every((layer) => contents.has(layer)))
+      snapshot.parentAtRest = multiplyAffine(canvasToScreen(world), placeAtRest(world, parentOf(world, eid)));
+  }
 }
 
 function keepsRatio(world: EditorWorld, layers: readonly number[], event: GestureEvent): boolean {
@@ -368,6 +386,10 @@ function resizeLayer(current: Resize, eid: number, change: Affine, side: Point, 
   if (!snapshot || hasComponent(world, eid, Deleted)) return;
   if (hasComponent(world, eid, Group)) {
     for (const child of layerChildren(world, eid)) resizeLayer(current, child, change, side, turns);
+    for (const layer of adjustmentLayersIn(world, eid)) {
+      const content = current.contents.get(layer);
+      if (content) applyScaleToContent(world, content, Math.hypot(change.a, change.b), writer);
+    }
     updateContainerSize(world, eid);
     // The pivot moved with the bounds; the group's own matrix must not.
     const pivot = transformOrigin(world, eid);

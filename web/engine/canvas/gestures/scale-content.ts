@@ -64,9 +64,24 @@ export function collectScalableContent(world: EditorWorld, eid: number): Scalabl
   const { Scene, TypeReel } = world.components;
   // A type reel scales as a whole also where it is a layer of another frame.
   if (hasComponent(world, eid, Scene) || hasComponent(world, eid, TypeReel))
-    for (const child of layerChildren(world, eid)) collectLayer(world, child, content);
+    for (const child of contentOf(world, eid)) collectLayer(world, child, content);
   return content;
 }
+
+/** The adjustment layers in a group, which have no box in it that could be resized. */
+export const adjustmentLayersIn = (world: EditorWorld, eid: number): readonly number[] =>
+  queryEntities(world, [world.components.AdjustmentLayer, noneOf(world.components.Deleted), ChildOf(eid)]);
+
+/** All that is measured in pixels about an adjustment layer: the way by which it moves its targets, too. */
+export function collectAdjustmentLayer(world: EditorWorld, eid: number): ScalableContent {
+  const content: ScalableContent = { sizes: [], values: [], positions: [] };
+  collectLayer(world, eid, content);
+  return content;
+}
+
+const contentOf = (world: EditorWorld, eid: number): readonly number[] => [
+  ...new Set([...layerChildren(world, eid), ...adjustmentLayersIn(world, eid)]),
+];
 
 function collectLayer(world: EditorWorld, eid: number, content: ScalableContent): void {
   const { Position, Size } = world.components;
@@ -81,13 +96,13 @@ function collectLayer(world: EditorWorld, eid: number, content: ScalableContent)
     content.sizes.push({ eid, width: Size.width[eid] ?? 0, height: Size.height[eid] ?? 0 });
   collectValues(world, eid, content.values);
   collectLook(world, eid, content.values, ALL_TRACKS);
-  for (const child of layerChildren(world, eid)) collectLayer(world, child, content);
+  for (const child of contentOf(world, eid)) collectLayer(world, child, content);
 }
 
 /** What hangs on a layer at any depth, such as shadows, tracks and keyframes, but no other layer. */
 function partsOf(world: EditorWorld, eid: number): number[] {
-  const { Deleted, Geometry, Group } = world.components;
-  const parts = queryEntities(world, [noneOf(Deleted, Geometry, Group), ChildOf(eid)]);
+  const { AdjustmentLayer, Deleted, Geometry, Group } = world.components;
+  const parts = queryEntities(world, [noneOf(AdjustmentLayer, Deleted, Geometry, Group), ChildOf(eid)]);
   return parts.flatMap((part) => [part, ...partsOf(world, part)]);
 }
 

@@ -53,10 +53,11 @@ export function finishClipPathPicking(world: EditorWorld): void {
   if (world.selection.tool === EditorTool.CLIP_PATH) world.selection.tool = EditorTool.MOVE;
 }
 
-/** Another tool ends the picking; panning in between does not. */
+/** Another tool ends the picking, and so does the end of its layer; panning in between does not. */
 export function watchClipPathTool(world: EditorWorld): void {
-  if (picking()?.world !== world || world.selection.tool === EditorTool.CLIP_PATH || isPanMode(world)) return;
-  finishClipPathPicking(world);
+  if (picking()?.world !== world) return;
+  const goesOn = world.selection.tool === EditorTool.CLIP_PATH || isPanMode(world);
+  if (!goesOn || clipPathTarget(world) === null) finishClipPathPicking(world);
 }
 
 const PICTURES: readonly number[] = [PaintKind.IMAGE, PaintKind.VIDEO, PaintKind.SEQUENCE];
@@ -118,13 +119,30 @@ function placeWithin(world: EditorWorld, target: number, shape: number): (() => 
 
   return () => {
     if (![at.x, at.y, width, height].every(Number.isFinite)) return;
-    if (width !== Math.round(oldWidth) || height !== Math.round(oldHeight))
+    if (width !== Math.round(oldWidth) || height !== Math.round(oldHeight)) {
       resizeEntity(world, shape, { width, height });
+      scaleCorners(world, shape, Math.sqrt((width * height) / (oldWidth * oldHeight)));
+    }
     const { x, y } = positionForAnchor(world, shape, at, transformOrigin(world, shape, width, height));
     setComponent(world, shape, Position, { x: Math.round(x), y: Math.round(y) });
     const rotation = twoDecimals(parts.rotation);
     if (rotation !== twoDecimals(own.rotation)) setComponent(world, shape, Rotation, rotation);
   };
+}
+
+function scaleCorners(world: EditorWorld, shape: number, factor: number): void {
+  const { CornerRadius, MixedCornerRadius: corners } = world.components;
+  if (!Number.isFinite(factor)) return;
+  const scaled = (radius = 0) => twoDecimals(radius * factor);
+  if (hasComponent(world, shape, CornerRadius))
+    setComponent(world, shape, CornerRadius, scaled(CornerRadius[shape]));
+  if (!hasComponent(world, shape, corners)) return;
+  setComponent(world, shape, corners, {
+    topLeft: scaled(corners.topLeft[shape]),
+    topRight: scaled(corners.topRight[shape]),
+    bottomRight: scaled(corners.bottomRight[shape]),
+    bottomLeft: scaled(corners.bottomLeft[shape]),
+  });
 }
 
 /** The mask stops masking and stays as an ordinary layer. */

@@ -1,6 +1,7 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import {
   attachComponent,
+  deleteEntity,
   EditorTool,
   hasComponent,
   parentOf,
@@ -173,4 +174,28 @@ test("another tool ends the picking", () => {
   page.frame();
   expect(clipPathTarget(world)).toBeNull();
   expect(world.selection.tool).toBe(EditorTool.RECT);
+});
+
+test("the picking ends with the layer it was for", () => {
+  const { world } = page;
+  const target = addBox(world, [100, 100, 200, 200]);
+  startClipPathPicking(world, target);
+  page.frame();
+  deleteEntity(world, target);
+  page.frame();
+  expect(world.selection.tool).toBe(EditorTool.MOVE);
+});
+
+test("a rounded shape keeps its corners as they are seen when it clips a scaled layer", () => {
+  const { world } = page;
+  const { CornerRadius, Scale, Size } = world.components;
+  const target = addBox(world, [100, 100, 200, 200]);
+  const shape = addBox(world, [150, 150, 100, 100]);
+  setComponent(world, target, Scale, { x: 2, y: 2 });
+  setComponent(world, shape, CornerRadius, 20);
+  page.frame();
+  startClipPathPicking(world, target);
+  selectOnly(world, shape);
+  addClipPath(world);
+  expect([Size.width[shape], CornerRadius[shape]]).toEqual([50, 10]);
 });
