@@ -26,14 +26,14 @@ export const EASE_IN_OUT_STEEP = easeThrough(0.87, 0, 0.13, 1);
 export const EASE_DRIFT = easeThrough(0.8, 0.27, 0.2, 0.75);
 export const EASE_SWING = easeThrough(0.7, 0.101, 0.3, 0.899);
 
-/** The shape of a spring depends on its bounce alone. */
-const springs = new Map<number, Easing>();
+const springs = new Map<string, Easing>();
 
 function evaluateSpringEasing(t: number, spring: NonNullable<BezierEasing["spring"]>): number {
   if (t <= 0) return 0;
   if (t >= 1) return 1;
-  let easing = springs.get(spring.bounce);
-  if (!easing) springs.set(spring.bounce, (easing = createSpringEasing(spring).ease));
+  const shape = `${spring.bounce} ${spring.duration}`;
+  let easing = springs.get(shape);
+  if (!easing) springs.set(shape, (easing = createSpringEasing(spring).ease));
   return easing(t);
 }
 

@@ -71,7 +71,8 @@ export function SpringCurveEditor(props: {
 /** The value at which the spring settles stands in the middle, with equal room for what swings past it. */
 function springPath(bounce: number, duration: number): string {
   const { ease } = createSpringEasing({ bounce, duration });
-  const count = Math.round(64 + 192 * bounce);
+  // A short spring has all its swings in a small part of the drawing.
+  const count = Math.round((64 + 192 * bounce) * Math.min(8, Math.max(1, 600 / duration)));
   const values = Array.from({ length: count + 1 }, (_, at) => ease(at / count));
   const room = 1.05 * Math.max(Math.max(...values) - 1, 1 - Math.min(...values), 0.05);
   const points = values.map((value, at) => ({

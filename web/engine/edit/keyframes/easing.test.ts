@@ -56,6 +56,10 @@ describe("at a thousand points", () => {
     expect(reach("spring(0,500)")).toBe(1);
     expect(reach("spring(0.3,220)")).toBeGreaterThan(1.01);
     expect(reach("spring(0.8,800)")).toBeGreaterThan(reach("spring(0.3,220)"));
+    // When it has come near its end for good, in shares of the way.
+    const settles = (duration: number) =>
+      POINTS.findLast((at) => Math.abs(1 - resolveEasing(`spring(0.3,${duration})`)(at)) > 0.01)!;
+    expect([220, 628, 2000].map(settles).map((at) => Math.round(at * 10) / 10)).toEqual([0.2, 0.7, 1]);
     for (const bounce of [0, 0.5, 1]) {
       const ease = resolveEasing(`spring(${bounce},628)`);
       expect([ease(0), ease(1)]).toEqual([0, 1]);

@@ -1,4 +1,4 @@
-import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
+import { findKeyframeTrack, keyframesOf, valueAtRest } from "@engine/world/animation";
 import {
   appendChild,
   createEntity,
@@ -57,16 +57,19 @@ export function setTextColor(world: EditorWorld, owner: number, color: number): 
   setComponent(world, fill, Color, color);
 }
 
-/** The style fields that a text or a range sets itself, with its colour. */
+/** The style fields that a text or a range sets itself, with its colour. Those with keyframes are as they are now. */
 function ownStyle(world: EditorWorld, owner: number): TextStylePatch {
-  const { TextStyle, Color } = world.components;
+  const { TextStyle } = world.components;
   const style: Record<string, unknown> = {};
   for (const key of TEXT_STYLE_KEYS) {
     const value = TextStyle[key][owner];
     if (value !== undefined && value !== null) style[key] = value;
   }
+  for (const key of ["fontSize", "letterSpacing", "leading"] as const)
+    if (findKeyframeTrack(world, owner, `textStyle.${key}`) !== null)
+      style[key] = valueAtRest(world, owner, `textStyle.${key}`);
   const fill = colorFillOf(world, owner);
-  if (fill !== null) style.color = Color[fill];
+  if (fill !== null) style.color = valueAtRest(world, fill, "color");
   return style;
 }
 

@@ -1,3 +1,4 @@
+import { valueAtRest } from "@engine/world/animation";
 import { EditorTool, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import { listTextRanges } from "./ranges";
 
@@ -18,7 +19,7 @@ export function captureTextScaleBase(world: EditorWorld, texts: readonly number[
     .map((text): [number, ScaleBase] => [
       text,
       {
-        fontSize: TextStyle.fontSize[text] ?? 16,
+        fontSize: valueAtRest(world, text, "textStyle.fontSize"),
         paragraphSpacing: TextStyle.paragraphSpacing[text] ?? 0,
         paragraphIndent: TextStyle.paragraphIndent[text] ?? 0,
         ranges: listTextRanges(world, text).flatMap(({ rid }) => {

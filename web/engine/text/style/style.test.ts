@@ -1,3 +1,4 @@
+import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
   attachComponent,
   createEditorWorld,
@@ -192,6 +193,20 @@ test("a box that no longer follows its words stays as high as it is", () => {
   [Computed.width[text], Computed.height[text]] = [100, 60];
   setTextSizing(world, text, "fixed");
   expect([textSizingOf(world, text), Size.height[text]]).toEqual(["fixed", 60]);
+});
+
+test("a size with keyframes is the one at the playhead, and is scaled from there", () => {
+  const { Computed, TextStyle } = world.components;
+  replaceTrackKeyframes(world, text, "textStyle.fontSize", [
+    { time: 0, value: 20 },
+    { time: 30, value: 80 },
+  ]);
+  Computed.localTime[text] = 10;
+  expect(summarizeTextStyle(world, text).fontSize).toBe(40);
+  world.selection.tool = EditorTool.SCALE;
+  captureTextScaleBase(world, [text]);
+  scaleTextWithBox(world, text, 1.5);
+  expect(TextStyle.fontSize[text]).toBe(60);
 });
 
 test("the Scale tool scales type, never below 1", () => {

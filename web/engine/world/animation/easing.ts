@@ -25,15 +25,20 @@ export function createCubicBezierEasing(x1: number, y1: number, x2: number, y2: 
 /** How far a spring's swing has died away at the end: e to the power of minus this. */
 const SPRING_DECAY = 7;
 
+/** The duration with which a spring takes the whole segment to settle. */
+const WHOLE_SPRING_MS = 628;
+
 /**
- * A spring that settles by the end of the segment. `bounce` 0 comes to rest without overshoot, 1 swings most.
- * `duration` (milliseconds) belongs to the setting; progress already counts in shares of it.
+ * A spring between two keyframes. `bounce` 0 comes to rest without overshoot, 1 swings most. One of a short `duration`
+ * (milliseconds) rests early in the segment, one of a long duration moves to its end.
  */
 export function createSpringEasing({ bounce, duration }: { bounce: number; duration: number }) {
+  const pace = WHOLE_SPRING_MS / Math.max(10, duration);
   const damping = Math.max(0.08, 1 - Math.min(1, Math.max(0, bounce)));
   const frequency = SPRING_DECAY / damping;
   const swing = frequency * Math.sqrt(1 - damping * damping);
-  const free = (p: number) => {
+  const free = (share: number) => {
+    const p = share * pace;
     const decay = Math.exp(-SPRING_DECAY * p);
     if (damping === 1) return 1 - decay * (1 + SPRING_DECAY * p);
     return 1 - decay * (Math.cos(swing * p) + (SPRING_DECAY / swing) * Math.sin(swing * p));

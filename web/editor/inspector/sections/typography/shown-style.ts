@@ -8,25 +8,11 @@ import type { EditorWorld } from "@engine/world/core";
 import { pacedReader, useDocumentValue, useWorld } from "@ui/controls";
 import type { Accessor } from "solid-js";
 
-const ANIMATED = ["fontSize", "letterSpacing", "leading"] as const;
-
-/** The style of a text with its animated values as they are at the playhead. */
-function styleAtPlayhead(world: EditorWorld, text: number, style: TextStyleSummary): TextStyleSummary {
-  const { Computed, TextStyle } = world.components;
-  const shown = { ...style };
-  for (const key of ANIMATED) {
-    // A selected word may have a value of its own, which isn't animated.
-    const isOwn = style[key] === TextStyle[key][text] && !style.mixed?.includes(key);
-    if (isOwn) shown[key] = Computed[key][text] ?? style[key];
-  }
-  return shown;
-}
-
 function readStyle(world: EditorWorld, texts: readonly number[]): TextStyleSummary {
   const style = getCombinedTextStyle(world, texts) ?? {};
   const [only] = texts;
   if (texts.length !== 1) return style;
-  return styleAtPlayhead(world, only!, summarizeListStyle(world, only!, style));
+  return summarizeListStyle(world, only!, style);
 }
 
 /** The style that the selected texts show; `mixed` names the fields in which they differ. */

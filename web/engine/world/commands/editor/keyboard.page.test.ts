@@ -284,3 +284,16 @@ test("Escape leads from a button that was reached by keyboard back to the layer,
   await userEvent.keyboard("{Escape}");
   expect(isSelected()).toBe(false);
 });
+
+test("words that somebody selected on the page are copied, not the selected layer", async () => {
+  selectEntitiesOnly(world, [layer()]);
+  const prompt = document.createElement("p");
+  prompt.className = "select-text";
+  prompt.textContent = "A fox in the snow";
+  document.body.append(prompt);
+  const copied = vi.fn();
+  document.addEventListener("copy", copied, { once: true });
+  getSelection()!.selectAllChildren(prompt);
+  await userEvent.keyboard("{Control>}c{/Control}");
+  expect(copied).toHaveBeenCalled();
+});

@@ -1,6 +1,7 @@
 import { notices } from "@engine/page";
 import { detectSvgTint } from "@engine/render/media";
 import { applyTextStyleToMany, styleAtPosition, type TextStylePatch } from "@engine/text/style";
+import { valueAtRest } from "@engine/world/animation";
 import { parseColorValue, pickScreenColor } from "@engine/world/colour";
 import {
   appendChild,
@@ -93,11 +94,6 @@ interface CopiedProperties {
 let copied: CopiedProperties | null = null;
 export const hasCopiedProperties = (): boolean => copied !== null;
 
-const opacityOf = (world: EditorWorld, eid: number): number => {
-  const { Appearance } = world.components;
-  return (hasComponent(world, eid, Appearance) ? Appearance.opacity[eid] : undefined) ?? 1;
-};
-
 /** Whether there was a text to copy from. */
 export function copyProperties(world: EditorWorld): boolean {
   const [text] = selectedTexts(world);
@@ -105,8 +101,8 @@ export function copyProperties(world: EditorWorld): boolean {
   const [fill] = fillsOf(world, text);
   copied = {
     style: structuredClone(styleAtPosition(world, text, 0)),
-    fillOpacity: fill === undefined ? null : opacityOf(world, fill),
-    opacity: opacityOf(world, text),
+    fillOpacity: fill === undefined ? null : valueAtRest(world, fill, "opacity"),
+    opacity: valueAtRest(world, text, "opacity"),
   };
   return true;
 }

@@ -7,13 +7,13 @@ import type { Command } from "../table";
 import { afterTemplateClones } from "../template-copies";
 import { paste } from "./paste";
 
-/** Text on the page, such as a message that can be quoted, is copied by the browser. */
-function hasCopyableTextSelection(): boolean {
+/** What the page lets people select, such as a message or a prompt, is copied by the browser. */
+export function hasCopyableTextSelection(): boolean {
   const selection = getSelection();
   const anchor = selection?.anchorNode;
   if (!selection || selection.isCollapsed || !selection.toString().trim() || !anchor) return false;
   const element = anchor instanceof Element ? anchor : anchor.parentElement;
-  return element?.closest("[data-velk-text-copy]") != null;
+  return element?.closest("[data-velk-text-copy], .select-text") != null;
 }
 
 /** Panels take part by listening on the window; the answer tells whether one took the matter over. */
