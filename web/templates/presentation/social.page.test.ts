@@ -1,5 +1,7 @@
-import { addAsset, createStage } from "@engine/render/offline/testing";
+import { addAsset, addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
 import { frameReference, getEntityPixelSize } from "@engine/world/commands";
+import { setComponent } from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
 import { expect, test } from "vitest";
 import {
   addMediaToTemplate,
@@ -7,8 +9,10 @@ import {
   fillShownTemplates,
   listSceneConnections,
   listTemplateMounts,
+  mountTemplatePreset,
   shownTemplate,
 } from "../programs";
+import { FAMILIES } from "../registry/families";
 import { velkPlacePresentation } from "./social";
 
 test("a carousel comes with the frames that it shows, and goes with them", async () => {
@@ -72,4 +76,30 @@ test("a post takes the height of its first picture and has slides for all, and a
   }));
   expect(shownTemplate(world, story)?.params).toMatchObject({ storyCount: 3, slideSeconds: [4.5, 3, 4.5] });
   expect(world.components.Trim.end[story]).toBe(360);
+});
+
+test("slides last as long as the scenes that they show, and a post is as high as its scene asks", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 1000, height: 1000, length: 240 });
+  animate(world, addClip(world, scene, { width: 9, height: 9 }, 0, 240), "opacity", { 0: 1, 200: 0 });
+  setComponent(world, scene, world.components.Key, "scene");
+  const image = frameReference("scene");
+  const place = async (slug: string) => {
+    const mockup = FAMILIES.get("mockup01")!;
+    const preset = (await mockup.load()).presets.find((one) => one.slug === slug)!;
+    const params = { ...preset.params, slideLength: "video" };
+    return mountTemplatePreset(world, mockup, { ...preset, params }, { images: [image, image] });
+  };
+  const [story, post] = [await place("instagram-story-01"), await place("instagram-post-01")];
+  const seconds = () => (shownTemplate(world, story)!.params.slideSeconds as number[]).slice(0, 2);
+  const [before] = [getEntityPixelSize(world, post).height];
+  expect(seconds()).toEqual([8, 8]);
+  world.history.transaction("Change the scene", () => {
+    setComponent(world, scene, world.components.Trim, { end: 150 });
+    resizeEntity(world, scene, { width: 1000, height: 600 });
+  });
+  expect(seconds()).toEqual([5, 5]);
+  expect(getEntityPixelSize(world, post).height).toBeLessThan(before);
+  world.history.undo();
+  expect([seconds(), getEntityPixelSize(world, post).height]).toEqual([[8, 8], before]);
 });

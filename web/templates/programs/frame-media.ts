@@ -3,6 +3,7 @@ import { registerFramePicture, unregisterFramePicture } from "@engine/live";
 import { assetsRevision, mediaRevision } from "@engine/media/source";
 import { draftStep, quantizeFrame, sourceParity } from "@engine/render/loop";
 import { coveredBox, isSceneStatic, OfflineScene } from "@engine/render/offline";
+import { playedFrames } from "@engine/world/animation";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { noteDetailed } from "../slots/pictures";
 import { type FrameSource, readFrame, watchFrames } from "./shown-frames";
@@ -42,9 +43,10 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
   });
   showing.set(scene.world, [...(showing.get(world) ?? []), key]);
   const box = (await coveredBox(scene, [0])) ?? { x: 0, y: 0, width: 1, height: 1 };
-  const { end } = scene.world.components.Computed;
+  const { start, end } = playedFrames(scene.world, scene.root);
+  const first = Math.max(0, Math.round(start));
   // One that never changes is drawn once, however long it is shown.
-  const length = isSceneStatic(scene.world, scene.root) ? 1 : Math.max(1, Math.round(end[scene.root] ?? 1));
+  const length = isSceneStatic(scene.world, scene.root) ? 1 : Math.max(1, Math.round(end) - first);
   let shown = { frame: Number.NaN, scale: 0 };
   registerFramePicture(canvas);
   noteDetailed(canvas);
@@ -56,7 +58,7 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
     },
     /** Answers false when it showed that already. */
     async show(seconds: number, pixels: number): Promise<boolean> {
-      const exact = loopFrameIndex(seconds, length, world.frameRate);
+      const exact = first + loopFrameIndex(seconds, length, world.frameRate);
       // While playback stutters it changes half as often, and not all frames change at once.
       const frame = Math.max(0, quantizeFrame(exact, draftStep(world), sourceParity(key)));
       const scale = scaleOf(world, box.width, box.height, pixels);

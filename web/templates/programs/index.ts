@@ -9,11 +9,12 @@ import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
 import { describeCopied, showCopies, writeDescribed } from "./copies";
 import { persistTemplateHost, setTemplateDuration } from "./edit";
+import "./followed-frames";
 import { takeOverLeftSettings } from "./left";
 import { followFile } from "./replaced-files";
 import { countFailedTemplatesUnder, shownTemplate, showTemplates } from "./run";
 import { persistTemplateNow, resumeSaving } from "./save";
-import { isWholeFrame } from "./settings";
+import { currentTemplate, isWholeFrame } from "./settings";
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitScreenVideo } from "./split";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
@@ -98,6 +99,10 @@ provide(templates, {
   canSplitScreen: canSplitFilm,
   persistTemplateHost,
   persistTemplateNow,
+  recordingParams(world, host) {
+    const template = currentTemplate(world, host);
+    return template && FAMILIES.get(template.template)?.soundOf ? template.params : null;
+  },
   slotTrims: (params) => {
     const stored = params[SLOT_TRIMS_KEY];
     return readSlotTrims(params, Array.isArray(stored) ? stored.length : 0);

@@ -1,3 +1,5 @@
+import { isSceneStatic } from "@engine/render/offline";
+import { playedFrames } from "@engine/world/animation";
 import { findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
@@ -12,6 +14,16 @@ import type { TemplateSettings } from "./text";
 
 /** What a template sets by the photos and films in its slots. */
 
+/** A film in a slot, or a frame in which something moves, with its length; undefined for a picture. */
+function filmIn(world: EditorWorld, image: string): Parameters<typeof trimmedVideoDuration>[0] {
+  const key = referencedFrameKey(image);
+  const frame = key === null ? null : findEntityByKey(world, key);
+  if (frame === null) return world.assets.get(image);
+  if (isSceneStatic(world, frame)) return undefined;
+  const { start, end } = playedFrames(world, frame);
+  return { type: "VIDEO", duration: (end - start) / world.frameRate };
+}
+
 export function withPictures(
   world: EditorWorld,
   family: TemplateFamily,
@@ -21,7 +33,7 @@ export function withPictures(
 ): TemplateParams {
   if (!family.followPictures) return params;
   const trims = readSlotTrims(params, images.length);
-  const films = images.map((image, slot) => trimmedVideoDuration(world.assets.get(image), trims[slot]));
+  const films = images.map((image, slot) => trimmedVideoDuration(filmIn(world, image), trims[slot]));
   // Hiding one leaves the others where they are.
   const before = visibleSlotImages(former, params).filter(
     (image) => image && !isSampleCardPath(image),

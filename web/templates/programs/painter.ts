@@ -3,7 +3,7 @@ import { readMatrix } from "@engine/transforms";
 import { layerLocalFrame } from "@engine/world/animation";
 import { getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
-import { registerTemplateCameraParams, type TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import { cardPainter, type PainterHost, type TemplatePainter } from "../draw/painter";
@@ -85,9 +85,6 @@ function paramsInFilm(
   host: number,
   template: TemplateSettings,
 ): TemplateParams {
-  // A camera that was filmed along keeps to what is left of the film.
-  if (FAMILIES.get(template.template)?.soundOf)
-    registerTemplateCameraParams(world.components.Key[host] ?? "", template.params);
   const keyed = withClips(world, host, template, withKeyframes(world, layer, template));
   return liveParams(world, host, withBackdrop(world, host, keyed));
 }

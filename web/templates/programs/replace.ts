@@ -2,10 +2,13 @@ import { selectInStep } from "@engine/clips";
 import { importMediaAsset } from "@engine/media/import";
 import { fillWithAsset, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
 import { type EditorWorld, PaintKind, parentOf, setComponent } from "@engine/world/core";
+import type { TemplateParams } from "@engine/world/templates";
+import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { readSlotTrims, writeSlotTrims } from "../slots/edits";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { slotsOf, withSlots } from "../slots/slots";
+import { endOfStretches } from "../slots/timing";
 import { withWholeFrames } from "./keyed-params";
 import { withMedia, withoutBackground } from "./media-params";
 import { readTemplateHeader } from "./read";
@@ -36,13 +39,37 @@ const lostTemplate = (world: EditorWorld, host: number): TemplateSettings => ({
   images: [],
 });
 
-/** Films that were cut on the timeline play from their first to their last moment where that can't be done. */
-function withPlainTrims(params: TemplateSettings["params"], count: number) {
+/** Films that were cut when each repeat was still a stretch of its own have one run of them. */
+function withOneRun(params: TemplateSettings["params"], count: number) {
   const trims = readSlotTrims(params, count).map((trim) => {
-    const { segments, ...plain } = trim ?? {};
-    return segments ? { ...plain, in: segments[0].in, out: segments.at(-1)!.out } : trim;
+    const { segments = [] } = trim ?? {};
+    const again = segments.findIndex(
+      (part, at) =>
+        at > 0 && part.in === segments[0].in && part.at <= endOfStretches(segments.slice(0, at)) + 1e-6,
+    );
+    return again > 0 ? { ...trim, segments: segments.slice(0, again), repeats: true } : trim;
   });
   return writeSlotTrims(params, trims);
+}
+
+/** What tells of a film waits here, with it, while it is in a template that has no use for that. */
+const OF_FILM = "__velkOfFilm";
+
+/** The parameters with what tells of the film that another template showed, too. */
+function withFilm(
+  params: TemplateParams,
+  { ofFilm }: TemplateFamily,
+  former: TemplateSettings,
+  images: readonly string[],
+): TemplateParams {
+  const kept = FAMILIES.get(former.template)?.ofFilm;
+  const tells = kept
+    ? { image: former.images[0], params: kept.map((name) => [name, former.params[name]] as const) }
+    : (former.params[OF_FILM] as { image?: unknown; params?: (readonly [string, unknown])[] } | undefined);
+  if (!images[0] || tells?.image !== images[0] || !Array.isArray(tells.params)) return params;
+  if (!ofFilm) return { ...params, [OF_FILM]: tells };
+  const own = tells.params.filter(([name, value]) => ofFilm.includes(name) && value !== undefined);
+  return { ...params, ...Object.fromEntries(own) };
 }
 
 /** A template as it would be had it been placed with the pictures of another one, and what was set for them. */
@@ -54,13 +81,14 @@ function inPlaceOf(
 ): TemplateSettings {
   const slots = former.images.every(isSampleCardPath) ? [] : slotsOf(former);
   const filled = withSlots({ params }, slots);
-  const cut = family.split ? filled.params : withPlainTrims(filled.params, filled.images.length);
+  const cut = withOneRun(filled.params, filled.images.length);
   const kept = family.id === former.template && family.keepOwn;
   const own = kept ? kept(cut, former.params, presetOf(former)?.params) : cut;
+  const filmed = withFilm(own, family, former, filled.images);
   return {
     ...former,
     ...filled,
-    params: withWholeFrames(world, withMedia(world, family, own, filled.images)),
+    params: withWholeFrames(world, withMedia(world, family, filmed, filled.images)),
     template: family.id,
     name,
     version: TEMPLATE_CODEGEN_VERSION,

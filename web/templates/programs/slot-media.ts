@@ -1,3 +1,4 @@
+import { pictureAt } from "@engine/media/decode";
 import { type AssetRecord, awaitedPictureOf } from "@engine/media/source";
 import { openPicture, openVideo } from "@engine/render/media";
 import { fullFrames } from "@engine/render/paint";
@@ -37,7 +38,7 @@ function createVideoCardSampler(world: EditorWorld, asset: AssetRecord): SlotMed
   return {
     size: sizeOf(asset),
     seek(seconds) {
-      const frame = Math.round(seconds * rate) % frames;
+      const frame = pictureAt(seconds, rate) % frames;
       return film.seekTo(frame < 0 ? frame + frames : frame, rate) ?? null;
     },
     picture(pixels) {

@@ -1,6 +1,7 @@
 import { layerLocalFrame } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
+import { visibleSlotImages } from "../slots/edits";
 import { editTemplate } from "./edit";
 import { currentTemplate } from "./settings";
 import { getTemplateDrawingSurface } from "./surfaces";
@@ -19,7 +20,12 @@ export function splitScreenVideo(world: EditorWorld, host: number): void {
   const seconds = layerLocalFrame(world, surface) / world.frameRate;
   editTemplate(world, host, "Split screen video", ({ template, params, images }) => {
     const film = world.assets.get(images[0])?.duration ?? 0;
-    const next = FAMILIES.get(template)?.split?.(params, seconds, film);
+    const next = FAMILIES.get(template)?.split?.(
+      params,
+      seconds,
+      film,
+      visibleSlotImages(images, params).length,
+    );
     return next ? { params: next } : null;
   });
 }

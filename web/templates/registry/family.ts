@@ -87,9 +87,9 @@ export interface TemplateFamily {
   ): TemplateParams;
   /**
    * The parameters once its film, so many seconds long, is cut in two at a second of the template; null where nothing
-   * can be cut.
+   * can be cut. `count` is how many pictures it shows.
    */
-  split?(params: TemplateParams, seconds: number, filmSeconds: number): TemplateParams | null;
+  split?(params: TemplateParams, seconds: number, filmSeconds: number, count: number): TemplateParams | null;
   /** The stretches of its film that are heard. */
   soundOf?(params: TemplateParams): readonly TrimSegment[];
   /**
@@ -106,6 +106,8 @@ export interface TemplateFamily {
    * with which that one comes.
    */
   keepOwn?(params: TemplateParams, former: TemplateParams, untouched?: TemplateParams): TemplateParams;
+  /** Parameters that tell of the film in its first slot, and of no other one: they go where it goes. */
+  ofFilm?: readonly string[];
   /**
    * Parameters without a control that newer templates come with, because they are drawn in another way since. A stored
    * template without them keeps to the way of its time.

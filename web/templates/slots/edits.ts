@@ -111,6 +111,7 @@ export function normalizeSlotTrim(value: unknown): SlotTrim | null {
     startAt: later(fields.startAt),
     from: later(fields.from),
     segments: segments.length ? segments : undefined,
+    repeats: (segments.length > 0 && fields.repeats === true) || undefined,
   });
 }
 

@@ -1,31 +1,52 @@
 import { clamp, positiveModulo } from "@engine/basics";
-import { type SlotTrim, segmentSeconds, type TemplateParams } from "@engine/world/templates";
+import {
+  type SlotTrim,
+  segmentSeconds,
+  type TemplateParams,
+  type TrimSegment,
+} from "@engine/world/templates";
 import { normalizeSlotTrim, SLOT_TRIMS_KEY, visibleImageSlotIndices } from "./edits";
 
+/** Times are sums of others: what falls a hair short of a stretch belongs to it. */
+const ROUNDING_S = 1e-6;
 /** The last picture of a stretch lies just before its end. */
 const LAST_PICTURE_S = 0.001;
 
+/** How much of a round has passed. */
+const roundOf = (time: number, length: number) =>
+  Math.max(0, positiveModulo(time + ROUNDING_S, length) - ROUNDING_S);
+
+/** When the last stretch of a film is over, in seconds of its slot. */
+export const endOfStretches = (segments: readonly TrimSegment[]): number =>
+  Math.max(0, ...segments.map((segment) => segment.at + segmentSeconds(segment)));
+
+/** The second of its film that a stretch shows at a second of the slot. One that is over rests at its last picture. */
+function secondWithin(segments: readonly TrimSegment[], time: number): number {
+  const current = segments.findLast(({ at }) => at <= time + ROUNDING_S);
+  if (!current) return segments[0].in;
+  const { at, in: from, out: to, rate = 1 } = current;
+  return Math.max(from, Math.min(from + (time - at) * rate, to - LAST_PICTURE_S));
+}
+
 /**
- * The second of a film that a slot shows. `time` is the slot's own; `clock` is the template's, by which the slot
- * starts and its stretches follow each other.
+ * The second of a film that a slot shows. `time` is the slot's own, by which its film plays; `clock` is the template's, by
+ * which the slot starts.
  */
 export function trimmedSourceTime(time: number, trim: SlotTrim | null, clock: number): number {
   if (!trim || !Number.isFinite(time)) return time;
   const now = Number.isFinite(clock) ? clock : time;
-  if (trim.segments?.length) {
-    const current = trim.segments.findLast(({ at }) => at <= now);
-    if (!current) return trim.segments[0].in;
-    const { at, in: from, out: to, rate = 1 } = current;
-    return now < at + segmentSeconds(current)
-      ? from + (now - at) * rate
-      : Math.max(from, to - LAST_PICTURE_S);
+  const { segments, repeats } = trim;
+  if (segments?.length) {
+    const [{ at: begin }] = segments;
+    const round = endOfStretches(segments) - begin;
+    const isAgain = repeats && round > 0 && time + ROUNDING_S >= begin + round;
+    return secondWithin(segments, isAgain ? begin + roundOf(time - begin, round) : time);
   }
   const { in: from, out: to, startAt = 0, from: offset = 0 } = trim;
   if (startAt > 0 && now < startAt) return (from ?? 0) + offset;
   const source = (startAt > 0 ? Math.min(time, now - startAt) : time) + offset;
   if (from === undefined || to === undefined) return source;
-  const loop = to - from;
-  return from + positiveModulo(source, loop);
+  return from + roundOf(source, to - from);
 }
 
 /** Where a slot stands in the order in which a template shows its pictures. */
@@ -56,9 +77,7 @@ export function trimmedVideoDuration(
 ): number | null {
   const { type, duration = 0 } = media ?? {};
   if (type !== "VIDEO" || !(duration > 0 && duration < Infinity)) return null;
-  if (trim?.segments?.length) {
-    return trim.segments.reduce((sum, part) => sum + Math.max(0, part.out - part.in), 0) || duration;
-  }
+  if (trim?.segments?.length) return endOfStretches(trim.segments) || duration;
   const { in: from, out: to } = trim ?? {};
   const isCut = from !== undefined && to !== undefined && to > from;
   return isCut ? Math.min(duration, to) - Math.max(0, from) : duration;

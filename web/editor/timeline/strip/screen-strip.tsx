@@ -4,7 +4,7 @@ import { readAssetFile } from "@engine/media/source";
 import { keysLabel } from "@engine/world/commands";
 import { activateScene } from "@engine/world/core";
 import { segmentSeconds } from "@engine/world/templates";
-import { barsOf, dragBar, type Grip, playsOf } from "@templates/slots/screen-times";
+import { barsOf, dragBar, type Grip, playsOf, removeBar } from "@templates/slots/screen-times";
 import { DocumentContext, useEngine, usePointerFollower } from "@ui/controls";
 import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut, cn } from "@ui/kit";
 import { createMemo, createResource, createSignal, Index, Show } from "solid-js";
@@ -76,14 +76,8 @@ function useScreenTimes({ world, resolution, toPixels }: StripView, content: () 
     },
     /** Takes a stretch out; the only one stays. */
     remove(index: number) {
-      const segments = content().trim?.segments ?? [];
-      if (segments.length < 2 || index >= segments.length) return;
-      setScreenVideoTiming(
-        world,
-        content(),
-        { ...content().trim, segments: segments.toSpliced(index, 1) },
-        "Cut screen video",
-      );
+      const left = index < bars().length ? removeBar(content(), index) : null;
+      if (left) setScreenVideoTiming(world, content(), left, "Cut screen video");
       setPicked(null);
     },
     /** Picks a bar, and moves or trims it. */

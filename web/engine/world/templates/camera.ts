@@ -1,25 +1,18 @@
 import { isRecordingCamera, settleFrame } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
-import { segmentSeconds, type TemplateParams, templates } from "./services";
+import { segmentSeconds, templates } from "./services";
 
 /**
  * A screen recording's frame can hold a camera layer that follows the recording's own time: while the
  * recording is cut, slowed or held, so is the camera.
  */
 
-const cameraParams = new Map<string, TemplateParams>();
-
-/** Called by the recording family each time it draws the frame with this key. */
-export function registerTemplateCameraParams(key: string, params: TemplateParams): void {
-  cameraParams.set(key, params);
-}
-
 function followedRecording(world: EditorWorld, camera: number) {
-  const { Key, Computed } = world.components;
+  const { Computed } = world.components;
   if (!isRecordingCamera(world, camera)) return null;
   const host = parentOf(world, camera);
-  const params = host === null ? undefined : cameraParams.get(Key[host] ?? "");
+  const params = host === null ? null : templates.recordingParams(world, host);
   if (host === null || !params) return null;
   const trims = templates.slotTrims(params);
   const surface = trims.length > 0 ? templates.getTemplateDrawingSurface(world, host) : null;

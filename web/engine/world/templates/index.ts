@@ -1,7 +1,3 @@
-export {
-  computeTemplateCameraTime,
-  listTemplateCameraHoldRanges,
-  registerTemplateCameraParams,
-} from "./camera";
+export { computeTemplateCameraTime, listTemplateCameraHoldRanges } from "./camera";
 export * from "./sampling";
 export * from "./services";

@@ -18,8 +18,10 @@ export interface SlotTrim {
   startAt?: number;
   /** Seconds of the film that are skipped. */
   from?: number;
-  /** The stretches that play, by the seconds of the template's clock at which each begins. */
+  /** The stretches that play, by the seconds of the slot's own time at which each begins. */
   segments?: TrimSegment[];
+  /** Once the last of them is over, all of them play again, as a film does that wasn't cut. */
+  repeats?: true;
 }
 
 export interface TrimSegment {
@@ -59,6 +61,8 @@ export interface TemplateServices {
   followFile(world: EditorWorld, assetId: string): () => void;
   /** Whether the template of a layer stands in front of a background. */
   takesBackgrounds(world: EditorWorld, layer: number): boolean;
+  /** What is set for the screen recording that fills a frame; null for any other frame. */
+  recordingParams(world: EditorWorld, host: number): TemplateParams | null;
   slotTrims(params: TemplateParams): readonly (SlotTrim | null)[];
   /** Seconds into the source of a video slot. */
   velkVideoSourceTime(params: TemplateParams, slot: number, time: number, clock: number): number;
@@ -100,6 +104,7 @@ export const templates = createSlots<TemplateServices>("templates", {
   backgroundOf: () => null,
   followFile: () => nothing,
   takesBackgrounds: () => false,
+  recordingParams: () => null,
   slotTrims: () => [],
   velkVideoSourceTime: (_params, _slot, time) => time,
   scriptInUse: nothing,

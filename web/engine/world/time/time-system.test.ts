@@ -10,11 +10,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
-import {
-  listTemplateCameraHoldRanges,
-  registerTemplateCameraParams,
-  templates,
-} from "@engine/world/templates";
+import { listTemplateCameraHoldRanges, type TemplateParams, templates } from "@engine/world/templates";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { formatCompactTimecode, formatTimecode, mediaSync, refreshLocalTimes, runTimeSystem } from ".";
 
@@ -180,19 +176,20 @@ test("soloing silences everything outside the clip's chain or the group", () => 
 test("the camera of a screen recording follows the recording's own time, and holds between its plays", () => {
   const { Key, MountScript } = world.components;
   const frame = scene(300);
-  setComponent(world, frame, Key, "velk:frame-abc123");
   setComponent(world, frame, MountScript, { mountId: "abc123", scriptAssetId: "recording" });
   const surface = clip(frame, 30, [0, 240]);
   const camera = clip(frame, 30, [0, 240]);
   setComponent(world, camera, Key, "velk-camera");
+  let recording: TemplateParams | null = null;
   const giveBack = lendSlots(templates, {
     getTemplateDrawingSurface: () => surface,
+    recordingParams: () => recording,
     slotTrims: () => [{ segments: [{ at: 1, in: 0, out: 2 }] }],
     velkVideoSourceTime: (_params, _slot, time) => Math.min(2, Math.max(0, time - 1)),
   });
   onTestFinished(giveBack);
   expect(at(frame, 90, camera)).toEqual([60, 1]);
-  registerTemplateCameraParams("velk:frame-abc123", { durationSec: 10 });
+  recording = { durationSec: 10 };
   expect([45, 90, 200].map((time) => at(frame, time, camera))).toEqual([
     [0, 1],
     [30, 1],

@@ -3,11 +3,14 @@ import { flatVariantOf } from "../../chrome/flat-device";
 import { drawnScreenOf, hasOwnOutline, keepOwnScreen } from "../../chrome/screens";
 import {
   MAX_SLIDES,
+  slideAtTime,
   slideLengthMode,
   slideSecondsFromMedia,
   socialSlideCount,
   socialSlideKind,
+  socialSlotTime,
   storyDurationSeconds,
+  wrapIndex,
 } from "../../chrome/slides";
 import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../registry/family";
 import { servesStaff } from "../../registry/offers";
@@ -194,9 +197,13 @@ export const mockup01: TemplateFamily = {
   slotLabels: (params) =>
     printMockupSlotLabels(params) ?? (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
   slotShape: screenAspectOf,
-  split(params, time, seconds) {
+  split(params, time, seconds, count) {
+    const kind = socialSlideKind(params);
+    // The first film is cut, and only where it is seen.
+    if (kind && wrapIndex(slideAtTime(params, kind, time).index, count) !== 0) return null;
     const trims = readSlotTrims(params, slotsOf(params));
-    const cut = splitPlay({ trim: trims[0], seconds, total: storyDurationSeconds(params) }, time);
+    const film = { trim: trims[0], seconds, total: storyDurationSeconds(params) };
+    const cut = splitPlay(film, socialSlotTime(params, 0, time, count));
     return cut && writeSlotTrims(params, trims.with(0, cut));
   },
   followPictures,

@@ -52,5 +52,6 @@ export const screenrec01: TemplateFamily = {
     // The pointer and the cuts are those of the recording that was there.
     return isOther ? { ...next, cursorData: "", zooms: [], __velkSlotTrims: undefined } : next;
   },
+  ofFilm: ["cursorData", "zooms", "zoomTiming"],
   load: async () => (await import("./contents")).contents,
 };

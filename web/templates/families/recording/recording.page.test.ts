@@ -10,9 +10,11 @@ import {
   mountTemplatePreset,
   moveShotOutOfFrame,
   moveTemplateIntoFrame,
+  replaceTemplate,
   shownTemplate,
 } from "../../programs";
 import { addCameraBubbleLayer, cameraOf, placeCamera } from "../../programs/camera";
+import { FAMILIES } from "../../registry/families";
 import { openRecording } from "./draw";
 import { screenrec01 } from "./family";
 import { encodeCursorTrack } from "./pointer-track";
@@ -166,4 +168,26 @@ test("a tilted screen is whole, and its pointer stands on it", async () => {
   // Left of the middle there is nothing but the screen, without a seam.
   for (let x = 150; x < 300; x++) expect(brightness(x, 150), `${x}`).toBeGreaterThan(250);
   expect(Math.min(...Array.from({ length: 12 }, (_, step) => brightness(322 + step, 186)))).toBeLessThan(60);
+});
+
+test("what was recorded with a film stays with it in other templates, and goes with another film", async () => {
+  const { world, frame, zooms } = await placed();
+  const cursorData = encodeCursorTrack([{ timeMs: 0, cx: 0.5, cy: 0.5 }]);
+  editTemplate(world, frame, "Add zoom", ({ params }) => ({
+    params: { ...addZoom(params, "a", 1, 3), cursorData },
+  }));
+  const preset = { name: "Screen recording", params: screenrec01.defaults };
+  await replaceTemplate(world, frame, screenrec01, preset);
+  expect([zooms(), shownTemplate(world, frame)!.params.cursorData]).toEqual([[[1000, 3000]], cursorData]);
+  const carousel = FAMILIES.get("carousel01")!;
+  await replaceTemplate(world, frame, carousel, (await carousel.load()).presets[0]);
+  await replaceTemplate(world, frame, screenrec01, preset);
+  expect([zooms(), shownTemplate(world, frame)!.params.cursorData]).toEqual([[[1000, 3000]], cursorData]);
+
+  const [image] = shownTemplate(world, frame)!.images;
+  const follow = templates.followFile(world, image);
+  world.assets.set(image, { ...world.assets.get(image)!, size: 7, duration: 25 });
+  follow();
+  const { cursorData: pointer, durationSec } = shownTemplate(world, frame)!.params;
+  expect([zooms(), pointer, durationSec]).toEqual([[], "", 25]);
 });
