@@ -67,3 +67,21 @@ test("a layer that was cut is spread among others as one", () => {
   distributeSelection(world, "distribute-horizontal");
   expect(places()).toEqual([450, 450]);
 });
+
+test("a layer that comes in is aligned to where it rests", () => {
+  const world = createTestWorld();
+  const { Computed, Geometry, Position, Scene } = world.components;
+  const [scene, square] = [createEntity(world), createEntity(world)];
+  for (const eid of [scene, square]) setComponent(world, eid, Geometry, GeometryKind.RECT);
+  attachComponent(world, scene, Scene);
+  appendChild(world, square, scene);
+  resizeEntity(world, scene, { width: 400, height: 300 });
+  resizeEntity(world, square, { width: 100, height: 100 });
+  // What "Slide" and "Grow" show in their first frames.
+  Computed.offsetX[square] = 200;
+  Computed.scaleX[square] = Computed.scaleY[square] = 0.5;
+  selectEntitiesOnly(world, [square]);
+  refreshTransforms(world, scene);
+  alignSelection(world, "align-right");
+  expect(Position.x[square]).toBe(300);
+});

@@ -1,4 +1,4 @@
-import { adjustmentOf, moveShown, readMatrix } from "@engine/transforms";
+import { boundsAtRest, moveShown, surroundingsAtRest } from "@engine/transforms";
 import {
   anyOf,
   type EditorWorld,
@@ -8,7 +8,7 @@ import {
   queryEntities,
   selectedLayers,
 } from "@engine/world/core";
-import { invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
+import { invertAffine, type Point } from "@engine/world/geometry";
 import { frameAround, isFramedLayer, isSequence } from "./kinds";
 
 export type AlignAction =
@@ -29,9 +29,10 @@ interface Extent {
 }
 type Axis = "x" | "y";
 
+/** How far a layer reaches on the canvas while nothing comes or goes. */
 function extentOf(world: EditorWorld, eid: number, axis: Axis): Extent {
-  const { minX, maxX, minY, maxY } = world.components.WorldBounds;
-  return axis === "x" ? { min: minX[eid], max: maxX[eid] } : { min: minY[eid], max: maxY[eid] };
+  const { minX, maxX, minY, maxY } = boundsAtRest(world, eid);
+  return axis === "x" ? { min: minX, max: maxX } : { min: minY, max: maxY };
 }
 
 const unionOf = (extents: readonly Extent[]): Extent => ({
@@ -63,22 +64,14 @@ function frameOfSingle(world: EditorWorld): number | null {
   return eid !== undefined && other === undefined ? frameAround(world, eid) : null;
 }
 
-/** A movement on the canvas, in device pixels, as it is in the space in which the entity's position counts. */
+/** A movement on the canvas as it is in the space in which the entity's position counts. */
 export function worldDeltaToParentLocal(world: EditorWorld, eid: number, dx: number, dy: number): Point {
-  const parent = parentOf(world, eid);
-  const { camera, resolution: r } = world;
-  const space =
-    parent !== null
-      ? readMatrix(world.components.WorldTransform, parent)
-      : { a: camera.a * r, b: camera.b * r, c: camera.c * r, d: camera.d * r, e: 0, f: 0 };
-  const adjustment = adjustmentOf(world, eid);
-  const matrix = adjustment ? multiplyAffine(space, adjustment) : space;
   // A movement has no place, so only the linear part counts.
-  const { a, b, c, d } = invertAffine({ ...matrix, e: 0, f: 0 });
+  const { a, b, c, d } = invertAffine({ ...surroundingsAtRest(world, eid), e: 0, f: 0 });
   return { x: a * dx + c * dy, y: b * dx + d * dy };
 }
 
-/** Moves an entity by device pixels of the canvas, from where it is at the playhead. */
+/** Moves an entity by pixels of the canvas, from where it rests at the playhead. */
 export function moveEntityByWorldDelta(world: EditorWorld, eid: number, dx: number, dy: number): void {
   if (!dx && !dy) return;
   const by = worldDeltaToParentLocal(world, eid, dx, dy);

@@ -3,6 +3,7 @@ import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import {
   type Affine,
   type AffineParts,
+  type Bounds,
   decomposeAffine,
   identityAffine,
   multiplyAffine,
@@ -10,6 +11,8 @@ import {
   rotationAffine,
   scaleAffine,
   skewAffine,
+  transformedRectBounds,
+  translationAffine,
 } from "@engine/world/geometry";
 import { adjustmentHere, adjustmentOf } from "./adjustment";
 import { transformOrigin } from "./local";
@@ -91,6 +94,20 @@ export function placeAtRest(world: EditorWorld, eid: number | null): Affine {
     if (adjustment) placement = multiplyAffine(adjustment, placement);
   }
   return placement;
+}
+
+/** The box around a layer on the canvas, without the camera, while nothing comes or goes. */
+export function boundsAtRest(world: EditorWorld, eid: number): Bounds {
+  const { Computed, TextCache } = world.components;
+  const reach = TextCache.reach[eid];
+  const left = (Computed.originX[eid] ?? 0) + (reach ? reach.left : 0);
+  const corner = translationAffine(left, Computed.originY[eid] ?? 0);
+  const width = reach ? reach.right - reach.left : (Computed.width[eid] ?? 0);
+  return transformedRectBounds(
+    multiplyAffine(placeAtRest(world, eid), corner),
+    width,
+    Computed.height[eid] ?? 0,
+  );
 }
 
 /**

@@ -9,6 +9,7 @@ export {
   withoutTheirAdjustments,
 } from "./adjustment";
 export {
+  boundsAtRest,
   layerParts,
   matrixAtRest,
   placeAtRest,
