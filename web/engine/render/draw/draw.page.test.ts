@@ -10,6 +10,7 @@ import {
   GeometryKind,
   hasComponent,
   PaintKind,
+  queryEntities,
   StrokeAlign,
   setComponent,
   TransitionType,
@@ -199,11 +200,32 @@ describe("transitions", () => {
     expect(stage.pixel(50, 50)).toEqual(mixed);
   });
 
-  it("slides and fades", () => {
-    cut(TransitionType.SLIDE_FROM_RIGHT)(50);
+  it("slides one clip out as the other comes", () => {
+    const showAt = cut(TransitionType.SLIDE_FROM_RIGHT);
+    showAt(50);
     expect(stage.pixel(20, 50)).toEqual(red);
     expect(stage.pixel(30, 50)).toEqual(blue);
   });
+
+  it.each(["DISSOLVE", "SLIDE_FROM_LEFT"] as const)(
+    "lets go of all that the next clip doesn't cover: %s",
+    (type) => {
+      const showAt = cut(TransitionType[type]);
+      const { Computed, Geometry } = world.components;
+      // An upright one in a wide frame.
+      const second = queryEntities(world, [Geometry]).at(-1)!;
+      Computed.width[second] = 50;
+      const seen = [40, 50, 59.9].map((time) => {
+        showAt(time);
+        return [10, 90].map((x) => Math.round(stage.pixel(x, 50)[1] / 64));
+      });
+      expect([seen[0], seen[2]]).toEqual([
+        [0, 0],
+        [0, 4],
+      ]);
+      if (type === "DISSOLVE") expect(seen[1]).toEqual([0, 2]);
+    },
+  );
 
   it("is black half-way through a fade to black", () => {
     cut(TransitionType.FADE_TO_BLACK)(50);

@@ -1,4 +1,5 @@
-import { noteBoundDrawing } from "@engine/render/paint";
+import { createScratches } from "@engine/effects/pass/scratch";
+import { drawWithBehind, noteBoundDrawing, setBehind } from "@engine/render/paint";
 import { getTransitionWindow, shownRootFrame } from "@engine/world/animation";
 import { type EditorWorld, parentOf, queryEntities, TransitionType } from "@engine/world/core";
 import { type DrawEntity, drawHooks } from "./hooks";
@@ -31,13 +32,43 @@ export function runningTransitions(
   return running;
 }
 
-/**
- * Where clips are translucent with the frame they lie in, what comes over the lower one by `share` doesn't hide it by as
- * much: that has to fade as well, or it would shine through to the end. Returns both alphas.
- */
-function alphasOver(alpha: number, share: number): { lower: number; upper: number } {
-  const upper = alpha * share;
-  return { lower: alpha === 1 ? 1 : (alpha - upper) / (1 - upper), upper };
+const scratchCanvas = createScratches();
+/** How many clips that turn into others lie around the one that is being drawn. */
+let depth = 0;
+
+/** Two pictures of all that is seen so far, with one of the clips each, of which the second comes as the first one goes. */
+function dissolve(world: EditorWorld, clip: number, { next, progress }: ClipTransition, draw: DrawEntity) {
+  const target = world.ctx!;
+  const { width, height } = target.canvas;
+  const pictures = [clip, next].map((shown, at) => {
+    const picture = scratchCanvas(2 * depth + at, width, height);
+    if (!picture) return null;
+    picture.drawImage(target.canvas, 0, 0);
+    picture.setTransform(target.getTransform());
+    const { filter, globalAlpha, globalCompositeOperation } = target;
+    Object.assign(picture, { filter, globalAlpha, globalCompositeOperation });
+    const forgetBehind = setBehind(picture.canvas, (into) => drawWithBehind(into, target.canvas));
+    world.ctx = picture as unknown as CanvasRenderingContext2D;
+    depth++;
+    try {
+      draw(world, shown);
+      // A tilted clip may still wait to be put on the canvas.
+      drawHooks.flushCompositeBatch(world.ctx);
+    } finally {
+      depth--;
+      world.ctx = target;
+      forgetBehind();
+    }
+    return picture.canvas;
+  });
+  target.resetTransform();
+  target.filter = "none";
+  pictures.forEach((picture, at) => {
+    if (!picture) return;
+    target.globalAlpha = at === 0 ? 1 - progress : progress;
+    target.globalCompositeOperation = at === 0 ? "copy" : "lighter";
+    target.drawImage(picture, 0, 0);
+  });
 }
 
 /** Draws a clip and the one that follows it while the first turns into the second. */
@@ -45,38 +76,37 @@ export function drawClipTransition(
   world: EditorWorld,
   parent: number,
   clip: number,
-  { next, progress }: ClipTransition,
+  transition: ClipTransition,
   draw: DrawEntity,
 ): void {
   // Its clips may be drawn beside their places.
   noteBoundDrawing();
   const { Computed, Transition } = world.components;
+  const { next, progress } = transition;
   const ctx = world.ctx!;
   const width = Computed.width[parent] ?? 0;
   const height = Computed.height[parent] ?? 0;
   const type = Transition.type[clip] ?? TransitionType.DISSOLVE;
-  const alpha = ctx.globalAlpha;
   ctx.save();
   try {
     if (type === TransitionType.FADE_TO_BLACK || type === TransitionType.FADE_TO_WHITE) {
-      const { lower, upper } = alphasOver(alpha, 1 - Math.abs(1 - 2 * progress));
-      ctx.globalAlpha = lower;
+      const alpha = ctx.globalAlpha;
+      const colour = alpha * (1 - Math.abs(1 - 2 * progress));
+      // In a translucent frame the colour doesn't hide the clip: that has to fade as well, or it would shine through.
+      if (alpha < 1) ctx.globalAlpha = (alpha - colour) / (1 - colour);
       draw(world, progress < 0.5 ? clip : next);
-      // A tilted clip may still wait to be put on the canvas.
       drawHooks.flushCompositeBatch(ctx);
-      ctx.globalAlpha = upper;
+      ctx.globalAlpha = colour;
       ctx.fillStyle = type === TransitionType.FADE_TO_BLACK ? "#000000" : "#FFFFFF";
       ctx.fillRect(0, 0, width, height);
     } else if (type === TransitionType.DISSOLVE) {
-      const { lower, upper } = alphasOver(alpha, progress);
-      ctx.globalAlpha = lower;
-      draw(world, clip);
-      ctx.globalAlpha = upper;
-      draw(world, next);
+      dissolve(world, clip, transition, draw);
     } else {
+      const side = type === TransitionType.SLIDE_FROM_RIGHT ? 1 : -1;
+      const away = Math.trunc((1 - progress) ** 2 * width);
+      ctx.translate(side * (away - width), 0);
       draw(world, clip);
-      const shift = Math.trunc((1 - progress) ** 2 * width);
-      ctx.translate(type === TransitionType.SLIDE_FROM_RIGHT ? shift : -shift, 0);
+      ctx.translate(side * width, 0);
       draw(world, next);
     }
   } finally {
