@@ -61,7 +61,7 @@ export function shaderFillsReady(
   layer: number,
   media: readonly Promise<unknown>[],
 ): Promise<unknown>[] {
-  const { Cache, Computed, Hidden, Paint } = world.components;
+  const { Cache, Hidden, Paint } = world.components;
   const fills = Cache.fills[layer] ?? [];
   return fills.flatMap((fill, index) => {
     if (Paint[fill] !== PaintKind.SHADER || hasComponent(world, fill, Hidden)) return [];
@@ -70,8 +70,7 @@ export function shaderFillsReady(
     if (!kind || kind === "raw" || index === 0 || !media.length) return ready ?? [];
     const prepare = async () => {
       await Promise.all(media);
-      const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
-      const read = () => shaderSourceOf(world, fills[index - 1], width, height);
+      const read = () => shaderSourceOf(world, layer, fills[index - 1]);
       // Among many photos it may be held smaller than it is read here.
       if (read()) await finerPictures(world);
       const picture = read();

@@ -19,6 +19,6 @@ export { KeyframeIndex } from "./keyframes";
 export { paintSample } from "./paint-sample";
 export { VideoPreviewSource } from "./preview";
 export { VideoDecodeQueue } from "./queue";
-export { shownPictureOf } from "./shown-picture";
+export { noteShownPicture, shownPictureOf } from "./shown-picture";
 export { decodeStillImage } from "./still-image";
 export { markMayHaveAlpha, mayHaveAlpha } from "./transparency";

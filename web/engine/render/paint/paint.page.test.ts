@@ -14,7 +14,7 @@ import {
   StrokeAlign,
   setComponent,
 } from "@engine/world/core";
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import {
   buildLayerFilter,
   captureBlurredBackdrop,
@@ -302,6 +302,35 @@ describe("pictures", () => {
     setComponent(world, fill, ImageCrop, [1, 1, 1, 0.5, 0.5]);
     stage.draw();
     expect([stage.pixel(60, 60), stage.pixel(140, 60), stage.pixel(60, 140)]).toEqual([red, red, blue]);
+  });
+
+  it("go through a shader as they show: turned, faint or recoloured", async () => {
+    const glass: ShaderFillHost = {
+      ready: true,
+      draw: (ctx, _width, _height, source, _across, _down, [x, y, w, h]) =>
+        ctx.drawImage(source!, x, y, w, h),
+    };
+    const shape =
+      '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><path d="M0 0h20v20H0z"/></svg>';
+    const { Appearance, Color, ImageCrop, Paint, ScaleMode: mode } = world.components;
+    await picture(shape, "image/svg+xml", (fill) => setComponent(world, fill, Color, RED));
+    const fill = Paint.indexOf(PaintKind.IMAGE);
+    setComponent(world, fill, mode, ScaleMode.CROP);
+    setComponent(world, fill, ImageCrop, [1, 1, 1, 0.5, 0.5]);
+    setComponent(world, fill, Appearance, { opacity: 0.5 });
+    const seen = () => {
+      stage.draw();
+      return [60, 140].flatMap((y) => [60, 140].map((x) => stage.pixel(x, y)));
+    };
+    const plain = seen();
+    expect(plain.map(([, green]) => green)).toEqual(
+      [127, 127, 255, 255].map((value) => expect.closeTo(value, -1)),
+    );
+    onTestFinished(lendSlots(shaderFills, { shaders: { hostOf: () => glass, uniformsOf: () => ({}) } }));
+    child(world.entities.parents[fill]!, (eid) => setComponent(world, eid, Paint, PaintKind.SHADER));
+    expect(seen()).toEqual(plain.map((pixel) => pixel.map((value) => expect.closeTo(value, -1))));
+    setComponent(world, fill, Color, 0x0000ff);
+    expect(seen()[0]).toEqual([127, 127, 255, 255].map((value) => expect.closeTo(value, -1)));
   });
 
   it("with holes throw a shadow of what they show", async () => {

@@ -1,9 +1,10 @@
 import { createSlots } from "@engine/basics";
+import { noteShownPicture, shownPictureOf } from "@engine/media/decode";
 import { velkPerfCount } from "@engine/render/loop";
 import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
-import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
+import { type EditorWorld, hasComponent, PaintKind, perWorld, ScaleMode } from "@engine/world/core";
 import type { Rect } from "./fit";
-import { type Picture, type Size, shaderSourceRect } from "./media-fill";
+import { drawPictureFill, type Picture, type Size, shaderSourceRect } from "./media-fill";
 import type { Outline } from "./outline";
 import type { DrawContext } from "./style";
 
@@ -59,13 +60,13 @@ function upscaleImageForShader(
   return canvas;
 }
 
-/** The picture of an image or video fill for the shader above it; null while there is none. */
-export function shaderSourceOf(
+/** The decoded picture of an image or video fill; null while there is none. */
+function decodedPicture(
   world: EditorWorld,
   paint: number,
   width: number,
   height: number,
-): { source: Picture; width: number; height: number; ownSize: Size } | null {
+): { source: Picture; ownSize: Size } | null {
   const kind = world.components.Paint[paint];
   let source: Picture | null = null;
   let ownSize: Size | null = null;
@@ -80,7 +81,79 @@ export function shaderSourceOf(
     velkPerfCount("video");
     source = (ensureVideoDecoder(world, paint)?.toBitmap() as Picture | null) ?? null;
   }
-  return source && { source, width: source.width, height: source.height, ownSize: ownSize ?? source };
+  return source && { source, ownSize: ownSize ?? source };
+}
+
+interface ShownFill {
+  context: OffscreenCanvasRenderingContext2D;
+  look: readonly unknown[];
+}
+const shownFills = perWorld(() => new Map<number, ShownFill>());
+
+/**
+ * A fill that is cropped, turned, recoloured or see-through, drawn as it shows in the layer's box. The canvas stays the same
+ * one, and counts its pictures as those of films do.
+ */
+function drawnFill(world: EditorWorld, layer: number, paint: number, decoded: Picture): Picture | null {
+  const { Computed, ImageCrop, WorldTransform } = world.components;
+  const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
+  const seen = Math.hypot(WorldTransform.a[layer] ?? 1, WorldTransform.b[layer] ?? 0) || 1;
+  // In steps, so that zooming doesn't redraw it in every frame.
+  const scale = Math.min(2 ** Math.ceil(Math.log2(seen)), LARGEST_UPSCALE / Math.max(width, height));
+  const size = [width, height].map((side) => Math.max(1, Math.round(side * scale)));
+  const crop = JSON.stringify(ImageCrop[paint]);
+  const look = [
+    decoded,
+    shownPictureOf(decoded),
+    Computed.opacity[paint],
+    Computed.color[paint],
+    crop,
+    ...size,
+  ];
+  const known = shownFills(world).get(paint);
+  if (known && look.every((value, at) => value === known.look[at])) return known.context.canvas;
+  const context = known?.context ?? new OffscreenCanvas(1, 1).getContext("2d");
+  if (!context) return null;
+  const { canvas } = context;
+  [canvas.width, canvas.height] = size;
+  context.scale(canvas.width / width, canvas.height / height);
+  context.globalAlpha = Computed.opacity[paint] ?? 1;
+  const box = new Path2D();
+  box.rect(0, 0, width, height);
+  drawPictureFill(world, context, layer, paint, { path: box, rule: "nonzero" });
+  noteShownPicture(canvas);
+  shownFills(world).set(paint, { context, look });
+  return canvas;
+}
+
+/** Whether a fill shows its picture otherwise than it was decoded. */
+function changesPicture(world: EditorWorld, paint: number): boolean {
+  const { Color, Computed, ImageCrop, Paint, ScaleMode: mode } = world.components;
+  const isCropped = mode[paint] === ScaleMode.CROP && hasComponent(world, paint, ImageCrop);
+  const isTinted =
+    Paint[paint] === PaintKind.IMAGE &&
+    hasComponent(world, paint, Color) &&
+    getImageDecoder(world, paint)?.decoder.isTintable === true;
+  return isCropped || isTinted || (Computed.opacity[paint] ?? 1) < 1;
+}
+
+/** The picture of an image or video fill for the shader above it, and its place in the layer's box; null while there is none. */
+export function shaderSourceOf(
+  world: EditorWorld,
+  layer: number,
+  paint: number,
+): { source: Picture; rect: Rect } | null {
+  const { Computed } = world.components;
+  const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
+  const decoded = decodedPicture(world, paint, width, height);
+  if (!decoded) return null;
+  const drawn =
+    width > 0 && height > 0 && changesPicture(world, paint)
+      ? drawnFill(world, layer, paint, decoded.source)
+      : null;
+  return drawn
+    ? { source: drawn, rect: [0, 0, width, height] }
+    : { source: decoded.source, rect: shaderSourceRect(world, paint, width, height, decoded.ownSize) };
 }
 
 const isPicture = (world: EditorWorld, paint: number) =>
@@ -100,7 +173,7 @@ export function isConsumedByNextShader(
     Paint[next] === PaintKind.SHADER &&
     !hasComponent(world, next, Hidden) &&
     shaderFills.shaders.hostOf(world, next)?.ready === true &&
-    shaderSourceOf(world, fills[index], Computed.width[eid] ?? 0, Computed.height[eid] ?? 0) !== null
+    decodedPicture(world, fills[index], Computed.width[eid] ?? 0, Computed.height[eid] ?? 0) !== null
   );
 }
 
@@ -120,7 +193,7 @@ export function drawShaderFill(
   const height = Computed.height[eid] ?? 0;
   const below = fills[index - 1];
   const samples = below !== undefined && isPicture(world, below) && !hasComponent(world, below, Hidden);
-  const picture = samples ? shaderSourceOf(world, below, width, height) : null;
+  const picture = samples ? shaderSourceOf(world, eid, below) : null;
   if (samples && !picture) return;
   ctx.save();
   try {
@@ -130,9 +203,9 @@ export function drawShaderFill(
       width,
       height,
       picture?.source ?? null,
-      picture?.width ?? 1,
-      picture?.height ?? 1,
-      picture ? shaderSourceRect(world, below, width, height, picture.ownSize) : [0, 0, width, height],
+      picture?.source.width ?? 1,
+      picture?.source.height ?? 1,
+      picture?.rect ?? [0, 0, width, height],
       (Computed.localTime[eid] ?? 0) / (world.frameRate || 30),
       shaderFills.shaders.uniformsOf(world, eid, paint),
     );
