@@ -35,6 +35,7 @@ import { keepKeyedValue, registerPropertyFamily } from "@engine/edit/animated-va
 import { toggleKeyframeAtPlayhead, toggleTextKeyframe } from "@engine/edit/keyframes";
 import { SHADER_CHANNEL_PREFIX } from "@engine/effects";
 import { adjustingLayers, adjustmentOpacity, effectsOf } from "@engine/effects/document/adjustments";
+import { followLayerOrigin } from "@engine/effects/document/layer-effects";
 import { shaderParams } from "@engine/effects/document/property-family";
 import { dropUnusedHosts, paintChanged, shaders } from "@engine/effects/painters/hosts";
 import { dropUnusedPainters } from "@engine/effects/pass/cpu-painters";
@@ -83,8 +84,9 @@ import { hasPosedEntities, unprojectPointToEntity } from "@engine/render/pose/po
 import { pathEffects } from "@engine/render/shape";
 import { createProjectStore } from "@engine/store";
 import { glyphOutlines, layoutText, textSurroundings, textWarp } from "@engine/text";
+import { keepTextInPlace } from "@engine/text/style";
 import { previewActivity } from "@engine/text-animator";
-import { adjustmentLayers, seenBeyondBox, standingInSpace } from "@engine/transforms";
+import { adjustmentLayers, effectPlaces, seenBeyondBox } from "@engine/transforms";
 import { draft, registerBaseCommands } from "@engine/world/commands";
 import {
   clipboardWriter,
@@ -126,6 +128,7 @@ provide(engineServices, { createCommandLayer: registerEditorCommands });
 
 provide(documentSlots, {
   layoutText,
+  keepTextInPlace,
   releaseDecoders,
   refreshMediaBinding,
   paintChanged,
@@ -170,7 +173,7 @@ fill(adjustmentLayers, adjustingLayers);
 fill(layerMotion, { evaluation: motionEvaluation });
 fill(displacements, { tilted: projectedEntityBounds, copies: copiesOf });
 fill(seenBeyondBox, { isSeen: reachesCanvas });
-fill(standingInSpace, { isTilted: standsInSpace });
+fill(effectPlaces, { isTilted: standsInSpace, followOrigin: followLayerOrigin });
 fill(pathEffects, pathEffectDrawing);
 fill(shaderFills, { shaders });
 fill(shaderReadiness, { collectEffectReadiness });

@@ -18,6 +18,7 @@ export {
 } from "./at-rest";
 export { fillsParent, updateContainerSize } from "./container";
 export { seenBeyondBox, touchesCanvas, updateCulling } from "./culling";
+export { effectPlaces } from "./effect-places";
 export { acceptGroupPlaces, holdGroups, keepTurnedGroups } from "./hold-groups";
 export {
   readMatrix,
@@ -27,9 +28,9 @@ export {
   updateWorldTransform,
   writeMatrix,
 } from "./local";
-export { notePlaced, standingInSpace } from "./pivots";
+export { keepStartInPlace, moveOrigin } from "./origin";
+export { notePlaced } from "./pivots";
 export {
-  keepStartInPlace,
   moveShown,
   positionForMiddle,
   refreshShown,

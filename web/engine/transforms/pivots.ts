@@ -1,4 +1,3 @@
-import { createSlots } from "@engine/basics";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   ancestorsOf,
@@ -15,6 +14,7 @@ import {
 import { isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
 import { matrixAtRest } from "./at-rest";
 import { fillsParent } from "./container";
+import { effectPlaces } from "./effect-places";
 import { transformOrigin, updateLocalTransform } from "./local";
 
 /**
@@ -26,12 +26,6 @@ import { transformOrigin, updateLocalTransform } from "./local";
 /** What the open step turned, scaled, animated or put elsewhere. The groups around may need a pivot for it. */
 const touched = perWorld(() => new Set<number>());
 export const notePlaced = (world: EditorWorld, eid: number): void => void touched(world).add(eid);
-
-/** For whoever knows effects: whether one of them stands a layer, or what it holds, into space. */
-export const standingInSpace = createSlots<{ isTilted: (world: EditorWorld, eid: number) => boolean }>(
-  "standing in space",
-  { isTilted: () => false },
-);
 
 const TURNS = ["rotation", "scale", "scale.x", "scale.y", "skew.x", "skew.y"];
 const CHANGES_BOX = /^(position|offset|anchor|rotation|scale|skew|width|height|textStyle|chars|path)\b/;
@@ -66,7 +60,7 @@ export function needsPivot(world: EditorWorld, group: number): boolean {
   if (!hasComponent(world, group, Group) || hasComponent(world, group, Pivot)) return false;
   if (fillsParent(world, group)) return false;
   if (TURNS.some((channel) => findKeyframeTrack(world, group, channel) !== null)) return true;
-  if (hasAnimations(world, group) || standingInSpace.isTilted(world, group)) return true;
+  if (hasAnimations(world, group) || effectPlaces.isTilted(world, group)) return true;
   if (isTranslation(matrixAtRest(world, group))) return false;
   return entitySubtree(world, group).some(
     (eid) => eid !== group && isLive(world, eid) && isAnimated(world, eid),

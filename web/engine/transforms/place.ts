@@ -31,9 +31,8 @@ import {
   type Point,
   transformedRectBounds,
   translationAffine,
-  twoDecimals,
 } from "@engine/world/geometry";
-import { layerParts, linearNow, matrixAtRest, positionForAnchor } from "./at-rest";
+import { layerParts, linearNow, positionForAnchor } from "./at-rest";
 import { updateContainerSize } from "./container";
 import { transformOrigin, updateLocalTransform } from "./local";
 
@@ -105,36 +104,6 @@ export function shiftPosition(world: EditorWorld, eid: number, by: Point): void 
     if (by[axis]) moveAlongAxis(world, eid, axis, value, { by: by[axis] });
   }
   if (by.x || by.y) refreshShown(world, eid);
-}
-
-/**
- * Runs a change that makes a layer larger or smaller. One that is turned or scaled is so about its middle, and would wander
- * off with that. The point of it stays that `startsAt` tells, in shares of its sides; else the corner. One that is placed by
- * its anchor grows around it.
- */
-export function keepStartInPlace(
-  world: EditorWorld,
-  eid: number,
-  change: () => void,
-  startsAt: () => Point = () => ({ x: 0, y: 0 }),
-): void {
-  const { AnchorPosition, Computed } = world.components;
-  if (hasComponent(world, eid, AnchorPosition)) {
-    change();
-    return;
-  }
-  const place = () => {
-    const [width = 0, height = 0] = [Computed.width[eid], Computed.height[eid]];
-    return { matrix: matrixAtRest(world, eid), width, height };
-  };
-  const before = place();
-  change();
-  const after = place();
-  const start = startsAt();
-  const [from, to] = [before, after].map(({ matrix, width, height }) =>
-    applyAffine(matrix, start.x * width, start.y * height),
-  );
-  shiftPosition(world, eid, { x: twoDecimals(from!.x - to!.x), y: twoDecimals(from!.y - to!.y) });
 }
 
 /** Finer than people write: half a hundredth of a degree can be seen at the far end of a large layer. */

@@ -3,6 +3,7 @@ import { type HudFrame, pushHudRegion } from "@engine/canvas/hud";
 import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import { readCurrentPath } from "@engine/edit/keyframes";
 import { outlineOf } from "@engine/render/paint";
+import { pausePlaybackOf } from "@engine/world/animation";
 import {
   EditorTool,
   type EditorWorld,
@@ -10,6 +11,7 @@ import {
   isLive,
   selectedLayers,
   selectOnly,
+  setComponent,
 } from "@engine/world/core";
 import {
   deletePathVertex,
@@ -20,7 +22,15 @@ import {
   pointOnPath,
   vertexCount,
 } from "@engine/world/geometry";
-import { boxToScreen, fitPathBox, hasVectorPath, pathSight, sightOf, writeLayerPath } from "./layer-path";
+import {
+  boxToScreen,
+  changeLikePaths,
+  fitPathBox,
+  hasVectorPath,
+  pathSight,
+  sightOf,
+  writeLayerPath,
+} from "./layer-path";
 import {
   drawAnchor,
   drawHandle,
@@ -84,6 +94,7 @@ export function enterPathEdit(world: EditorWorld, eid: number): void {
   const selected = selectedLayers(world);
   if (selected.length !== 1 || selected[0] !== eid) selectOnly(world, eid);
   setTrimEditTarget(null);
+  pausePlaybackOf(world, eid);
   edit = { world, eid, selected: null, held: null };
   world.selection.tool = EditorTool.PATH_EDIT;
 }
@@ -109,11 +120,26 @@ function releaseHeld(current: PathEdit): void {
 }
 
 /** One change of the outline as a step of its own. The layer's box follows in the same step, also through undo. */
-function changePath({ world, eid }: PathEdit, label: string, path: PathGeometry): void {
+function changePath(
+  { world, eid }: PathEdit,
+  label: string,
+  path: PathGeometry,
+  alsoChange = () => {},
+): void {
   world.history.transaction(label, () => {
+    alsoChange();
     writeLayerPath(world, eid, path);
     fitPathBox(world, eid);
   });
+}
+
+/** Keeps the stroke's beginning where it was chosen, while vertices before it come or go. */
+function keepFirstPoint(world: EditorWorld, eid: number, index: number, renumber: (first: number) => number) {
+  const { PathStart } = world.components;
+  const start = hasComponent(world, eid, PathStart) ? PathStart[eid] : undefined;
+  const first = start?.first[index];
+  if (!start || first === undefined || renumber(first) === first) return;
+  setComponent(world, eid, PathStart, { ...start, first: start.first.with(index, renumber(first)) });
 }
 
 export function deleteSelectedPathVertex(world: EditorWorld): boolean {
@@ -124,12 +150,15 @@ export function deleteSelectedPathVertex(world: EditorWorld): boolean {
   current.selected = null;
   const subpath = path.subpaths[index];
   const rest = subpath && deletePathVertex(subpath, vertex);
-  if (rest && rest !== subpath)
+  if (rest && rest !== subpath) {
+    const left = vertexCount(rest);
     changePath(
       current,
       "Delete vertex",
       editSubpath(path, index, () => rest),
+      () => keepFirstPoint(world, current.eid, index, (first) => (first > vertex ? first - 1 : first) % left),
     );
+  }
   return true;
 }
 
@@ -285,11 +314,12 @@ function clickSurface(current: PathEdit, path: PathGeometry, event: GestureEvent
   const nearest = nearestOnScreen(world, eid, path, pointer);
   if (nearest) {
     const { subpath: index, segment, t } = nearest;
-    changePath(
-      current,
-      "Add vertex",
-      editSubpath(path, index, (subpath) => insertPathVertex(subpath, segment, t)),
-    );
+    const add = (to: PathGeometry) =>
+      editSubpath(to, index, (subpath) => insertPathVertex(subpath, segment, t));
+    changePath(current, "Add vertex", add(path), () => {
+      changeLikePaths(world, eid, path, index, add);
+      keepFirstPoint(world, eid, index, (first) => (first > segment ? first + 1 : first));
+    });
     current.selected = { subpath: index, vertex: segment + 1 };
   } else if (isInsideFill(world, eid, pointer)) current.selected = null;
   else exitPathEdit(world);

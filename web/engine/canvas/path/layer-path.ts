@@ -2,19 +2,14 @@ import { entityScreenTransform, makePoseChainMapper } from "@engine/canvas/camer
 import { setPathKeyframe } from "@engine/edit/keyframes";
 import { toFlatPlane } from "@engine/render/hit";
 import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
-import {
-  holdGroups,
-  readMatrix,
-  shiftPosition,
-  transformOrigin,
-  updateLocalTransform,
-} from "@engine/transforms";
+import { holdGroups, moveOrigin, transformOrigin } from "@engine/transforms";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
   setComponent,
+  suspend,
   type VectorPathValue,
 } from "@engine/world/core";
 import {
@@ -101,21 +96,33 @@ export function writeLayerPath(
   else setComponent(world, eid, VectorPath, value);
 }
 
-const BOX_CHANNELS = [
-  "position.x",
-  "position.y",
-  "width",
-  "height",
-  "rotation",
-  "scale",
-  "scale.x",
-  "scale.y",
-];
+/**
+ * Changes a subpath in all keyframes that have as many segments there as the shown path: what only one of them gets would
+ * bend the way between them.
+ */
+export function changeLikePaths(
+  world: EditorWorld,
+  eid: number,
+  shown: PathGeometry,
+  index: number,
+  change: (path: PathGeometry) => PathGeometry,
+): void {
+  const { Keyframe } = world.components;
+  const track = findKeyframeTrack(world, eid, "path");
+  for (const keyframe of track === null ? [] : keyframesOf(world, track)) {
+    const path = Keyframe.path[keyframe];
+    const isAlike = path?.subpaths[index]?.points.length === shown.subpaths[index].points.length;
+    if (path && isAlike) setComponent(world, keyframe, Keyframe, { path: change(path) });
+  }
+}
+
+/** What makes the box another one while the film plays. */
+const BOX_CHANNELS = ["width", "height", "anchor.x", "anchor.y"];
+const TURNS = ["rotation", "scale", "scale.x", "scale.y", "skew.x", "skew.y"];
 
 /** Brings the layer's box around its edited path; nothing moves on screen. */
 export function fitPathBox(world: EditorWorld, eid: number): void {
-  const { AnchorPosition, Computed, KeepAspectRatio, Keyframe, LocalTransform, VectorPath } =
-    world.components;
+  const { Computed, KeepAspectRatio, Keyframe, Pivot, VectorPath } = world.components;
   if (!hasVectorPath(world, eid)) return;
   // An animated box belongs to its keyframes.
   if (BOX_CHANNELS.some((channel) => findKeyframeTrack(world, eid, channel) !== null)) return;
@@ -149,22 +156,8 @@ export function fitPathBox(world: EditorWorld, eid: number): void {
   const isFitted = [left, top, width - oldWidth, height - oldHeight].every((gap) => Math.abs(gap) < 0.005);
   if (isFitted && sx === 1 && sy === 1) return;
 
-  const before = transformOrigin(world, eid);
-  const after = transformOrigin(world, eid, width, height);
-  const originX = after.x - before.x;
-  const originY = after.y - before.y;
-  const { a, b, c, d } = readMatrix(LocalTransform, eid);
-  const shiftX = left + originX;
-  const shiftY = top + originY;
-  // Where the position is that of the anchor, the anchor's own move is already in it.
-  const places = hasComponent(world, eid, AnchorPosition) ? 0 : 1;
-  const shift = {
-    x: twoDecimals(a * shiftX + c * shiftY - places * originX),
-    y: twoDecimals(b * shiftX + d * shiftY - places * originY),
-  };
-
   const settleGroups = holdGroups(world, [eid]);
-  world.history.transaction("Fit path box", () => {
+  const fit = () => {
     const fitted = (path: PathGeometry) => transformVectorPath(path, 1, 1, -left, -top);
     setComponent(world, eid, VectorPath, {
       ...value,
@@ -175,9 +168,18 @@ export function fitPathBox(world: EditorWorld, eid: number): void {
     for (const { keyframe, path } of keyed) setComponent(world, keyframe, Keyframe, { path: fitted(path) });
     if (hasComponent(world, eid, KeepAspectRatio))
       setComponent(world, eid, KeepAspectRatio, { width, height });
-    resizeEntity(world, eid, { width, height });
-    shiftPosition(world, eid, shift);
-    updateLocalTransform(world, eid);
+    // What lies in it has its place in the picture, whatever edges it keeps to.
+    suspend(world, ["layout"], () => resizeEntity(world, eid, { width, height }));
+    return { x: left, y: top };
+  };
+  world.history.transaction("Fit path box", () => {
+    const turns = TURNS.some((channel) => findKeyframeTrack(world, eid, channel) !== null);
+    // It goes on turning about the point about which it did.
+    if (turns && !hasComponent(world, eid, Pivot)) {
+      const { x, y } = transformOrigin(world, eid);
+      setComponent(world, eid, Pivot, { x: twoDecimals(x), y: twoDecimals(y) });
+    }
+    moveOrigin(world, eid, fit);
     settleGroups();
   });
 }

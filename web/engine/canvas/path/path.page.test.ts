@@ -1,7 +1,10 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
-import { readCurrentPath, toggleKeyframeAtPlayhead } from "@engine/edit/keyframes";
-import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/effects";
+import { readCurrentPath, setKeyframe, toggleKeyframeAtPlayhead } from "@engine/edit/keyframes";
+import { addShaderEffect, findLayerEffect, readEffectParams, writeEffectParams } from "@engine/effects";
+import { hitTestEntity } from "@engine/render/hit";
 import { buildShapeOutline } from "@engine/render/shape";
+import { addTextAnimation, findTextPreset } from "@engine/text-animator";
+import { placeOnCanvas } from "@engine/transforms";
 import { runCommand } from "@engine/world/commands";
 import {
   appendChild,
@@ -17,7 +20,7 @@ import {
   selectOnly,
   setComponent,
 } from "@engine/world/core";
-import { resizeEntity, serializeVectorPath, transformVectorPath } from "@engine/world/geometry";
+import { applyAffine, resizeEntity, serializeVectorPath, transformVectorPath } from "@engine/world/geometry";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
 import {
@@ -279,6 +282,94 @@ test("editing an animated path writes the keyframe at the playhead", () => {
   const { Keyframe } = world.components;
   const [keyframe] = queryEntities(world, [Keyframe]);
   expect(serializeVectorPath(Keyframe.path[keyframe]!, 6)).toBe("M0 10 L110.25 0 L100 90 Z");
+});
+
+test.each<[string, (eid: number) => void]>([
+  ["stands", () => {}],
+  [
+    "flies",
+    (eid) => {
+      setKeyframe(page.world, eid, "position.x", { time: 0, value: 100 });
+      setKeyframe(page.world, eid, "position.x", { time: 30, value: 300 });
+    },
+  ],
+  [
+    "turns",
+    (eid) => {
+      setKeyframe(page.world, eid, "rotation", { time: 0, value: 0 });
+      setKeyframe(page.world, eid, "rotation", { time: 30, value: 90 });
+    },
+  ],
+  ["comes in", (eid) => void addTextAnimation(page.world, eid, findTextPreset("twist")!, "in")],
+])("a path that %s keeps all but the dragged corner in place, with what lies in it", (_, begin) => {
+  const { world } = page;
+  const scene = addBox(world, [0, 0, 700, 500], { scene: true });
+  const eid = addPath("M0 0 L100 0 L100 80 L0 80 Z", 100, 80);
+  appendChild(world, eid, scene);
+  const inside = addBox(world, [20, 20, 10, 10], { parent: eid });
+  begin(eid);
+  const visualizer = findLayerEffect("path-visualizer")!;
+  const effect = addShaderEffect(world, eid, visualizer);
+  const label = () => Number(readEffectParams(world, effect, visualizer).originX);
+  /** Where the last corner, which has a place in the path and a label, and the layer in it are. */
+  const placesAt = (frame: number) => {
+    world.components.Computed.localTime[scene] = frame;
+    page.frame();
+    page.frame();
+    const corner = readCurrentPath(world, eid)!.subpaths[0].points.slice(18, 20);
+    const { x, y } = applyAffine(placeOnCanvas(world, eid), corner[0], corner[1]);
+    return [x, y, ...entityScreenQuad(world, inside).flatMap((at) => [at.x, at.y]), label() + corner[0]].map(
+      Math.round,
+    );
+  };
+  const before = [40, 30].map(placesAt);
+  placesAt(0);
+  enterPathEdit(world, eid);
+  page.frame();
+  const [from] = entityScreenQuad(world, eid);
+  page.drag([from.x, from.y], [from.x - 40, from.y - 30]);
+  expect(world.components.Computed.width[eid]).toBeGreaterThan(100);
+  expect([40, 30].map(placesAt)).toEqual(before);
+  const seen = entityScreenQuad(world, eid)[0];
+  expect(hitTestEntity(world, eid, { x: seen.x + 3, y: seen.y + 3 })).toBe(true);
+});
+
+test("a point added at one keyframe is in all of them, and the stroke goes on where it began", () => {
+  const { world } = page;
+  const { Computed, PathStart } = world.components;
+  const scene = addBox(world, [0, 0, 700, 500], { scene: true });
+  const eid = addPath("M0 0 L200 0 L200 100 L0 100 Z", 200, 100);
+  appendChild(world, eid, scene);
+  setComponent(world, eid, PathStart, { first: [2], reverse: [false] });
+  const showFrame = (frame: number) => {
+    Computed.localTime[scene] = frame;
+    page.frame();
+    page.frame();
+  };
+  for (const frame of [0, 60]) {
+    showFrame(frame);
+    toggleKeyframeAtPlayhead(world, eid);
+  }
+  enterPathEdit(world, eid);
+  page.frame();
+  page.click(250, 100);
+  expect(PathStart[eid]!.first).toEqual([3]);
+  showFrame(30);
+  expect(serializeVectorPath(readCurrentPath(world, eid)!, 0)).toBe("M0 0 L150 0 L200 0 L200 100 L0 100 Z");
+  expect(deleteSelectedPathVertex(world)).toBe(true);
+  expect(PathStart[eid]!.first).toEqual([2]);
+});
+
+test("editing a path stops the film, which would get a keyframe in each frame", () => {
+  const { world } = page;
+  const { Playback } = world.components;
+  const scene = addBox(world, [0, 0, 700, 500], { scene: true });
+  const eid = addPath("M0 0 L100 0 L100 80 Z", 100, 80);
+  appendChild(world, eid, scene);
+  toggleKeyframeAtPlayhead(world, eid);
+  setComponent(world, scene, Playback, { playing: 1 }, false);
+  enterPathEdit(world, eid);
+  expect(Playback.playing[scene]).toBe(0);
 });
 
 test("a vertex becomes the first point, the arrow turns the stroke round", () => {

@@ -7,6 +7,7 @@ import {
   keyframeAtPlayhead,
   layerLocalFrame,
   owningLayerOf,
+  pausePlaybackOf,
   resolveNewKeyframeEasing,
 } from "@engine/world/animation";
 import { appendChild, createEntity, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
@@ -33,6 +34,7 @@ export function setPathKeyframe(world: EditorWorld, eid: number, path: PathGeome
   const track = findKeyframeTrack(world, eid, CHANNEL);
   const layer = owningLayerOf(world, eid);
   if (track === null || layer === null) return;
+  pausePlaybackOf(world, eid);
   const frame = layerLocalFrame(world, layer);
   const existing = keyframeAtPlayhead(world, track);
   if (existing === undefined) addPathKeyframe(world, track, frame, path);

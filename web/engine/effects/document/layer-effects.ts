@@ -127,6 +127,17 @@ export function remeasureEffect(world: EditorWorld, effect: number): void {
   writeEffectParams(world, effect, definition, { ...fitted, ...measured }, readPresetName(world, effect));
 }
 
+/** Keeps true what effects remember of a layer that is measured from another point of its picture now. */
+export function followLayerOrigin(world: EditorWorld, layer: number, by: { x: number; y: number }): void {
+  for (const effect of world.components.Cache.effects[layer] ?? []) {
+    const definition = shaderEffectDefinition(world, effect);
+    if (!definition?.followOrigin) continue;
+    const params = readEffectParams(world, effect, definition);
+    const followed = { ...params, ...definition.followOrigin(params, by) };
+    writeEffectParams(world, effect, definition, followed, readPresetName(world, effect));
+  }
+}
+
 export const removeShaderEffect = (world: EditorWorld, effect: number): void => deleteEntity(world, effect);
 
 /** Moves an effect by so many places among its layer's effects; with a positive number it is applied later. */

@@ -105,6 +105,10 @@ export const pathVisualizer: EffectDefinition = {
   image: null,
   overlay: true,
   measure,
+  followOrigin: ({ originX, originY }, by) => ({
+    originX: Number(originX) + by.x,
+    originY: Number(originY) + by.y,
+  }),
   fit: scalePathVisualizerSizes,
   presetKeeps: [
     "eEnable",

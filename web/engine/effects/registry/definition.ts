@@ -118,6 +118,8 @@ export interface EffectDefinition {
   repeat?: boolean;
   /** Hidden parameters that keep what the layer was like when it got the effect. */
   measure?: (layer: LayerMeasures) => EffectParams;
+  /** What of that changes when the layer is measured from another point of its picture, so far from the old one. */
+  followOrigin?: (params: EffectParams, by: { x: number; y: number }) => EffectParams;
   /** Adapts a preset's sizes to these. */
   fit?: (params: EffectParams) => EffectParams;
   /** Parameters that stay as they are when a preset is applied. */

@@ -8,6 +8,8 @@ import type { EditorWorld, ProjectStore } from "./world";
 export interface DocumentSlots {
   /** Lays a text out again and writes its `Computed` size. */
   layoutText(world: EditorWorld, eid: number): void;
+  /** Runs a change of a text's words or of how they look. The text stays where it begins. */
+  keepTextInPlace(world: EditorWorld, eid: number, change: () => void): void;
   /** Closes the media decoders of an entity; they open again when it is shown. */
   releaseDecoders(world: EditorWorld, eid: number): void;
   /** The media of an entity's fill was exchanged. */
@@ -37,6 +39,7 @@ const nothing = () => {};
 
 export const documentSlots = createSlots<DocumentSlots>("document", {
   layoutText: nothing,
+  keepTextInPlace: (_world, _eid, change) => change(),
   releaseDecoders: nothing,
   refreshMediaBinding: nothing,
   paintChanged: nothing,

@@ -121,35 +121,6 @@ test("what is removed or undone leaves nothing behind that a later value would b
   expect([StrokeStyle.width[eid], Computed.strokeWidth[eid]]).toEqual([undefined, 1]);
 });
 
-test("a centred text keeps its place while it grows, also when its place is animated", () => {
-  const world = createTestWorld();
-  const { Chars, Computed, Keyframe, Position, TextCache } = world.components;
-  const text = instantiateEntityRows(world, [
-    { id: "1", eid: 1, Geometry: 1, Chars: "ab", TextStyle: { textAlign: 1 }, Position: { x: 100, y: 0 } },
-  ]).get(1)!;
-  TextCache.tokens[text] = [{}];
-  Computed.width[text] = 20;
-  lendSlots(documentSlots, {
-    layoutText: (_world, eid) => {
-      Computed.width[eid] = Chars[eid].length * 10;
-    },
-  });
-  world.history.clear();
-  setComponent(world, text, Chars, "abcd");
-  expect(Position.x[text]).toBe(90);
-  expect(world.history.undoCount).toBe(1);
-  world.history.undo();
-  expect(Position.x[text]).toBe(100);
-
-  Computed.width[text] = 20;
-  const keys = instantiateEntityRows(world, [
-    { id: "2", eid: 92, KeyframeTrack: { property: "position.x" }, ChildOf: text },
-    { id: "3", eid: 93, Keyframe: { time: 0, value: 5, easing: "" }, ChildOf: 92 },
-  ]);
-  setComponent(world, text, Chars, "abcd");
-  expect([Position.x[text], Keyframe.value[keys.get(93)!]]).toEqual([100, -5]);
-});
-
 test("undoing the deletion of a frame shows and selects it; undoing its creation shows another", () => {
   const world = createTestWorld();
   const { Selected } = world.components;

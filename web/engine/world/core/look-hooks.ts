@@ -23,7 +23,6 @@ import { documentSlots } from "./document-slots";
 import { hasComponent, onComponent, touchEntity } from "./entities";
 import { finite, hookFields, hookValue, touchOnChange } from "./field-hooks";
 import { refreshComputedSize } from "./sizes";
-import { keepTextAlignment } from "./text-alignment";
 import type { EditorWorld } from "./world";
 
 const finiteOrZero = (value: unknown) => (isFiniteNumber(value) ? value : 0);
@@ -288,11 +287,13 @@ function registerPathsAndText(world: EditorWorld): void {
   });
 
   onComponent(world, "set", c.Chars, (eid, given: string | undefined) => {
-    const width = c.Computed.width[eid];
-    c.Chars[eid] = given ?? c.Chars[eid] ?? "Text";
-    c.Computed.chars[eid] = c.Chars[eid];
-    touchEntity(world, eid);
-    if (!hasComponent(world, eid, c.TextRange)) keepTextAlignment(world, eid, width);
+    const write = () => {
+      c.Chars[eid] = given ?? c.Chars[eid] ?? "Text";
+      c.Computed.chars[eid] = c.Chars[eid];
+      touchEntity(world, eid);
+    };
+    if (hasComponent(world, eid, c.TextRange)) write();
+    else documentSlots.keepTextInPlace(world, eid, write);
   });
 
   onComponent(world, "set", c.TextStyle, (eid, data: Record<string, unknown> = {}) => {
@@ -302,19 +303,19 @@ function registerPathsAndText(world: EditorWorld): void {
       touchEntity(world, eid);
       return;
     }
-    const width = c.Computed.width[eid];
-    for (const [field, fallback] of Object.entries(TEXT_DEFAULTS)) {
-      columns[field][eid] = data[field] ?? columns[field][eid] ?? fallback;
-    }
-    if ("openType" in data) c.TextStyle.openType[eid] = (data.openType as string | null) || undefined;
-    c.Computed.fontSize[eid] = c.TextStyle.fontSize[eid];
-    c.Computed.letterSpacing[eid] = c.TextStyle.letterSpacing[eid];
-    c.Computed.leading[eid] = c.TextStyle.leading[eid];
-    touchEntity(world, eid);
-    for (const field of ["fontSize", "letterSpacing", "leading"]) {
-      if (data[field] !== undefined) recordAutoKeyframe(world, eid, `textStyle.${field}`);
-    }
-    keepTextAlignment(world, eid, width);
+    documentSlots.keepTextInPlace(world, eid, () => {
+      for (const [field, fallback] of Object.entries(TEXT_DEFAULTS)) {
+        columns[field][eid] = data[field] ?? columns[field][eid] ?? fallback;
+      }
+      if ("openType" in data) c.TextStyle.openType[eid] = (data.openType as string | null) || undefined;
+      c.Computed.fontSize[eid] = c.TextStyle.fontSize[eid];
+      c.Computed.letterSpacing[eid] = c.TextStyle.letterSpacing[eid];
+      c.Computed.leading[eid] = c.TextStyle.leading[eid];
+      touchEntity(world, eid);
+      for (const field of ["fontSize", "letterSpacing", "leading"]) {
+        if (data[field] !== undefined) recordAutoKeyframe(world, eid, `textStyle.${field}`);
+      }
+    });
   });
 
   hookFields(world, c.TextRange, { start: { or: 0 }, end: { or: null } });
