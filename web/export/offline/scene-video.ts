@@ -374,7 +374,8 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
       }
       if (hasVideo && sink) await sink.add(scene.context, frame);
       else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);
-      await addSound((frame + 1) / fps);
+      // What begins before the next frame is only known with that.
+      await addSound(frame / fps);
       const encoded = output?.picture ? output.encodedFrames : frame + 1;
       report(progress.sample(Math.min(frame + 1, Math.max(1, encoded)), frame + 1));
     }
@@ -388,6 +389,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const rendered = performance.now();
     const rate = (count: number) => (count * 1000) / (performance.now() - began);
     console.log(`Encoded frames at ${rate(frames).toFixed(2)}FPS`);
+    if (sound) await scene.step(film.start + film.duration);
     await addSound(Infinity);
     if (run.isCanceled()) return await cancel();
     console.log("Finalizing file");

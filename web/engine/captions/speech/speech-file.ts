@@ -39,9 +39,13 @@ export async function encodeSceneSpeech(
     for (let frame = 0; frame < frames; frame++) {
       await letPageTurn();
       await copy.step(start + frame / world.frameRate);
-      const heard = frame + 1 === frames ? Number.POSITIVE_INFINITY : (frame + 1) / world.frameRate;
-      for (const block of sound.blocksUntil(heard)) await addSoundPiece(source, block, SCENE_RATE, 1);
+      // What begins before the next frame is only known with that.
+      for (const block of sound.blocksUntil(frame / world.frameRate))
+        await addSoundPiece(source, block, SCENE_RATE, 1);
     }
+    await copy.step(end);
+    for (const block of sound.blocksUntil(Number.POSITIVE_INFINITY))
+      await addSoundPiece(source, block, SCENE_RATE, 1);
     await output.finalize();
   } catch (error) {
     await output.cancel().catch(() => {});

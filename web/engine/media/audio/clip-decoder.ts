@@ -10,6 +10,8 @@ import { wholeSound } from "./whole-sound";
 const WHOLE_LIMIT_SECONDS = 30;
 const LOOKAHEAD_SECONDS = 0.5;
 const SLICE_SECONDS = 0.25;
+/** A stretched sound fades in: it has to begin before it is heard, or music that was cut in two would dip there. */
+const FADE_IN_SECONDS = 0.03;
 /** A jump in a whole sound that is heard as one. */
 const WHOLE_JUMP_SECONDS = 0.05;
 
@@ -118,7 +120,7 @@ export class AudioClipDecoder {
       this.closeStream();
       const { mediaStart } = this;
       const { relativeFrom, playbackRate, relativeDelay } = window;
-      const at = relativeFrom + mediaStart;
+      const at = relativeFrom + mediaStart - (playbackRate === 1 ? 0 : FADE_IN_SECONDS * playbackRate);
       const pieces = isOffline(bus.context) ? this.sink!.samples(at) : readSamples(this.asset, at);
       const place = { from: relativeFrom, playbackRate, anchor: relativeDelay, mediaStart };
       this.stream = new SoundStream(pieces, this.scheduled, place);

@@ -1,7 +1,7 @@
 import { AudioClipDecoder } from "@engine/media/audio";
 import { type AssetRecord, noteMediaFault } from "@engine/media/source";
 import { clipRate } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld, FrameSpan } from "@engine/world/core";
 import type { TrimSegment } from "@engine/world/templates";
 import { getEntityAudioBus } from "./audio-bus";
 import { dropDecoder, heldDecoder, holdDecoder } from "./slots";
@@ -10,6 +10,14 @@ import { dropDecoder, heldDecoder, holdDecoder } from "./slots";
 export interface SurfaceSound {
   asset: AssetRecord;
   parts: readonly TrimSegment[];
+}
+
+/** What is to be scheduled of a clip, in frames of its root. */
+export interface HeardFrames {
+  from: number;
+  to: number;
+  /** The frames in which it plays. */
+  span: FrameSpan;
 }
 
 /** Plays stretches of one film. They take turns, so that the next one is ready before the last one has ended. */
@@ -31,16 +39,15 @@ class SurfaceSoundDecoder {
     return this.turns.every(({ ready }) => ready);
   }
 
-  /** Schedules what is heard from the root's present frame on, for so many seconds or until the frame `end`. */
+  /** Schedules what is heard in some frames. */
   playAhead(
     world: EditorWorld,
-    { root, clip, speed, end }: { root: number; clip: number; speed: number; end: number },
+    { root, clip, speed, heard }: { root: number; clip: number; speed: number; heard: HeardFrames },
     parts: readonly TrimSegment[],
-    aheadSeconds: number,
   ): Promise<unknown> {
     const { AudioPlayback, Computed } = world.components;
     const secondsOf = (frames: number | undefined) => (frames ?? 0) / world.frameRate;
-    const now = secondsOf(Computed.localTime[root]);
+    const now = secondsOf(heard.from);
     const ownRate = clipRate(world, clip);
     const played: Promise<void>[] = [];
     for (const [index, { at, in: first, out: last, rate = 1 }] of parts.entries()) {
@@ -48,9 +55,9 @@ class SurfaceSoundDecoder {
       /** When the file's beginning would play. */
       const begin = secondsOf(Computed.delay[clip]) + (at - first / rate) / ownRate;
       const inFile = (seconds: number) => (seconds - begin) * pace;
-      const trimStart = Math.max(first, inFile(secondsOf(Computed.start[clip])));
-      const trimEnd = Math.min(last, inFile(secondsOf(end)));
-      const reach = inFile(now + aheadSeconds);
+      const trimStart = Math.max(first, inFile(secondsOf(heard.span.start)));
+      const trimEnd = Math.min(last, inFile(secondsOf(heard.span.end)));
+      const reach = inFile(secondsOf(heard.to));
       if (inFile(now) >= trimEnd || reach <= trimStart || played.length === this.turns.length) continue;
       const window = {
         relativeFrom: Math.max(trimStart, inFile(now)),
@@ -58,7 +65,7 @@ class SurfaceSoundDecoder {
         trimStart,
         trimEnd,
         playbackRate: pace * speed,
-        currentTime: now,
+        currentTime: secondsOf(Computed.localTime[root]),
         relativeDelay:
           (AudioPlayback.contextOffsetInSeconds[root] ?? 0) +
           (begin - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0)) / speed,

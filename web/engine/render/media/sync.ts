@@ -1,9 +1,8 @@
 import { createSlots } from "@engine/basics";
 import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
-import { type AssetRecord, clipSourceFrame, clipSourceRange } from "@engine/media/source";
-import { clipRate, playedFrames, workAreaOf } from "@engine/world/animation";
+import { type AssetRecord, clipSourceFrame } from "@engine/media/source";
+import { clipRate, isRecordingCamera, playedFrames, workAreaOf } from "@engine/world/animation";
 import {
-  ancestorsOf,
   ChildOf,
   type EditorWorld,
   hasComponent,
@@ -13,12 +12,13 @@ import {
   perWorld,
   queryEntities,
 } from "@engine/world/core";
+import { playedSpan } from "@engine/world/time";
 import { getEntityAudioBus } from "./audio-bus";
 import { getCaptionDecoder } from "./caption";
 import { getImageDecoder, hasRoomForPicture } from "./image";
 import { getSequenceDecoder } from "./sequence";
 import { assetOf, type DecoderSlot, dropDecoder, heldDecoder } from "./slots";
-import { type SurfaceSound, surfaceSoundDecoder } from "./surface-sound";
+import { type HeardFrames, type SurfaceSound, surfaceSoundDecoder } from "./surface-sound";
 import { ensureVideoDecoder } from "./video";
 
 /** Frames around a clip in which its decoders are kept ready. */
@@ -32,11 +32,14 @@ const WAIT_AHEAD_SECONDS = 2;
 /** Frames of sound that are scheduled ahead. */
 const AUDIO_AHEAD_FRAMES = 15;
 
-/** A film has to have the sound until its next picture at least. */
-const audioAheadFrames = ({ frameRate, mode, timestamp }: EditorWorld): number =>
-  mode === "realtime"
-    ? AUDIO_AHEAD_FRAMES
-    : Math.max(AUDIO_AHEAD_FRAMES, Math.ceil((2 * timestamp.delta * frameRate) / 1000));
+/** From one picture of a film to the next. */
+const filmStep = ({ frameRate, timestamp }: EditorWorld): number => (timestamp.delta * frameRate) / 1000;
+
+/** How far the playhead comes until the scheduled sound ends. A film has to have it until its next picture at least. */
+const audioAheadFrames = (world: EditorWorld, root: number): number =>
+  world.mode === "realtime"
+    ? AUDIO_AHEAD_FRAMES * speedOf(world, root)
+    : Math.max(AUDIO_AHEAD_FRAMES, 2 * filmStep(world));
 
 const MAX_DRIFT_SECONDS = 0.03;
 
@@ -132,7 +135,7 @@ function canWait(world: EditorWorld, root: number, clip: number, source: number,
 }
 
 /** Brings the media of an entity and all within it to the playhead. Runs in every frame and waits for nothing. */
-export function syncEntityMedia(world: EditorWorld, root: number, eid: number, allowAudio = true): void {
+export function syncEntityMedia(world: EditorWorld, root: number, eid: number): void {
   if (eid === root) alignSound(world, root);
   const { Hidden, Culled, Caption, Audio, Computed, Paint, HtmlHost, SurfaceHost, Deleted } =
     world.components;
@@ -143,7 +146,7 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
     for (const fill of liveFills(world, eid)) {
       const kind = Paint[fill];
       if (kind === PaintKind.VIDEO) videoFill = fill;
-      if (kind === PaintKind.SURFACE) syncSurfaceSound(world, root, eid, fill, allowAudio);
+      if (kind === PaintKind.SURFACE) syncSurfaceSound(world, root, eid, fill);
       if (!active) continue;
       if (kind === PaintKind.VIDEO) syncVideoFill(world, root, eid, fill);
       else if (kind === PaintKind.SEQUENCE) syncSequenceFill(world, root, eid, fill);
@@ -179,11 +182,10 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
     }
   }
   if (videoFill !== null || hasComponent(world, eid, Audio)) {
-    syncEntityAudio(world, root, eid, videoFill, allowAudio);
+    syncEntityAudio(world, root, eid, videoFill);
   }
-  const audible = allowAudio && Computed.visibility[eid] !== 0;
   for (const child of queryEntities(world, [noneOf(Deleted, Hidden), ChildOf(eid)])) {
-    if (isLayer(world, child)) syncEntityMedia(world, root, child, audible);
+    if (isLayer(world, child)) syncEntityMedia(world, root, child);
   }
 }
 
@@ -220,46 +222,35 @@ export function syncSequenceFill(world: EditorWorld, root: number, clip: number,
   pend(world, decoder.seekTo(frame, world.frameRate));
 }
 
-/** A clip's sound is scheduled ahead: begun with its picture, it would leave a hole at every cut. */
-function isHeardNext(world: EditorWorld, root: number, clip: number): boolean {
-  const { Computed } = world.components;
-  const startsIn = (Computed.start[clip] ?? 0) - (Computed.localTime[root] ?? 0);
-  return world.mode === "realtime" && startsIn > 0 && startsIn <= AUDIO_AHEAD_FRAMES;
-}
-
-function isHeard(world: EditorWorld, root: number, clip: number): boolean {
+/**
+ * The root's frames in which a clip is to be scheduled now; null while it is silent. Begun with its picture, a sound would
+ * leave a hole at every cut: the editor schedules it ahead. A film's sound is mixed up to its present frame and no further,
+ * so there it may have begun since the one before.
+ */
+function heardNow(world: EditorWorld, root: number, clip: number): HeardFrames | null {
   const { Computed, Playback } = world.components;
-  const isDueNow = Computed.visibility[clip] === 1 || isHeardNext(world, root, clip);
-  return isDueNow && Playback.playing[root] === 1 && speedOf(world, root) >= 0;
+  if (Playback.playing[root] !== 1 || speedOf(world, root) < 0) return null;
+  const isFilm = world.mode !== "realtime";
+  const frame = Computed.localTime[root] ?? 0;
+  const since = isFilm ? frame - filmStep(world) : frame;
+  const span = playedSpan(world, root, clip);
+  if (span.end <= since || span.start > (isFilm ? frame : frame + AUDIO_AHEAD_FRAMES)) return null;
+  // That of a recording rests while the recording does.
+  if (isRecordingCamera(world, clip) && Computed.visibility[clip] !== 1) return null;
+  return { from: Math.max(span.start, since), to: frame + audioAheadFrames(world, root), span };
 }
 
-/** The root's frame at which the first of those ends that a clip lies in: no sound may be scheduled beyond it. */
-function endAround(world: EditorWorld, root: number, clip: number): number {
-  const { Computed } = world.components;
-  const around = ancestorsOf(world, clip);
-  const ends = around.slice(0, around.indexOf(root)).map((eid) => Computed.end[eid] ?? 0);
-  // Some show longer than their time, as those that pass into the next one.
-  return Math.min(...ends.filter((end) => end > (Computed.localTime[root] ?? 0)));
-}
-
-function syncSurfaceSound(
-  world: EditorWorld,
-  root: number,
-  clip: number,
-  fill: number,
-  allowAudio: boolean,
-): void {
+function syncSurfaceSound(world: EditorWorld, root: number, clip: number, fill: number): void {
   if (hasComponent(world, clip, world.components.Muted)) return;
   const sound = (world.components.SurfaceHost[fill] as Host | undefined)?.sound?.() ?? null;
   const decoder = surfaceSoundDecoder(world, fill, sound);
   if (!sound || !decoder) return;
+  const heard = decoder.ready ? heardNow(world, root, clip) : null;
   if (!decoder.ready) pendSound(world, decoder, decoder.initialized);
-  else if (!allowAudio || !isHeard(world, root, clip)) decoder.reset();
+  else if (!heard) decoder.reset();
   else {
     const speed = speedOf(world, root);
-    const ahead = audioAheadFrames(world) / world.frameRate;
-    const end = Math.min(world.components.Computed.end[clip] ?? 0, endAround(world, root, clip));
-    pendSound(world, decoder, decoder.playAhead(world, { root, clip, speed, end }, sound.parts, ahead));
+    pendSound(world, decoder, decoder.playAhead(world, { root, clip, speed, heard }, sound.parts));
   }
 }
 
@@ -268,7 +259,6 @@ export function syncEntityAudio(
   root: number,
   clip: number,
   videoFill: number | null,
-  allowAudio: boolean,
 ): void {
   const { Muted, Computed, AudioPlayback } = world.components;
   if (hasComponent(world, clip, Muted)) return;
@@ -281,28 +271,29 @@ export function syncEntityAudio(
     pendSound(world, decoder, initPromise);
     return;
   }
-  const speed = speedOf(world, root);
-  const isNext = isHeardNext(world, root, clip);
-  if (!allowAudio || !isHeard(world, root, clip)) {
+  const heard = heardNow(world, root, clip);
+  if (!heard) {
     decoder.reset();
     return;
   }
   const fps = world.frameRate;
-  const [trimStart, trimEnd] = clipSourceRange(world, clip);
-  const clipFrame = isNext ? trimStart : (Computed.localTime[clip] ?? 0);
-  const delay = (Computed.delay[clip] ?? 0) / fps;
-  const playbackRate = clipRate(world, clip);
-  const lastHeard = (endAround(world, root, clip) / fps - delay) * playbackRate;
+  const speed = speedOf(world, root);
+  const delay = Computed.delay[clip] ?? 0;
+  const rate = clipRate(world, clip);
+  /** Seconds of the file. */
+  const inFile = (frame: number) => ((frame - delay) * rate) / fps;
+  const from = inFile(heard.from);
   const played = decoder.playTo(getEntityAudioBus(world, clip), {
-    relativeFrom: clipFrame / fps,
-    relativeTo: (clipFrame + audioAheadFrames(world)) / fps,
-    trimStart: trimStart / fps,
-    trimEnd: Math.min(trimEnd / fps, lastHeard),
-    playbackRate: playbackRate * speed,
+    relativeFrom: from,
+    // A slowed sound comes late out of its stretching.
+    relativeTo: Math.max(inFile(heard.to), from + (heard.to - heard.from) / fps),
+    trimStart: inFile(heard.span.start),
+    trimEnd: inFile(heard.span.end),
+    playbackRate: rate * speed,
     currentTime: (Computed.localTime[root] ?? 0) / fps,
     relativeDelay:
       (AudioPlayback.contextOffsetInSeconds[root] ?? 0) +
-      (delay - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0)) / speed,
+      (delay / fps - (AudioPlayback.timelineOffsetInSeconds[root] ?? 0)) / speed,
   });
   pendSound(world, decoder, played);
 }

@@ -1,3 +1,4 @@
+export { playedSpan } from "./played-span";
 export {
   advanceClocks,
   type MediaSync,
