@@ -18,8 +18,9 @@ import {
 } from "@engine/clips";
 import { runMotionSystem } from "@engine/render/loop/motion-pass";
 import { runTransformSystem } from "@engine/run/transform-pass";
-import { holdGroups, placeOnCanvas } from "@engine/transforms";
-import { keyframesOf, owningLayerOf } from "@engine/world/animation";
+import { addTextAnimation, TEXT_ANIMATION_PRESETS } from "@engine/text-animator";
+import { holdGroups, placeAtRest, placeOnCanvas } from "@engine/transforms";
+import { keyframesOf, owningLayerOf, valueAtRest } from "@engine/world/animation";
 import { getCommand, performCommand } from "@engine/world/commands";
 import {
   ancestorsOf,
@@ -49,10 +50,18 @@ import { expect, test } from "vitest";
 import { alignSelection } from "./align";
 import { keyStateOf, toggleKeys } from "./animated-value";
 import { nudgeKeyframes, setKeyframe } from "./keyframes";
+import {
+  addTransformRow,
+  makeScaleSeparate,
+  makeScaleUniform,
+  setLayerSide,
+  toggleAnchorPosition,
+} from "./transform";
 
 /**
  * Commands in no sensible order, on layers that fly, lie in turned groups, sequences and late scenes. After each, whatever
- * it wasn't meant to change is seen where it was, and one undo brings back all that was there.
+ * it wasn't meant to change is seen where it was, and one undo brings back all that was there. While layers come and go,
+ * they rest where they did.
  */
 
 /** How many pairs of commands each seed tries. */
@@ -81,6 +90,8 @@ interface Stage {
   scenes: number[];
   /** Groups are scaled alike along both axes: what turns in them can go on turning outside. */
   isEven: boolean;
+  /** Layers have entrances and exits, and the playhead stands in one of them. */
+  isMoving: boolean;
 }
 
 function addLayer(world: EditorWorld, parent: number | null, random: Random): number {
@@ -126,7 +137,29 @@ function animate(world: EditorWorld, layer: number, random: Random): void {
   }
 }
 
-function buildStage(random: Random): Stage {
+const COMING_AND_GOING = ["fade", "grow", "spin", "rotate", "twist", "slide-left"];
+
+/** Gives most layers an entrance, an exit or both, and puts the playhead into one of them. */
+function comeAndGo(stage: Stage, random: Random): void {
+  const { world, scenes } = stage;
+  const presets = TEXT_ANIMATION_PRESETS.filter(({ id }) => COMING_AND_GOING.includes(id));
+  for (const scene of scenes) {
+    world.selection.scene = scene;
+    const moments: number[] = [];
+    for (const layer of layersOf(stage)) {
+      for (const side of ["in", "out"] as const) {
+        if (random() < 0.3) continue;
+        addTextAnimation(world, layer, pick(random, presets), side, whole(random, 5, 30));
+        const { start, end } = world.components.Computed;
+        const into = whole(random, 0, 6);
+        moments.push(side === "in" ? start[layer]! + into : end[layer]! - 1 - into);
+      }
+    }
+    if (moments.length) world.components.Computed.localTime[scene] = Math.max(0, pick(random, moments));
+  }
+}
+
+function buildStage(random: Random, isMoving: boolean): Stage {
   const world = createTestWorld();
   const { Scene, Position, Rotation, Scale, UniformScale, Delay } = world.components;
   const scenes: number[] = [];
@@ -166,11 +199,13 @@ function buildStage(random: Random): Stage {
     }
   }
   for (const scene of scenes) world.components.Computed.localTime[scene] = whole(random, 0, 100);
+  const stage = { world, scenes, isEven, isMoving };
+  if (isMoving) comeAndGo(stage, random);
   world.selection.scene = scenes[0]!;
   selectEntitiesOnly(world, []);
   // It keeps the last hundred steps only, and more of them couldn't be counted.
   world.history.clear();
-  return { world, scenes, isEven };
+  return stage;
 }
 
 function frame(world: EditorWorld): void {
@@ -200,16 +235,17 @@ function isSeen(world: EditorWorld, eid: number): boolean {
   );
 }
 
-/** Where the visible layers lie on the canvas. */
-function seenLayers(world: EditorWorld): Map<number, Seen> {
+/** Where the visible layers lie on the canvas, or while they come and go, where they rest. */
+function seenLayers({ world, isMoving }: Stage): Map<number, Seen> {
   const { Computed, Deleted, Geometry, IsMask, Scene } = world.components;
   const seen = new Map<number, Seen>();
   for (const eid of queryEntities(world, [Geometry, noneOf(Deleted, IsMask, Scene)])) {
     if (!isSeen(world, eid)) continue;
-    const place = placeOnCanvas(world, eid);
+    const place = (isMoving ? placeAtRest : placeOnCanvas)(world, eid);
     const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
     const quad = CORNERS.map(([x, y]) => applyAffine(place, x * width, y * height));
-    seen.set(eid, { quad, opacity: Computed.opacity[eid] ?? 1 });
+    const opacity = isMoving ? valueAtRest(world, eid, "opacity") : (Computed.opacity[eid] ?? 1);
+    seen.set(eid, { quad, opacity });
   }
   return seen;
 }
@@ -283,6 +319,12 @@ const within = (world: EditorWorld, eids: readonly number[]): number[] => [
 const isPlain = (stage: Stage) => (eid: number) =>
   [eid, ...ancestorsOf(stage.world, eid)].every((above) => !isSequence(stage, above));
 
+/** All in the sequence in which a layer plays in turn; nothing where it doesn't. */
+const inSequenceOf = (stage: Stage, eid: number): number[] => {
+  const sequence = ancestorsOf(stage.world, eid).find((above) => isSequence(stage, above));
+  return sequence === undefined ? [] : within(stage.world, [sequence]);
+};
+
 const isCutByPlayhead =
   ({ world }: Stage) =>
   (eid: number) => {
@@ -311,20 +353,24 @@ const COMMANDS: Command[] = [
   {
     name: "group",
     run(stage, random) {
-      selectSome(stage, random);
+      const [first] = selectSome(stage, random);
+      if (first === undefined) return null;
+      const others = inSequenceOf(stage, first);
       groupSelection(stage.world);
-      return [];
+      return others;
     },
   },
   {
     name: "ungroup",
-    run({ world }) {
+    run(stage) {
+      const { world } = stage;
       const { Group, Sequential, Deleted } = world.components;
       const [group] = queryEntities(world, [Group, noneOf(Sequential, Deleted)]);
       if (group === undefined) return null;
+      const others = inSequenceOf(stage, group);
       selectEntitiesOnly(world, [group]);
       ungroupSelection(world);
-      return [];
+      return others;
     },
   },
   {
@@ -479,13 +525,62 @@ const COMMANDS: Command[] = [
   {
     name: "add keyframes",
     run(stage, random) {
-      const [layer] = selectSome(stage, random);
+      // One number can't hold what is scaled along each axis by itself.
+      const isScaledEvenly = (eid: number) => !hasComponent(stage.world, eid, stage.world.components.Scale);
+      const [layer] = selectSome(stage, random, isScaledEvenly);
       if (layer === undefined) return null;
-      const names = pick(random, [["position.x", "position.y"], ["rotation"], ["opacity"]]);
+      const names = pick(random, [
+        ["position.x", "position.y"],
+        ["rotation"],
+        ["opacity"],
+        ["scale"],
+        ["offset.x", "offset.y"],
+      ]);
       // Where one stands already, it goes.
       const isThere = names.some((name) => keyStateOf(stage.world, layer, name) === "active");
       toggleKeys(stage.world, layer, names);
       return isThere ? within(stage.world, [layer]) : [];
+    },
+  },
+  {
+    name: "scale each axis by itself, or both alike",
+    looksAlikeNowOnly: true,
+    run(stage, random) {
+      const { world } = stage;
+      const [layer] = selectSome(stage, random);
+      if (layer === undefined) return null;
+      const isAlike = valueAtRest(world, layer, "scale.x") === valueAtRest(world, layer, "scale.y");
+      (isAlike && random() < 0.5 ? makeScaleUniform : makeScaleSeparate)(world, layer);
+      return [];
+    },
+  },
+  {
+    name: "place by the anchor, or turn about a pivot",
+    run(stage, random) {
+      const { world } = stage;
+      const [layer] = selectSome(stage, random, (eid) => !isSequence(stage, eid));
+      if (layer === undefined) return null;
+      if (random() < 0.5) toggleAnchorPosition(world, layer);
+      else addTransformRow(world, layer, "pivot");
+      return [];
+    },
+  },
+  {
+    name: "set a side",
+    run(stage, random) {
+      const { world } = stage;
+      const { AnchorPosition, Group, Scene } = world.components;
+      const [layer] = selectSome(stage, random, (eid) =>
+        [AnchorPosition, Group, Scene].every((mark) => !hasComponent(world, eid, mark)),
+      );
+      if (layer === undefined) return null;
+      const corner = () => applyAffine(placeAtRest(world, layer), 0, 0);
+      const before = corner();
+      setLayerSide(world, layer, pick(random, ["width", "height"]), whole(random, 5, 300));
+      frame(world);
+      const after = corner();
+      expect(Math.hypot(after.x - before.x, after.y - before.y)).toBeLessThan(TOLERANCE_PX);
+      return within(world, [layer]);
     },
   },
   {
@@ -515,10 +610,11 @@ const COMMANDS: Command[] = [
   },
 ];
 
-function seenAt({ world }: Stage, time: number): Map<number, Seen> {
+function seenAt(stage: Stage, time: number): Map<number, Seen> {
+  const { world } = stage;
   world.components.Computed.localTime[world.selection.scene!] = time;
   frame(world);
-  return seenLayers(world);
+  return seenLayers(stage);
 }
 
 function differences(before: Map<number, Seen>, after: Map<number, Seen>, changed: Set<number>): string[] {
@@ -547,7 +643,7 @@ function tryCommand(stage: Stage, command: Command, random: Random): string[] {
   const faults: string[] = [];
   if (meant) {
     const changed = new Set(meant);
-    faults.push(...differences(before, seenLayers(world), changed));
+    faults.push(...differences(before, seenLayers(stage), changed));
     const later =
       stage.isEven && !command.looksAlikeNowOnly
         ? differences(laterBefore, seenAt(stage, other), changed)
@@ -567,10 +663,17 @@ function tryCommand(stage: Stage, command: Command, random: Random): string[] {
   return faults;
 }
 
-test.each([1, 2, 3, 4])("commands change what they are meant to (seed %i)", (seed) => {
+test.each([
+  [1, false],
+  [2, false],
+  [3, false],
+  [4, false],
+  [5, true],
+  [6, true],
+])("commands change what they are meant to (seed %i, layers come and go: %s)", (seed, isMoving) => {
   for (let pair = 0; pair < PAIRS; pair++) {
     const random = seededRandom(seed * 100_003 + pair);
-    const stage = buildStage(random);
+    const stage = buildStage(random, isMoving);
     frame(stage.world);
     const log: string[] = [];
     for (let at = 0; at < 2; at++) {
