@@ -4,6 +4,7 @@ import {
   clipsOfAsset,
   followMediaLength,
   freeFramesBefore,
+  keepLength,
   playWithinMedia,
   resolveClipOverlaps,
   setClipEnd,
@@ -13,6 +14,7 @@ import {
 } from "@engine/clips";
 import { type AssetRecord, updateAssetRecords } from "@engine/media/import";
 import { refreshAssetTiming } from "@engine/render/media";
+import { followsContainer } from "@engine/world/animation";
 import {
   detachComponent,
   type EditorWorld,
@@ -20,6 +22,7 @@ import {
   PaintKind,
   parentOf,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 
 /** When and how fast a layer plays. Each change is one undo step that ends with the clip's neighbours in order. */
@@ -79,8 +82,15 @@ export function resetInPoint(world: EditorWorld, eid: number): boolean {
 export const toggleTrim = (world: EditorWorld, eid: number, on: boolean): void =>
   editClip(world, eid, "Toggle trim", () => {
     const { Computed, Trim } = world.components;
-    if (on) setClipSpan(world, eid, startFrame(world, eid), Computed.end[eid] ?? 1);
-    else detachComponent(world, eid, Trim);
+    if (on) {
+      setClipSpan(world, eid, startFrame(world, eid), Computed.end[eid] ?? 1);
+      return;
+    }
+    // With layers alone that last as long as it does, it would have no length to go by.
+    const layers = stackingOrderOf(world, eid);
+    if (layers.every((layer) => followsContainer(world, layer)))
+      for (const layer of layers) keepLength(world, layer);
+    detachComponent(world, eid, Trim);
   });
 
 /** Changes the speed; the clip goes on beginning at the same frame. */

@@ -5,6 +5,7 @@ import {
   createEntity,
   type EditorWorld,
   hasComponent,
+  outermost,
   parentOf,
   sceneAround,
   sceneOf,
@@ -22,13 +23,15 @@ const sceneHolding = (world: EditorWorld, layer: number): number | null =>
 function selectedLayersInScene(world: EditorWorld): number[] {
   const { AdjustmentLayer, IsMask } = world.components;
   const { scene } = world.selection;
-  return selectedForEdit(world).filter(
+  const selected = selectedForEdit(world).filter(
     (eid) =>
       eid !== scene &&
       sceneOf(world, eid) === scene &&
       !hasComponent(world, eid, AdjustmentLayer) &&
       !hasComponent(world, eid, IsMask),
   );
+  // What lies in a group is changed with it.
+  return outermost(world, selected);
 }
 
 /** Those that one adjustment layer can change together: the ones in the scene of the first. */

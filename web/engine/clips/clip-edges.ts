@@ -1,5 +1,12 @@
-import { clipRate, getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { clipRate, getClipMediaDurationFrames, lastsToEnd, TRIM_TO_END } from "@engine/world/animation";
+import {
+  type EditorWorld,
+  entitySubtree,
+  hasComponent,
+  isLayer,
+  isLive,
+  setComponent,
+} from "@engine/world/core";
 
 /**
  * Where clips begin and end, in frames of the scene. What is stored counts the clip's own frames, of which a
@@ -74,14 +81,47 @@ export function clipEdgeBounds(
   return { min: start + 1, max: Math.max(start + 1, mediaEnd) };
 }
 
+/** Gives a layer that lasts to the end of what it lies in the length that it has now: elsewhere that may never come. */
+export function keepLength(world: EditorWorld, layer: number): void {
+  const { AdjustmentLayer, Computed } = world.components;
+  if (lastsToEnd(world, layer) && !hasComponent(world, layer, AdjustmentLayer))
+    setClipEnd(world, layer, Computed.end[layer] ?? 0);
+}
+
+/**
+ * Lets layers that last to the end of their frame share the time that it leaves them, since they are to play one after
+ * another. Where that is too short to see them they keep their length.
+ */
+export function shareTime(world: EditorWorld, clips: readonly number[]): void {
+  const { Computed } = world.components;
+  const lasting = clips.filter((clip) => lastsToEnd(world, clip));
+  if (!lasting.length) return;
+  const room = Computed.end[lasting[0]] - Math.min(...clips.map((clip) => Computed.start[clip]));
+  const others = clips.filter((clip) => !lasting.includes(clip));
+  const taken = others.reduce((sum, clip) => sum + Computed.duration[clip], 0);
+  const share = Math.floor((room - taken) / lasting.length);
+  for (const clip of lasting) {
+    if (share >= world.frameRate) setClipEnd(world, clip, Computed.start[clip] + share);
+    else keepLength(world, clip);
+  }
+}
+
 /**
  * Lets a mask last as long as what it masks. A shape that was never timed has a length that nobody chose, and the
  * picture would come back whole in the middle of its clip.
  */
 export function coverMaskedTime(world: EditorWorld, mask: number): void {
-  const { Cache, Delay, Trim } = world.components;
-  const isTimed = [Cache.keyframeTracks[mask], Cache.animations[mask]].some((list) => list?.length);
-  if (isTimed || hasComponent(world, mask, Trim) || getClipMediaDurationFrames(world, mask) !== null) return;
-  setComponent(world, mask, Delay, 0);
-  setComponent(world, mask, Trim, { start: 0, end: TRIM_TO_END });
+  const { Cache, Delay, TextAnimator, Trim } = world.components;
+  const parts = entitySubtree(world, mask).filter((eid) => isLive(world, eid));
+  const layers = parts.filter((eid) => isLayer(world, eid));
+  // Moved, it would open at another moment than before.
+  const isTimed = (eid: number) =>
+    hasComponent(world, eid, Trim) ||
+    [Cache.keyframeTracks[eid], Cache.animations[eid]].some((list) => list?.length) ||
+    getClipMediaDurationFrames(world, eid) !== null;
+  if (layers.some(isTimed) || parts.some((eid) => hasComponent(world, eid, TextAnimator))) return;
+  for (const layer of layers) {
+    setComponent(world, layer, Delay, 0);
+    setComponent(world, layer, Trim, { start: 0, end: TRIM_TO_END });
+  }
 }

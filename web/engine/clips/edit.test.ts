@@ -2,8 +2,14 @@ import { lendSlots } from "@engine/basics";
 import { setKeyframe } from "@engine/edit/keyframes";
 import { notices } from "@engine/page";
 import { readMatrix, settleSubtree } from "@engine/transforms";
-import { findKeyframeTrack, keyframesOf, resetComputedFromAuthored } from "@engine/world/animation";
+import {
+  findKeyframeTrack,
+  keyframesOf,
+  resetComputedFromAuthored,
+  TRIM_TO_END,
+} from "@engine/world/animation";
 import { deleteSelection } from "@engine/world/commands";
+import { frameSelection } from "@engine/world/commands/editor/new-scene";
 import {
   appendChild,
   attachComponent,
@@ -677,4 +683,76 @@ describe("pasting", () => {
       false,
     ]);
   });
+});
+
+describe("what lasts to the end of its frame", () => {
+  /** A title without a length of its own, in a frame of 600 frames. */
+  function composed(...starts: number[]): number[] {
+    const { Trim } = world.components;
+    setComponent(world, scene, Trim, { start: 0, end: 600 });
+    return starts.map((start) => {
+      const eid = layer({ span: [start, start + 1] });
+      setComponent(world, eid, Trim, { start: 0, end: TRIM_TO_END });
+      return eid;
+    });
+  }
+  const span = (eid: number) => [world.components.Computed.start[eid], world.components.Computed.end[eid]];
+  test.each([
+    ["a group", () => void groupSelection(world)],
+    ["a scene", () => void frameSelection(world)],
+    ["a mask's group", () => void useSelectionAsMask(world)],
+  ])("does so in %s, and comes back as it was", (_where, wrap) => {
+    const titles = composed(0, 30);
+    selectEntitiesOnly(world, titles);
+    oneStep(wrap);
+    expect(titles.map(span)).toEqual([
+      [0, 600],
+      [30, 600],
+    ]);
+    setComponent(world, scene, world.components.Trim, { end: 700 });
+    expect(titles.map((eid) => span(eid)[1])).toEqual([700, 700]);
+    ungroupSelection(world);
+    expect(titles.map((eid) => span(eid)[1])).toEqual([700, 700]);
+  });
+
+  test("shares the frame's time in a sequence", () => {
+    const photos = composed(0, 0, 0);
+    selectEntitiesOnly(world, photos);
+    oneStep(() => groupSelection(world, true));
+    expect(photos.map(span)).toEqual([
+      [0, 200],
+      [200, 400],
+      [400, 600],
+    ]);
+  });
+
+  test("keeps its length where the end lies elsewhere", () => {
+    const [title, other] = composed(30, 0) as [number, number];
+    const group = layer();
+    attachComponent(world, group, world.components.Group);
+    layer({ parent: group, span: [0, 100] });
+    world.history.transaction("Move", () => reparentInPlace(world, title, group));
+    world.history.transaction("Move", () => reparentInPlace(world, other, null));
+    expect([span(title), world.components.Computed.duration[other]]).toEqual([[30, 600], 600]);
+  });
+});
+
+test.each([
+  ["a group", () => void groupSelection(world)],
+  ["a sequence", () => void groupSelection(world, true)],
+  ["a scene", () => void frameSelection(world)],
+])("a clip that is put into %s goes on turning into the next one", (_what, wrap) => {
+  const { Group, Sequential, Transition } = world.components;
+  const row = layer();
+  for (const kind of [Group, Sequential]) attachComponent(world, row, kind);
+  const [clip] = [layer({ parent: row, span: [0, 50] }), layer({ parent: row, span: [50, 100] })];
+  setComponent(world, clip, Transition, { type: TransitionType.DISSOLVE, duration: 12 });
+  selectEntitiesOnly(world, [clip]);
+  const [wrapper] = oneStep(wrap) as [number];
+  const passes = () =>
+    [wrapper, clip].map((eid) => hasComponent(world, eid, Transition) && Transition.duration[eid]);
+  expect(passes()).toEqual([12, false]);
+  if (!hasComponent(world, wrapper, Group)) return;
+  ungroupSelection(world);
+  expect(passes()[1]).toBe(12);
 });

@@ -1,5 +1,6 @@
 import type { Rect } from "@engine/canvas/camera";
 import { matrixAtRest, settleSubtree, takeOverTransform } from "@engine/transforms";
+import { lastsToEnd, TRIM_TO_END } from "@engine/world/animation";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   anyOf,
@@ -7,9 +8,11 @@ import {
   type Component,
   createEntity,
   deleteEntity,
+  detachComponent,
   type EditorWorld,
   hasComponent,
   isLayer,
+  isLive,
   MaskModeCode,
   noneOf,
   parentOf,
@@ -20,7 +23,7 @@ import {
 } from "@engine/world/core";
 import { applyAffine, type Point, translationAffine } from "@engine/world/geometry";
 import { AMONG_CARDS_KEY } from "@engine/world/templates";
-import { coverMaskedTime } from "./clip-edges";
+import { coverMaskedTime, shareTime } from "./clip-edges";
 import { adjustMembers } from "./copies";
 import { trimToSpan } from "./end-anchors";
 import { endMasking, reparentInPlace } from "./reparent";
@@ -63,6 +66,34 @@ export function createGroup(world: EditorWorld, asSequence: boolean, position: P
   return group;
 }
 
+/** The one that ends last. */
+export const lastOf = (
+  { components: { Computed } }: EditorWorld,
+  clips: readonly number[],
+): number | undefined => clips.toSorted((a, b) => (Computed.end[a] ?? 0) - (Computed.end[b] ?? 0)).at(-1);
+
+/**
+ * Call it before something is put around layers, and the answer with that afterwards: where some of them last to the end of
+ * their frame, it does so, too, unless it plays then by itself.
+ */
+export function holdEnds(world: EditorWorld, layers: readonly number[]): (holder: number) => void {
+  const { Computed, Trim } = world.components;
+  const ends = layers.filter((eid) => lastsToEnd(world, eid)).map((eid) => [eid, Computed.end[eid]] as const);
+  return (holder) => {
+    const isCut = ([eid, end]: readonly [number, number]) =>
+      Computed.end[eid] !== end || Computed.start[holder] > Computed.start[eid];
+    if (ends.some(isCut)) setComponent(world, holder, Trim, { start: 0, end: TRIM_TO_END });
+  };
+}
+
+/** Lets what comes into the place of a clip turn into the next one as that did. */
+export function passTransition(world: EditorWorld, from: number | undefined, to: number | undefined): void {
+  const { Transition } = world.components;
+  if (from === undefined || to === undefined || !hasComponent(world, from, Transition)) return;
+  setComponent(world, to, Transition, { type: Transition.type[from], duration: Transition.duration[from] });
+  detachComponent(world, from, Transition);
+}
+
 /** The selected layers that can be grouped: those that share the first one's parent, the rearmost first. */
 function groupableSelection(world: EditorWorld): number[] {
   const { Selected, Geometry, Group, IsMask, Deleted, AdjustmentLayer, Scene } = world.components;
@@ -91,6 +122,9 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
     const order = stackingOrderOf(world, parent);
     const { x, y } = asSequence ? { x: 0, y: 0 } : boxAround(world, members);
     const group = createGroup(world, asSequence, { x, y });
+    if (asSequence) shareTime(world, members);
+    const keepEnds = holdEnds(world, members);
+    passTransition(world, lastOf(world, members), group);
     arrangeLayers(world, group, members);
     for (const eid of members) takeOverTransform(world, eid, translationAffine(-x, -y));
     const inside = new Set(members);
@@ -99,6 +133,7 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
       parent,
       order.flatMap((eid) => (eid === front ? group : inside.has(eid) ? [] : eid)),
     );
+    keepEnds(group);
     // What stood among the cards of a template stays there.
     const { Key } = world.components;
     const isAmongCards = (eid: number) => hasComponent(world, eid, Key) && Key[eid] === AMONG_CARDS_KEY;
@@ -125,7 +160,8 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
       settleSubtree(world, group);
       const matrix = matrixAtRest(world, group);
       const delay = hasComponent(world, group, Delay) ? (Delay[group] ?? 0) : 0;
-      const [start, end] = [Computed.start[group] ?? 0, Computed.end[group] ?? 0];
+      const start = Computed.start[group] ?? 0;
+      const end = lastsToEnd(world, group) ? Infinity : (Computed.end[group] ?? 0);
       const isTrimmed = hasComponent(world, group, Trim);
       // What nobody sees or hears stays so.
       const silences = [Hidden, Muted].filter((tag) => hasComponent(world, group, tag));
@@ -147,6 +183,8 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         if (isTrimmed && !trimToSpan(world, eid, start, end)) deleteEntity(world, eid);
         else freed.add(eid);
       }
+      const left = inside.filter((eid) => isLive(world, eid));
+      passTransition(world, group, lastOf(world, left));
       adjustMembers(world, group, members);
       deleteEntity(world, group);
       freed.delete(group);

@@ -6,9 +6,11 @@ export {
   clipEdgeBounds,
   clipRate,
   coverMaskedTime,
+  keepLength,
   setClipEnd,
   setClipSpan,
   setClipStart,
+  shareTime,
   trimForEdges,
 } from "./clip-edges";
 export { createCopier } from "./copies";
@@ -22,6 +24,9 @@ export {
   groupSelection,
   hasSelectedGroup,
   hasSelectedSequence,
+  holdEnds,
+  lastOf,
+  passTransition,
   planUseAsMask,
   ungroupEntities,
   ungroupSelection,
@@ -45,7 +50,7 @@ export { pasteEntities, selectedContainer } from "./paste";
 export { createRecolorFunction } from "./recolor";
 export { reparentInPlace, type ShownMoment, shownMomentOf } from "./reparent";
 export { collectSnapPoints, type SnapPoint, snapDropFrame, snapMoveOffset, snapTrimFrame } from "./snapping";
-export { splitAtPlayhead } from "./split";
+export { splitAtPlayhead, splitScreenFilm, splitTarget } from "./split";
 export { arrangeLayers, keepStackingOrder, stepSelectionOrder } from "./stacking";
 export * from "./subtitles";
 export * from "./timeline-metrics";

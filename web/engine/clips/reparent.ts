@@ -1,5 +1,11 @@
 import { notePlaced, surroundingsAtRest, takeOverTransform } from "@engine/transforms";
-import { beginSceneIn, shownRootFrame } from "@engine/world/animation";
+import {
+  beginSceneIn,
+  getClipFrameRange,
+  lastsToEnd,
+  shownRootFrame,
+  TRIM_TO_END,
+} from "@engine/world/animation";
 import {
   detachComponent,
   type EditorWorld,
@@ -11,6 +17,7 @@ import {
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { updateLocalTimes } from "@engine/world/time";
+import { keepLength, setClipEnd } from "./clip-edges";
 import { cutClipStart } from "./end-anchors";
 
 /** The moment that a layer shows, with what it takes to show that in another scene. */
@@ -21,6 +28,8 @@ export interface ShownMoment {
   /** When it begins there, untrimmed. */
   delay: number;
   trim: { start: number; end: number } | null;
+  /** The last frame of its own that it shows, also where it lasts as long as what it lies in. */
+  end: number;
 }
 
 export function shownMomentOf(world: EditorWorld, layer: number): ShownMoment {
@@ -32,11 +41,13 @@ export function shownMomentOf(world: EditorWorld, layer: number): ShownMoment {
     frame: isTimed ? shownRootFrame(world, layer) : null,
     delay: Computed.delay[layer] ?? 0,
     trim: hasComponent(world, layer, Trim) ? { start: Trim.start[layer], end: Trim.end[layer] } : null,
+    end: getClipFrameRange(world, layer).end,
   };
 }
 
 /** Lets a layer show a moment at the playhead of the scene in which it lies now. */
-function showMoment(world: EditorWorld, layer: number, { root, frame, delay, trim }: ShownMoment): void {
+function showMoment(world: EditorWorld, layer: number, moment: ShownMoment): void {
+  const { root, frame, delay, trim } = moment;
   const { Computed, Delay, Scene, Trim } = world.components;
   const home = rootOf(world, layer);
   const now = hasComponent(world, home, Scene) ? shownRootFrame(world, layer) : null;
@@ -44,7 +55,9 @@ function showMoment(world: EditorWorld, layer: number, { root, frame, delay, tri
     const late = at - (Computed.delay[layer] ?? 0);
     if (late) setComponent(world, layer, Delay, (Delay[layer] ?? 0) + late);
   };
-  if (trim) setComponent(world, layer, Trim, trim);
+  // On the canvas itself nothing ends that it could last to.
+  const isEndless = trim?.end === TRIM_TO_END && parentOf(world, layer) === null;
+  if (trim) setComponent(world, layer, Trim, isEndless ? { ...trim, end: moment.end } : trim);
   else detachComponent(world, layer, Trim);
   begin(home === root || now === null || frame === null ? delay : delay + now - frame);
   if (home === root || now === null) return;
@@ -72,14 +85,20 @@ export function reparentInPlace(
 ): void {
   const from = parentOf(world, layer);
   if (from === parent) return;
+  const { AdjustmentLayer, Computed, Sequential } = world.components;
+  const end = Computed.end[layer] ?? 0;
   const before = surroundingsAtRest(world, layer);
   const root = rootOf(world, layer);
+  if (parent !== null && hasComponent(world, parent, Sequential)) keepLength(world, layer);
   moveToParent(world, layer, parent);
   endMasking(world, layer);
   if (rootOf(world, layer) !== root) {
     if (hasComponent(world, layer, world.components.Scene)) beginSceneIn(world, layer, parent);
     else showMoment(world, layer, moment);
     updateLocalTimes(world, rootOf(world, layer), layer);
+  } else if (lastsToEnd(world, layer) && !hasComponent(world, layer, AdjustmentLayer)) {
+    // What it lies in now may end elsewhere.
+    if (Computed.end[layer] !== end) setClipEnd(world, layer, end);
   }
   // Out of the reach of an adjustment layer it keeps what that did to it.
   const after = surroundingsAtRest(world, layer);

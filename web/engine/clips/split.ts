@@ -3,10 +3,12 @@ import { notices } from "@engine/page";
 import { lastsToEnd } from "@engine/world/animation";
 import { selectedForEdit } from "@engine/world/commands";
 import {
+  ancestorsOf,
   attachComponent,
   detachComponent,
   type EditorWorld,
   hasComponent,
+  outermost,
   PaintKind,
   parentOf,
   selectInStep,
@@ -73,23 +75,45 @@ function wrapPair(world: EditorWorld, clip: number, copy: number): void {
   );
 }
 
+/** The selected layers that a cut is about; in a template's frame those that lie over the template. */
+function layersToSplit(world: EditorWorld, scene: number): number[] {
+  const surface = templates.getTemplateDrawingSurface(world, scene);
+  const selected = selectedForEdit(world).filter(
+    (eid) => eid !== scene && (surface === null || ![eid, ...ancestorsOf(world, eid)].includes(surface)),
+  );
+  // What lies in them is cut with them.
+  return outermost(world, selected);
+}
+
+/** What "Split" cuts: layers, the film of the open template, or nothing, as in a template that shows none. */
+export function splitTarget(world: EditorWorld): "layers" | "film" | "none" {
+  const { scene } = world.selection;
+  if (scene === null || templates.getTemplateDrawingSurface(world, scene) === null) return "layers";
+  if (layersToSplit(world, scene).length) return "layers";
+  return templates.canSplitScreen(world, scene) ? "film" : "none";
+}
+
+/** Cuts the film of the open template in two at the playhead. */
+export function splitScreenFilm(world: EditorWorld): void {
+  if (world.selection.scene !== null) templates.split(world, world.selection.scene);
+}
+
 /** Cuts the selected clips in two at the playhead. */
 export function splitAtPlayhead(world: EditorWorld): void {
   const { scene } = world.selection;
   if (scene === null) return;
-  if (templates.getTemplateDrawingSurface(world, scene) !== null) {
-    if (templates.canSplitScreen(world, scene)) templates.split(world, scene);
-    else notices.info("Templates cannot be split");
-    return;
-  }
+  const target = splitTarget(world);
+  if (target === "film") splitScreenFilm(world);
+  if (target === "none") notices.info("Templates cannot be split");
+  if (target !== "layers") return;
   const { Computed } = world.components;
   const frame = Computed.localTime[scene] ?? 0;
-  const selected = selectedForEdit(world).filter((eid) => eid !== scene);
-  const clips = [...new Set(clipsAt(world, selected, frame))];
+  const clips = clipsAt(world, layersToSplit(world, scene), frame);
   if (!clips.length) {
     notices.info("Select a layer to split at the playhead");
     return;
   }
+  const ends = new Map(clips.map((clip) => [clip, Computed.end[clip]]));
   const copier = createCopier(world);
   world.history.transaction("Split", () => {
     const originals = clips.map((clip) => copyEntities(world, clip));
@@ -98,14 +122,20 @@ export function splitAtPlayhead(world: EditorWorld): void {
     for (const clip of clips) {
       const copy = copies.get(clip);
       if (copy === undefined) continue;
+      cutClipStart(world, copy, frame);
+      pairs.set(clip, copy);
+    }
+    for (const [clip, copy] of pairs) {
       cutClipEnd(world, clip, () => setClipEnd(world, clip, frame));
       // It leads into the next clip, which now follows the other half.
       detachComponent(world, clip, world.components.Transition);
-      cutClipStart(world, copy, frame);
       copyClipPeaks(clip, copy);
       handOverDecoders(world, clip, copies);
-      pairs.set(clip, copy);
     }
+    // Where nothing but them has given the scene its length, that would end with the first halves.
+    for (const [clip, copy] of pairs)
+      if (lastsToEnd(world, copy) && Computed.end[copy] !== ends.get(clip))
+        setClipEnd(world, copy, ends.get(clip)!);
     stackAboveOriginals(world, pairs);
     for (const [clip, copy] of pairs) wrapPair(world, clip, copy);
     selectInStep(world, pairs.values());

@@ -4,11 +4,13 @@ import {
   appendChild,
   changeTogether,
   type EditorWorld,
+  hasComponent,
   parentOf,
   removeChild,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
+import { keepLength } from "./clip-edges";
 
 /** Numbers the layers of one parent by their place in the list, the rearmost first. */
 export function keepStackingOrder(world: EditorWorld, ordered: readonly number[]): void {
@@ -47,6 +49,7 @@ export function sortByStacking(world: EditorWorld, layers: readonly number[]): n
 export function arrangeLayers(world: EditorWorld, parent: number | null, ordered: readonly number[]): void {
   const { ItemIndex } = world.components;
   const isHere = (eid: number) => parentOf(world, eid) === parent;
+  const isSequence = parent !== null && hasComponent(world, parent, world.components.Sequential);
   changeTogether(world, () => {
     // Before others arrive: a number that is taken would make the parent number all its layers anew.
     for (const [index, eid] of ordered.entries()) {
@@ -55,6 +58,7 @@ export function arrangeLayers(world: EditorWorld, parent: number | null, ordered
     for (const [index, eid] of ordered.entries()) {
       const from = parentOf(world, eid);
       if (from === parent) continue;
+      if (isSequence) keepLength(world, eid);
       if (from !== null) removeChild(world, eid, from);
       setComponent(world, eid, ItemIndex, index);
       if (parent !== null) appendChild(world, eid, parent);

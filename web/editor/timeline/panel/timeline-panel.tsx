@@ -4,6 +4,7 @@ import {
   addAdjustmentLayer,
   canAddAdjustmentLayer,
   splitAtPlayhead,
+  splitTarget,
   TIMELINE_METRICS,
   timelinePlayhead,
   togglePlayback,
@@ -12,7 +13,6 @@ import { useLiveValue } from "@engine/live";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { keysLabel } from "@engine/world/commands";
 import { type EditorWorld, setComponent } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -110,13 +110,10 @@ function Header(props: { viewOnly?: boolean }) {
 
 function SplitButton() {
   const world = useWorld();
-  const state = useLiveValue<"layers" | "screen" | "none">(({ selection: { scene } }) => {
-    if (scene === null || templates.getTemplateDrawingSurface(world, scene) === null) return "layers";
-    return templates.canSplitScreen(world, scene) ? "screen" : "none";
-  }, "layers");
+  const state = useLiveValue<ReturnType<typeof splitTarget>>(splitTarget, "layers");
   const labels = {
     layers: "Split at playhead",
-    screen: "Split screen video",
+    film: "Split screen video",
     none: "Templates cannot be split",
   };
   return (

@@ -1,4 +1,4 @@
-import { splitAtPlayhead } from "@engine/clips";
+import { splitScreenFilm } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
 import { keysLabel } from "@engine/world/commands";
 import {
@@ -119,7 +119,7 @@ function RecordingPieces(props: { recording: () => StripRecording | null }) {
       onRemove={remove}
       menu={({ replace }) => (
         <>
-          <ContextMenuItem onSelect={() => splitAtPlayhead(world)}>
+          <ContextMenuItem onSelect={() => splitScreenFilm(world)}>
             Split at playhead
             <ContextMenuShortcut>{keysLabel("Mod+B")}</ContextMenuShortcut>
           </ContextMenuItem>

@@ -1,4 +1,4 @@
-import { splitAtPlayhead } from "@engine/clips";
+import { splitScreenFilm } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
 import { readAssetFile } from "@engine/media/source";
 import { keysLabel } from "@engine/world/commands";
@@ -146,7 +146,7 @@ function ScreenBars(props: { content: () => ScreenContent | null }) {
       onRemove={remove}
       menu={({ later, replace }) => (
         <>
-          <ContextMenuItem disabled={!isFilm()} onSelect={() => splitAtPlayhead(world)}>
+          <ContextMenuItem disabled={!isFilm()} onSelect={() => splitScreenFilm(world)}>
             Split
             <ContextMenuShortcut>{keysLabel("Mod+B")}</ContextMenuShortcut>
           </ContextMenuItem>

@@ -23,11 +23,17 @@ export const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
 };
 
 /** Whether a child plays only as long as its container does, or shows nothing: it never makes that longer. */
-const followsContainer = (world: EditorWorld, child: number): boolean =>
+export const followsContainer = (world: EditorWorld, child: number): boolean =>
   lastsToEnd(world, child) || isRecordingCamera(world, child) || isEmptyGroup(world, child);
 
-const isEmptyGroup = (world: EditorWorld, eid: number): boolean =>
-  hasComponent(world, eid, world.components.Group) && !world.components.Cache.children[eid]?.length;
+/** A scene within another one may show a ground of its own. */
+function isEmptyGroup(world: EditorWorld, eid: number): boolean {
+  const { Cache, Group, Scene, Trim } = world.components;
+  if (Cache.children[eid]?.length) return false;
+  const isBare =
+    hasComponent(world, eid, Scene) && !hasComponent(world, eid, Trim) && !Cache.fills[eid]?.length;
+  return isBare || hasComponent(world, eid, Group);
+}
 
 const playsMedia = ({ components: { Paint } }: EditorWorld, fill: number): boolean =>
   Paint[fill] === PaintKind.VIDEO || Paint[fill] === PaintKind.SEQUENCE;
@@ -137,11 +143,12 @@ function retimeClip(world: EditorWorld, eid: number): boolean {
   return delay[eid] !== before[0] || start[eid] !== before[1] || end[eid] !== before[2];
 }
 
-/** Works out again what lasts as long as a layer does: adjustments in a container, and masks. */
+/** Works out again what lasts as long as a layer does, and what lasts as long as that. */
 function followEnd(world: EditorWorld, parent: number): void {
   const { Cache } = world.components;
   for (const list of [Cache.children[parent], Cache.masks[parent]])
-    for (const member of list ?? []) if (lastsToEnd(world, member)) computeClipTiming(world, member);
+    for (const member of list ?? [])
+      if (lastsToEnd(world, member) && retimeClip(world, member)) followEnd(world, member);
 }
 
 /** Works out the timing of an entity's layer again, and of the containers around it as far as they change. */
@@ -159,7 +166,7 @@ export function refreshContainerTiming(world: EditorWorld, eid: number): void {
 
 /** Works out the timing of layers again, and of the containers around them as far as they change, the innermost first. */
 export function refreshTimingAround(world: EditorWorld, layers: Iterable<number>): void {
-  const { Cache, Deleted, Group } = world.components;
+  const { Cache, Deleted } = world.components;
   const given = new Set(layers);
   const byDepth: Set<number>[] = [];
   const add = (eid: number, depth: number) => (byDepth[depth] ??= new Set()).add(eid);
@@ -168,8 +175,8 @@ export function refreshTimingAround(world: EditorWorld, layers: Iterable<number>
     for (const at of byDepth[depth] ?? []) {
       const isChanged = retimeClip(world, at);
       if (isChanged) followEnd(world, at);
-      // Emptied or filled just now, a group begins or ceases to count, however long it is.
-      const isSmall = hasComponent(world, at, Group) && (Cache.children[at]?.length ?? 0) < 2;
+      // Emptied or filled just now, it begins or ceases to count, however long it is.
+      const isSmall = spansChildren(world, at) && (Cache.children[at]?.length ?? 0) < 2;
       if (!isChanged && !isSmall && !given.has(at)) continue;
       const parent = parentOf(world, at);
       // A deleted container is worked out when it comes back.

@@ -1,4 +1,4 @@
-import { groupSelection, ungroupSelection } from "@engine/clips";
+import { groupSelection, shareTime, ungroupSelection } from "@engine/clips";
 import { isAdjustmentLayer } from "@engine/edit/kinds";
 import { hasComponent, parentOf, sceneOf, setComponent, stackingOrderOf } from "@engine/world/core";
 import { parseLayerIds, requireLayerArg } from "../methods/entities";
@@ -40,6 +40,7 @@ export const groupLayersTool: Tool = {
           ? around
           : null;
       if (isSequence) {
+        shareTime(world, layers);
         let start = whole === null ? 0 : Math.min(...layers.map((layer) => beginningOf(world, layer)));
         for (const layer of layers) {
           // They stay beside the sequence.

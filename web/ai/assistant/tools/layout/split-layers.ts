@@ -1,6 +1,7 @@
 import { clamp } from "@engine/basics";
 import { splitAtPlayhead } from "@engine/clips";
 import { activateScene, type EditorWorld, entitySubtree, isLayer, isLive, sceneOf } from "@engine/world/core";
+import { updateLocalTimes } from "@engine/world/time";
 import { parseLayerIds } from "../methods/entities";
 import { withLayersSelected } from "../methods/selection";
 import { requireNumberArg, TIME } from "../protocol/arguments";
@@ -15,10 +16,13 @@ function withPlayheadAt(world: EditorWorld, scene: number, frame: number, work: 
   const before = [localTime[scene], localTimeInSeconds[scene]] as const;
   localTime[scene] = frame;
   localTimeInSeconds[scene] = frame / world.frameRate;
+  // The film of a template is cut where it is then.
+  updateLocalTimes(world, scene, scene);
   try {
     work();
   } finally {
     [localTime[scene], localTimeInSeconds[scene]] = before;
+    updateLocalTimes(world, scene, scene);
   }
 }
 

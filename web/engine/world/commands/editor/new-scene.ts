@@ -1,5 +1,5 @@
 import { createScene } from "@engine/canvas/tools";
-import { arrangeLayers, boxAround, selectInStep } from "@engine/clips";
+import { arrangeLayers, boxAround, holdEnds, lastOf, passTransition, selectInStep } from "@engine/clips";
 import { notices } from "@engine/page";
 import { adjustmentLayers, takeOverTransform } from "@engine/transforms";
 import { findKeyframeTrack } from "@engine/world/animation";
@@ -122,6 +122,8 @@ export function frameSelection(world: EditorWorld): number | null {
     // Inside another scene a ground would hide the picture beneath, and its edges would cut off shadows, and what moves
     // within a group.
     const scene = createScene(world, { x, y, width, height, parent, hasGround: parent === null });
+    const keepEnds = holdEnds(world, layers);
+    passTransition(world, lastOf(world, layers), scene);
     arrangeLayers(
       world,
       scene,
@@ -138,6 +140,7 @@ export function frameSelection(world: EditorWorld): number | null {
       parent,
       order.flatMap((eid) => (eid === layers.at(-1) ? scene : inside.has(eid) ? [] : eid)),
     );
+    if (parent !== null) keepEnds(scene);
     selectInStep(world, [scene]);
     // Inside another scene it plays on that one's clock.
     activateScene(world, sceneOf(world, scene));
