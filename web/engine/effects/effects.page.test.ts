@@ -154,6 +154,12 @@ test("copies stand a step apart, show their own times, and leave the pointer to 
   expect([isRed(170, 20), isRed(95, 120), isRed(20, 220), isRed(20, 320)]).toEqual([true, true, true, true]);
   expect([isRed(95, 20), isRed(170, 120), isRed(20, 160)]).toEqual([false, false, false]);
   expect(Computed.positionX[layer]).toBe(150);
+  // Cut at this moment, its second half goes on as before.
+  setComponent(world, layer, world.components.Trim, { start: 30, end: 60 });
+  Computed.localTime[layer] = 30;
+  runFrameSystem(world, "motion");
+  draw();
+  expect([isRed(170, 20), isRed(95, 120), isRed(20, 220)]).toEqual([true, true, true]);
   expect(world.hitRegions.filter(({ target }) => target.id === layer)).toHaveLength(1);
 });
 

@@ -4,7 +4,7 @@ import type { Displacements } from "@engine/render/extent/drawn-bounds";
 import { scaleChannelsToRepeats } from "@engine/text";
 import { readTextAnimator } from "@engine/text-animator";
 import { readMatrix } from "@engine/transforms";
-import { getClipFrameRange } from "@engine/world/animation";
+import { type FrameRange, getClipFrameRange } from "@engine/world/animation";
 import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities, rootOf } from "@engine/world/core";
 import { invertAffine, multiplyAffine, type Point, translationAffine } from "@engine/world/geometry";
 import { effectsOf } from "../document/adjustments";
@@ -33,6 +33,16 @@ function loops(world: EditorWorld, layer: number): boolean {
   return Playback.loop[rootOf(world, layer)] === 1;
 }
 
+/** From the first to the last frame of a layer that has anything of its own to show: what was cut off is still there. */
+function wholeFrameRange(world: EditorWorld, layer: number): FrameRange {
+  const { Cache, Keyframe, Trim } = world.components;
+  const { start, end } = getClipFrameRange(world, layer);
+  if (!hasComponent(world, layer, Trim)) return { start, end };
+  const stops = (Cache.keyframeTracks[layer] ?? []).map((track) => Cache.keyframes[track]?.at(-1));
+  const last = Math.max(0, ...stops.map((stop) => (stop === undefined ? 0 : (Keyframe.time[stop] ?? 0))));
+  return { start: Math.min(start, 0), end: Math.max(end, last + 1) };
+}
+
 /** Draws a layer again and again. False when one copy is all there is to see. */
 export function drawRepeated(world: EditorWorld, layer: number, draw: DrawEntity): boolean {
   const target = world.ctx;
@@ -48,8 +58,8 @@ export function drawRepeated(world: EditorWorld, layer: number, draw: DrawEntity
 
   const { Computed } = world.components;
   const now = Computed.localTime[layer] ?? 0;
-  const { start, end } = getClipFrameRange(world, layer);
   const isLooping = loops(world, layer);
+  const { start, end } = isLooping ? getClipFrameRange(world, layer) : wholeFrameRange(world, layer);
   const frames = tiles.map((tile) =>
     shiftTileTime(now, tileDelayFrames(params, tile, world.frameRate), start, end, isLooping),
   );

@@ -1,6 +1,8 @@
 import { createTextKeyframe } from "@engine/edit/keyframes";
 import { addShape, createStage } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop";
+import { layoutText } from "@engine/text";
+import { addText } from "@engine/text/testing";
 import { makeChannelRecord } from "@engine/text-animator";
 import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
@@ -11,9 +13,11 @@ import {
   type EditorWorld,
   GeometryKind,
   setComponent,
+  TextAlign,
   TextMotion,
 } from "@engine/world/core";
 import { expect, test } from "vitest";
+import { evaluateEntityMotion } from "./evaluate";
 
 function keyed(world: EditorWorld, eid: number, channel: string, from: number, to: number): void {
   replaceTrackKeyframes(world, eid, channel, [
@@ -112,4 +116,26 @@ test("a masked animation shows a shape only within its own place", async () => {
   };
   // Half of its way is half of its height.
   expect([75, 125, 175].map((y) => isRed(100, y))).toEqual([false, true, false]);
+});
+
+test("a text whose words and size change is as wide at a moment, whenever it was seen first", async () => {
+  const { world } = await createStage(300, 300);
+  const { Chars, Computed } = world.components;
+  const [early, late] = [0, 1].map(() => {
+    const text = addText(world, "Hello there", { textAlign: TextAlign.CENTER });
+    setComponent(world, createTextKeyframe(world, text, 0), Chars, "Hello there");
+    keyed(world, text, "textStyle.fontSize", 20, 80);
+    return text;
+  });
+  const lay = (frame: number, ...texts: number[]) => {
+    for (const text of texts) {
+      Computed.localTime[text] = frame;
+      evaluateEntityMotion(world, text);
+      layoutText(world, text);
+    }
+    return texts.map((text) => Computed.width[text]);
+  };
+  const [small] = lay(0, early);
+  const [first, second] = lay(60, early, late);
+  expect([first > 3 * small, first]).toEqual([true, second]);
 });

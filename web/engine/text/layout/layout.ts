@@ -454,6 +454,8 @@ export function measureAuthoredTextWidth(world: EditorWorld, text: number): numb
   const signature = [
     textFontGeneration(),
     Chars[text],
+    animatedTextStyleValue(world, text, "fontSize"),
+    animatedTextStyleValue(world, text, "letterSpacing"),
     ...ranges.flatMap((range) => [range, TextRange.start[range], TextRange.end[range]]),
     ...LAYOUT_STYLES.flatMap((key) => [text, ...ranges].map((owner) => TextStyle[key][owner])),
   ].join("|");
