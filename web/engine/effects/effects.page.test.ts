@@ -1,7 +1,7 @@
 import { addShape, createStage, type ShapeSketch } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop";
 import { animate } from "@engine/render/offline/testing";
-import { attachComponent, createEntity, StrokeAlign, setComponent } from "@engine/world/core";
+import { appendChild, attachComponent, createEntity, StrokeAlign, setComponent } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import {
   addShaderEffect,
@@ -161,6 +161,33 @@ test("copies stand a step apart, show their own times, and leave the pointer to 
   draw();
   expect([isRed(170, 20), isRed(95, 120), isRed(20, 220)]).toEqual([true, true, true]);
   expect(world.hitRegions.filter(({ target }) => target.id === layer)).toHaveLength(1);
+});
+
+test("a row that is repeated down is seen whole where its first square is out of view", async () => {
+  const { world, draw, pixel } = await createStage(300, 250);
+  const { Group } = world.components;
+  const repeat = findLayerEffect("repeat")!;
+  const repeated = (child: number, direction: string) => {
+    const group = createEntity(world);
+    attachComponent(world, group, Group);
+    appendChild(world, child, group);
+    const effect = addShaderEffect(world, group, repeat);
+    writeEffectParams(world, effect, repeat, {
+      ...repeat.presets[0].params,
+      ...{ direction, stepX: 70, stepY: 50, delay: 0 },
+    });
+    return group;
+  };
+  repeated(repeated(addShape(world, { width: 30, height: 30, fill: 0xcc3333 }), "Across"), "Down");
+  const rows = () => {
+    draw();
+    draw();
+    return [15, 65, 115, 165, 215].map((y) => [0, 70, 140].every((x) => pixel(x + 55, y)[1] < 100));
+  };
+  world.camera = { ...world.camera, e: 40, f: 0 };
+  expect(rows()).toEqual(Array(5).fill(true));
+  world.camera = { ...world.camera, e: -100, f: 0 };
+  expect(rows()).toEqual(Array(5).fill(true));
 });
 
 test("a group drawn once for all its copies looks like one drawn each time", async () => {

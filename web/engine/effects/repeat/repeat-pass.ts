@@ -53,7 +53,7 @@ export function drawRepeated(world: EditorWorld, layer: number, draw: DrawEntity
   const context = target.getTransform();
   const place = repeatSpaceOf(world, layer, repetition, context, width, height);
   if (!place) return false;
-  const tiles = listRepeatTiles(params, place.cell, place.view, animatorReach(world, layer));
+  const tiles = listRepeatTiles(params, place.cell, place.view, animatorReach(world, layer), place.ink);
   if (tiles.length < 2) return false;
 
   const { Computed } = world.components;

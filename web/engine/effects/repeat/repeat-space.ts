@@ -1,4 +1,4 @@
-import { frameAround, layerBoxBounds, toParentSpace } from "@engine/render/extent";
+import { drawnBounds, frameAround, layerBoxBounds, toParentSpace } from "@engine/render/extent";
 import { readMatrix } from "@engine/transforms";
 import type { EditorWorld } from "@engine/world/core";
 import {
@@ -48,6 +48,8 @@ export interface RepeatSpace {
   /** From the space in which the steps count to the context's pixels. */
   space: Affine;
   cell: Rect;
+  /** Where the layer draws, which in a repeated one reaches far beyond its box. */
+  ink: Rect;
   /** The part of the space that can be seen. */
   view: Rect;
 }
@@ -104,9 +106,15 @@ export function repeatSpaceOf(
   const view = toRect(transformedRectBounds(invertAffine(space), width, height));
   const frame =
     container === null ? frameAround(world, layer) : layerBoxBounds(world, container, identityAffine());
+  const cell = toRect(layerBoxBounds(world, owner, readMatrix(LocalTransform, owner)));
+  const drawn = drawnBounds(world, layer, multiplyAffine(context, readMatrix(LocalTransform, layer)), "flat");
+  const corner = drawn && multiplyAffine(invertAffine(space), translationAffine(drawn.minX, drawn.minY));
   return {
     space,
-    cell: toRect(layerBoxBounds(world, owner, readMatrix(LocalTransform, owner))),
+    cell,
+    ink: corner
+      ? toRect(transformedRectBounds(corner, drawn.maxX - drawn.minX, drawn.maxY - drawn.minY))
+      : cell,
     view: frame ? common(view, toRect(frame)) : view,
   };
 }

@@ -74,22 +74,23 @@ function shorten(range: Range): void {
 }
 
 /**
- * The copies that a view shows of a box. The layer itself is always among them. `motion` is how far its content can
- * leave the box by itself.
+ * The copies that a view shows of a box. The layer itself is always among them. `ink` is where the layer draws, and `motion`
+ * how far its content can leave that by itself.
  */
 export function listRepeatTiles(
   params: EffectParams,
   box: Rect,
   view: Rect,
   motion: Point = { x: 0, y: 0 },
+  ink: Rect = box,
 ): Tile[] {
   const { across, down, sx, sy, offset } = computeRepeatTiling(params, box.x1 - box.x0, box.y1 - box.y0);
   if (!(across || down) || view.x1 <= view.x0 || view.y1 <= view.y0) return [HOME];
   const reachX = (across ? sx : 0) + Math.abs(offset) * sx + Math.abs(motion.x);
   const reachY = (down ? sy : 0) + Math.abs(offset) * sy + Math.abs(motion.y);
   const seen = { x0: view.x0 - reachX, y0: view.y0 - reachY, x1: view.x1 + reachX, y1: view.y1 + reachY };
-  const columns: Range | null = across ? rangeOf(seen.x0, seen.x1, box.x0, box.x1, sx) : [0, 0];
-  const rows: Range | null = down ? rangeOf(seen.y0, seen.y1, box.y0, box.y1, sy) : [0, 0];
+  const columns: Range | null = across ? rangeOf(seen.x0, seen.x1, ink.x0, ink.x1, sx) : [0, 0];
+  const rows: Range | null = down ? rangeOf(seen.y0, seen.y1, ink.y0, ink.y1, sy) : [0, 0];
   if (!columns || !rows) return [HOME];
   if (offset !== 0 && across && down) {
     columns[0]--;
@@ -108,7 +109,7 @@ export function listRepeatTiles(
       }
       const dx = (across ? i * sx : 0) + (down && j % 2 !== 0 ? offset * sx : 0);
       const dy = (down ? j * sy : 0) + (!down && i % 2 !== 0 ? offset * sy : 0);
-      const copy = { x0: box.x0 + dx, y0: box.y0 + dy, x1: box.x1 + dx, y1: box.y1 + dy };
+      const copy = { x0: ink.x0 + dx, y0: ink.y0 + dy, x1: ink.x1 + dx, y1: ink.y1 + dy };
       if (rectsOverlap(copy, seen)) tiles.push({ i, j, dx, dy });
     }
   }
