@@ -179,6 +179,20 @@ test("arrow keys move layers once, whether their adjustment layer is selected wi
   expect(placesAfter(adjustment)).toEqual([120, 320]);
 });
 
+test("an adjustment layer changes a layer once that is its target beside the group that it lies in", () => {
+  const { AdjustmentLayer, Position, WorldTransform } = world.components;
+  const [first, second] = [addLayer(scene, 100, 50), addLayer(scene, 300, 50)];
+  selectEntitiesOnly(world, [first, second]);
+  const group = groupSelection(world)!;
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  appendChild(world, adjustment, scene);
+  setComponent(world, adjustment, Position, { x: 60, y: 0 });
+  setAdjustmentTargets(world, adjustment, [second, group]);
+  showFrame(0);
+  expect([first, second].map((eid) => WorldTransform.e[eid])).toEqual([160, 360]);
+});
+
 test("an adjustment layer goes on changing what a new scene is made of", () => {
   const { AdjustmentLayer, AdjustTargets, Position, WorldTransform } = world.components;
   const [first, second] = [addLayer(scene, 100, 50), addLayer(scene, 300, 50)];

@@ -1,6 +1,7 @@
 import { getLayerIcon } from "@editor/timeline";
 import { adjustmentTargetCandidates, adjustmentTargets, toggleAdjustmentTarget } from "@engine/effects";
 import {
+  ancestorsOf,
   attachComponent,
   detachEverywhere,
   type EditorWorld,
@@ -59,6 +60,8 @@ interface Candidate {
   /** How many groups it lies in. */
   depth: number;
   isTarget: boolean;
+  /** It is changed with the group that it lies in. */
+  isWithinTarget: boolean;
 }
 
 const INDENT_PX = 12;
@@ -84,6 +87,7 @@ function listAdjustmentCandidates(world: EditorWorld, adjustment: number): Candi
     icon: getLayerIcon(world, eid),
     depth: depthOf(world, eid),
     isTarget: targets.has(eid),
+    isWithinTarget: ancestorsOf(world, eid).some((around) => targets.has(around)),
   }));
 }
 
@@ -117,7 +121,8 @@ export function AdjustmentTargetsSection(props: { selection: ReadonlySet<number>
               <Checkbox
                 class="flex h-6 items-center"
                 style={{ "padding-left": `${candidate().depth * INDENT_PX}px` }}
-                checked={candidate().isTarget}
+                checked={candidate().isTarget || candidate().isWithinTarget}
+                disabled={candidate().isWithinTarget}
                 onChange={() => toggleAdjustmentTarget(world, layer, candidate().eid)}
                 onPointerEnter={() => {
                   isPointing = true;

@@ -1,5 +1,6 @@
 import type { AdjustmentLayers } from "@engine/transforms";
 import {
+  ancestorsOf,
   type EditorWorld,
   hasComponent,
   isLive,
@@ -23,18 +24,24 @@ const inPass = new Set<number>();
 const isLayer = (world: EditorWorld, eid: number) =>
   hasComponent(world, eid, world.components.Geometry) || hasComponent(world, eid, world.components.Group);
 
-/** The layers that an adjustment layer changes. What was taken to another scene is out of its reach. */
+/**
+ * The layers that an adjustment layer changes. What was taken to another scene is out of its reach; what lies in another target
+ * is changed with that.
+ */
 export function adjustmentTargets(world: EditorWorld, adjustment: number): number[] {
   const { AdjustTargets } = world.components;
   if (!hasComponent(world, adjustment, AdjustTargets)) return [];
   const scene = sceneAround(world, parentOf(world, adjustment));
-  return [...new Set(AdjustTargets.eids[adjustment])].filter(
-    (eid) =>
-      eid !== adjustment &&
-      isLive(world, eid) &&
-      isLayer(world, eid) &&
-      sceneAround(world, parentOf(world, eid)) === scene,
+  const targets = new Set(
+    AdjustTargets.eids[adjustment].filter(
+      (eid) =>
+        eid !== adjustment &&
+        isLive(world, eid) &&
+        isLayer(world, eid) &&
+        sceneAround(world, parentOf(world, eid)) === scene,
+    ),
   );
+  return [...targets].filter((eid) => !ancestorsOf(world, eid).some((around) => targets.has(around)));
 }
 
 export function setAdjustmentTargets(world: EditorWorld, adjustment: number, eids: readonly number[]): void {
