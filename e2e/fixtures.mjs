@@ -51,6 +51,10 @@ const vp9 = (keyEvery) => [
 /** @param {number} hz @param {number} seconds */
 const tone = (hz, seconds) => lavfi(`sine=frequency=${hz}:sample_rate=48000:duration=${seconds}`);
 
+/** @param {number} seconds */
+const beeps = (seconds) => lavfi(`aevalsrc='0.6*sin(2*PI*1000*t)*lt(mod(t,1),0.06)':s=48000:d=${seconds}`);
+const GAP = ["-bsf:a", "noise=drop='between(pts*tb,3.2,3.7)'"];
+
 /**
  * What makes each file: the arguments of ffmpeg before the output name, or a function that writes it.
  * @type {Record<string, string[] | ((output: string) => Promise<unknown>)>}
@@ -147,6 +151,19 @@ const recipes = {
   "tone.wav": [...tone(440, 4)],
   "tone.webm": [...tone(440, 4), "-c:a", "libopus"],
   "tone.mp3": [...tone(440, 4)],
+  // A beep at each second. From 3.2 to 3.7 s the file has no sound at all, as in recordings of a busy machine.
+  "gap.webm": [...beeps(8), "-c:a", "libopus", ...GAP],
+  "gap.mp4": [...beeps(8), "-c:a", "aac", ...GAP],
+  // The sound begins half a second after the picture, as screen recorders write it.
+  "late.mp4": [
+    ...lavfi(numbered("160:90", 10, 4)),
+    "-itsoffset",
+    "0.5",
+    ...beeps(3),
+    ...x264(50),
+    "-c:a",
+    "aac",
+  ],
   // Half a second of sound, half a second of silence.
   "pulses.wav": lavfi("aevalsrc='0.8*sin(2*PI*220*t)*lt(mod(t,1),0.5)':s=48000:d=10"),
   // Somebody says two sentences, with silence around them.

@@ -1,7 +1,9 @@
 import { fakeService, signInHere } from "@engine/cloud/testing";
+import { fixtureAsset } from "@engine/media/testing/fixtures";
 import { attachComponent, setComponent } from "@engine/world/core";
 import { afterEach, expect, test, vi } from "vitest";
 import { generateSceneCaptions, transcribeAsset } from ".";
+import { transcodeAudioForTranscription } from "./speech-file";
 import { listeningService, sceneWithTalk } from "./testing";
 
 afterEach(() => {
@@ -42,6 +44,22 @@ test("a film's own words are written down once", async () => {
   expect(segments.map(({ words }) => words.length)).toEqual([6, 7]);
   await transcribeAsset(asset);
   expect(asked).toHaveLength(4);
+});
+
+test.each([
+  ["late.mp4", "VIDEO", [0.5, 1.5, 2.5]],
+  ["gap.webm", "AUDIO", [0, 1, 2, 3, 4, 5, 6, 7]],
+] as const)("words of %s are told at the second at which they are heard", async (name, type, seconds) => {
+  const speech = await transcodeAudioForTranscription(await fixtureAsset(name, { type }));
+  const heard = await new OfflineAudioContext(1, 1, 16_000).decodeAudioData(await speech.arrayBuffer());
+  const samples = heard.getChannelData(0);
+  const beeps: number[] = [];
+  for (let at = 0; at < samples.length; at++) {
+    if (Math.abs(samples[at]!) < 0.2) continue;
+    beeps.push(Math.round((20 * at) / 16_000) / 20);
+    at += 8000;
+  }
+  expect(beeps).toEqual(seconds);
 });
 
 test("where nobody listens, nothing is rendered or sent", async () => {

@@ -1,8 +1,10 @@
+import { loadPrimaryAudioTrack } from "@engine/media/source";
 import { expect, test } from "vitest";
 import { fixtureAsset, fixtureFile } from "../testing/fixtures";
 import { AudioClipDecoder } from "./clip-decoder";
 import { prepareSamples, readSamples } from "./samples";
 import { ScheduledSound } from "./scheduled-sound";
+import { readTimedSamples } from "./timed-samples";
 
 const MONO = { sampleRate: 48_000, channels: 1 } as const;
 
@@ -91,6 +93,26 @@ test("a stream that has drifted from the picture moves on to it without being de
   expect(decoder.iterator).not.toBe(stream);
   decoder.dispose();
   await context.close();
+});
+
+test.each(["gap.webm", "gap.mp4"])("what follows a hole in %s is heard at its own time", async (name) => {
+  const asset = await fixtureAsset(name, { ...MONO, type: "AUDIO", duration: 8 });
+  const track = (await loadPrimaryAudioTrack(asset))!;
+  // Decoders begin a little before what is read: just behind the hole that is before it.
+  for (const from of [0, 3, 3.4, 3.72, 3.76, 4.5]) {
+    for (const samples of [readTimedSamples(track, from), readSamples(asset, from)]) {
+      const beeps = new Set<number>();
+      for await (const sample of samples) {
+        const data = new Float32Array(sample.numberOfFrames);
+        sample.copyTo(data, { planeIndex: 0, format: "f32-planar" });
+        const loud = data.findIndex((value) => Math.abs(value) > 0.1);
+        if (loud >= 0) beeps.add(Math.round(20 * (sample.timestamp + loud / 48_000)) / 20);
+        sample.close();
+      }
+      const whole = [...beeps].filter(Number.isInteger);
+      expect(whole, `${from}`).toEqual([0, 1, 2, 3, 4, 5, 6, 7].filter((second) => second >= from));
+    }
+  }
 });
 
 test("compressed sound keeps up with a page that is busy drawing", async () => {

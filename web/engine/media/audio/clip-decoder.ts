@@ -1,9 +1,10 @@
 import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf, noteMediaFault } from "@engine/media/source";
 import { attachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
-import type { AudioSampleSink, InputAudioTrack } from "mediabunny";
+import type { InputAudioTrack } from "mediabunny";
 import { prepareSamples, readSamples } from "./samples";
 import { type AudioBus, channelsOf, isOffline, ScheduledSound } from "./scheduled-sound";
 import { type PlaybackWindow, SoundStream } from "./sound-stream";
+import { readTimedSamples } from "./timed-samples";
 import { wholeSound } from "./whole-sound";
 
 /** Sounds this short are decoded once and then played from memory. */
@@ -23,7 +24,6 @@ export class AudioClipDecoder {
   readonly assetId: string;
   ready = false;
   audioTrack: InputAudioTrack | null = null;
-  sink: AudioSampleSink | null = null;
   whole: AudioBuffer | null = null;
   private decoding: Promise<AudioBuffer | null> | null = null;
   wholeNext: number | null = null;
@@ -52,13 +52,11 @@ export class AudioClipDecoder {
 
   async init(): Promise<void> {
     const { asset } = this;
-    const { AudioSampleSink } = await import("mediabunny");
     this.audioTrack = await loadPrimaryAudioTrack(asset);
     if (!this.audioTrack) throw new Error("Audio track not found");
     asset.channels ||= await this.audioTrack.getNumberOfChannels();
     asset.sampleRate ||= await this.audioTrack.getSampleRate();
     this.mediaStart = await mediaStartOf(asset);
-    this.sink = new AudioSampleSink(this.audioTrack);
     this.ready = true;
   }
 
@@ -68,7 +66,7 @@ export class AudioClipDecoder {
     this.newestWindow = window;
     const played = this.mutex.then(async () => {
       // While one call was decoding, later frames asked for more: the last covers them all.
-      if (generation !== this.generation || window !== this.newestWindow || !this.sink) return;
+      if (generation !== this.generation || window !== this.newestWindow || !this.audioTrack) return;
       this.prime(bus.context);
       // What a film has scheduled can't be taken back: there a stream goes on to its end.
       const staysStream = this.stream !== null && isOffline(bus.context);
@@ -121,7 +119,9 @@ export class AudioClipDecoder {
       const { mediaStart } = this;
       const { relativeFrom, playbackRate, relativeDelay } = window;
       const at = relativeFrom + mediaStart - (playbackRate === 1 ? 0 : FADE_IN_SECONDS * playbackRate);
-      const pieces = isOffline(bus.context) ? this.sink!.samples(at) : readSamples(this.asset, at);
+      const pieces = isOffline(bus.context)
+        ? readTimedSamples(this.audioTrack!, at)
+        : readSamples(this.asset, at);
       const place = { from: relativeFrom, playbackRate, anchor: relativeDelay, mediaStart };
       this.stream = new SoundStream(pieces, this.scheduled, place);
     }

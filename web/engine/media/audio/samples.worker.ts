@@ -1,6 +1,7 @@
 import { openMediaInput } from "@engine/media/source/container";
-import { type AudioSample, type AudioSampleInit, AudioSampleSink } from "mediabunny";
+import type { AudioSample, AudioSampleInit, InputAudioTrack } from "mediabunny";
 import { type PeakPiece, samplePeaks } from "./loudness";
+import { readTimedSamples } from "./timed-samples";
 
 /** What is read of a sound: its samples, or only how loud they are. */
 export interface Wanted {
@@ -25,28 +26,28 @@ const scope = self as unknown as {
   onmessage: (event: MessageEvent<SamplesRequest>) => void;
   postMessage(reply: SamplesReply, transfer?: Transferable[]): void;
 };
-const sinks = new Map<string, Promise<AudioSampleSink>>();
+const tracks = new Map<string, Promise<InputAudioTrack>>();
 interface Stream {
   kind: Kind;
-  samples: ReturnType<AudioSampleSink["samples"]>;
+  samples: ReturnType<typeof readTimedSamples>;
   /** What will be asked for next: a busy page takes its time to ask. */
   ahead?: Promise<Wanted[Kind][]>;
 }
 const streams = new Map<number, Stream>();
 
-function open(key: string, file: Blob): Promise<AudioSampleSink> {
-  let sink = sinks.get(key);
-  if (!sink) {
-    sink = openMediaInput(file).then(async (input) => {
-      const track = await input.getPrimaryAudioTrack();
-      if (!track) throw new Error("Audio track not found");
-      return new AudioSampleSink(track);
+function open(key: string, file: Blob): Promise<InputAudioTrack> {
+  let track = tracks.get(key);
+  if (!track) {
+    track = openMediaInput(file).then(async (input) => {
+      const found = await input.getPrimaryAudioTrack();
+      if (!found) throw new Error("Audio track not found");
+      return found;
     });
-    sinks.set(key, sink);
+    tracks.set(key, track);
     // Its disk may be there again later.
-    sink.catch(() => sinks.delete(key));
+    track.catch(() => tracks.delete(key));
   }
-  return sink;
+  return track;
 }
 
 function copySamples(sample: AudioSample): AudioSampleInit {
@@ -101,7 +102,7 @@ scope.onmessage = async ({ data: request }) => {
   try {
     if (request.from !== undefined) {
       const { key, file, kind, from, to } = request;
-      streams.set(stream, { kind, samples: (await open(key, file)).samples(from, to) });
+      streams.set(stream, { kind, samples: readTimedSamples(await open(key, file), from, to) });
     } else if (request.ends) {
       void streams.get(stream)?.samples.return();
       streams.delete(stream);

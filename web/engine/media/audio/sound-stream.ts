@@ -2,13 +2,12 @@ import type { AudioSample } from "mediabunny";
 import { Resampler } from "./resampler";
 import type { AudioBus, ScheduledSound } from "./scheduled-sound";
 import { TimeStretcher } from "./stretcher";
+import { GAP_SECONDS } from "./timed-samples";
 
 /** A playhead this far past what was read needs another stream. */
 const STREAM_JUMP_SECONDS = 1;
 /** The sound's clock and the picture's drift apart by less than this; more is a jump. */
 const STREAM_DRIFT_SECONDS = 0.5;
-/** Containers round the times of their packets; only longer holes are silence. */
-export const GAP_SECONDS = 0.01;
 
 /** What to play, in seconds. `relativeFrom`, `relativeTo` and the trims count the file's own time. */
 export interface PlaybackWindow {

@@ -1,8 +1,7 @@
 import { type AssetRecord, loadPrimaryAudioTrack } from "@engine/media/source";
-import type { WrappedAudioBuffer } from "mediabunny";
 import { Resampler } from "./resampler";
 import { channelsOf } from "./scheduled-sound";
-import { GAP_SECONDS } from "./sound-stream";
+import { GAP_SECONDS, readTimedSamples } from "./timed-samples";
 
 interface WholeSound {
   sampleRate: number;
@@ -27,9 +26,11 @@ export function wholeSound(asset: AssetRecord, context: BaseAudioContext): Promi
 async function decodeWhole(asset: AssetRecord, context: BaseAudioContext): Promise<AudioBuffer | null> {
   const track = await loadPrimaryAudioTrack(asset);
   if (!track) return null;
-  const { AudioBufferSink } = await import("mediabunny");
-  const parts: WrappedAudioBuffer[] = [];
-  for await (const part of new AudioBufferSink(track).buffers()) parts.push(part);
+  const parts: { buffer: AudioBuffer; timestamp: number }[] = [];
+  for await (const sample of readTimedSamples(track)) {
+    parts.push({ buffer: sample.toAudioBuffer(), timestamp: sample.timestamp });
+    sample.close();
+  }
   const last = parts.at(-1);
   if (!last) return null;
   const { sampleRate, numberOfChannels } = last.buffer;
