@@ -72,8 +72,13 @@ function formatCounterValue(
   const [whole, fraction] = Math.abs(value).toFixed(format.decimals).split(".");
   const padded = zeros ? whole.padStart(integerDigits, "0") : whole;
   const grouped = format.thousands ? padded.replace(/\B(?=(\d{3})+$)/g, format.thousands) : padded;
-  return fraction ? grouped + format.decimal + fraction : grouped;
+  const written = fraction ? grouped + format.decimal + fraction : grouped;
+  return value < 0 && /[1-9]/.test(written) ? `-${written}` : written;
 }
+
+/** Whether a value needs a place that the written number hasn't: another digit, or a sign. */
+const isLonger = (value: number, { decimals }: NumberFormat, integerDigits: number): boolean =>
+  value < 0 || Math.abs(value).toFixed(decimals).split(".")[0].length > integerDigits;
 
 /** Counts the number written in a text: its digits roll, or its value runs up. */
 export function applyCounterAnimator<T extends UnitToken>(
@@ -114,8 +119,9 @@ export function applyCounterAnimator<T extends UnitToken>(
   const start = Number.isFinite(animator.amount) ? animator.amount : 0;
   const tallies = animator.style === CounterStyle.TALLY;
   const counted = start + (format.value - start) * unitTimes(animator, 1).clamped(0);
-  if (tallies && options.align === 1 && cellMeasure && numberSlot) {
-    const integerDigits = digits.filter(({ place }) => place >= 0).length;
+  const integerDigits = digits.filter(({ place }) => place >= 0).length;
+  const isWhole = (tallies && options.align === 1) || isLonger(start, format, integerDigits);
+  if (isWhole && cellMeasure && numberSlot) {
     const value = formatCounterValue(format, counted, zeros, integerDigits);
     for (const { index } of chars) glyphs[glyphAt.get(index)!].visible = false;
     const glyph = glyphs[firstGlyph];
@@ -123,7 +129,14 @@ export function applyCounterAnimator<T extends UnitToken>(
     const x0 = glyph.cell?.x0 ?? (before === "" ? 0 : boxes.prefixWidth(numberSlot.token, before.length));
     glyph.visible = true;
     glyph.ch = value;
-    glyph.cell = { x0, width: cellMeasure(numberSlot.token, value) };
+    const width = cellMeasure(numberSlot.token, value);
+    glyph.cell = { x0, width };
+    // What follows, such as a unit, makes room.
+    const missing = width - cellMeasure(numberSlot.token, text.slice(format.from, format.to));
+    if (missing > 0)
+      for (const { start, segs, line } of slots)
+        for (let at = start; line === numberSlot.line && at < start + segs.length; at++)
+          if (at > glyphAt.get(format.to - 1)!) glyphs[at].transforms.push(plainTransform(0, 0, missing, 0));
     return;
   }
 

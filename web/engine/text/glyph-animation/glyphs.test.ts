@@ -142,6 +142,24 @@ describe("counters", () => {
     expect(shown(runs)).toBe("to 500 now");
   });
 
+  test.each([
+    ["0%", 10, ["10%", "8%", "5%", "0%"]],
+    ["99", 100, ["100", "100", "100", "99"]],
+    ["3", -3, ["-3", "-2", "0", "3"]],
+  ])("%s counted from %d shows each value between them", (text, amount, values) => {
+    for (const style of [0, 1])
+      for (const [at, progress] of [0, 0.2, 0.5, 1].entries()) {
+        const { runs } = animate([lineOf(text)], [{ ...counter, amount, style, progress }], true);
+        expect(shown(runs)).toBe(values[at]);
+        const ends = runs.map(({ x0, width, transforms }) => {
+          const left = x0 + transforms.reduce((sum, { dx }) => sum + dx, 0);
+          return [left, left + width];
+        });
+        for (const [after, [left]] of ends.slice(1).entries())
+          expect(left).toBeGreaterThanOrEqual(ends[after]![1]);
+      }
+  });
+
   test("a rolling digit shares its window with the next one", () => {
     const { runs } = animate([lineOf("5")], [{ ...counter, channels: { turns: 0 }, progress: 0.5 }]);
     expect(runs.map(({ chars }) => chars)).toEqual(["2", "3"]);

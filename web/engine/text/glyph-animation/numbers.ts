@@ -52,10 +52,12 @@ export function detectNumberFormat(text: string): NumberFormat | null {
     thousands = separators.find((separator) => separator !== decimal)!;
   } else if (lastSeparator) {
     const [only] = lastSeparator;
+    // Nothing is grouped behind a single 0: "0.125" is an eighth.
+    const isShare = written.startsWith(`0${only}`);
     const groups =
       ALWAYS_THOUSANDS.includes(only) ||
       written.indexOf(only) !== lastSeparator.index ||
-      written.length - lastSeparator.index === 4;
+      (written.length - lastSeparator.index === 4 && !isShare);
     if (groups) thousands = only;
     else decimal = only;
   }
