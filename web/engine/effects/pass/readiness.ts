@@ -15,7 +15,10 @@ const collectShaderEffectReadiness = (world: EditorWorld, layer: number): Promis
 export function collectEffectReadiness(world: EditorWorld, layer: number): Promise<unknown> | null {
   const fills = shaderFillsReady(world, layer, world.promises ?? []);
   const effects = collectShaderEffectReadiness(world, layer);
-  const writes = pathEffects.overlaysOf(world, layer).some(({ params }) => params.lEnable);
+  // What is drawn on the processor may write numbers and labels, too.
+  const writes =
+    pathEffects.overlaysOf(world, layer).some(({ params }) => params.lEnable) ||
+    runningEffects(world, layer).some(({ engine }) => engine === "cpu");
   const font = writes ? pathEffects.labelFontReady() : null;
   const all = [...fills, ...effects, ...(font ? [font] : [])];
   return all.length ? Promise.all(all) : null;

@@ -2,8 +2,8 @@ import { clamp01 } from "@engine/basics";
 import { type PathOverlayOptions, traceSegmentSubpaths } from "@engine/render/shape";
 import { type Point, type SegmentSubpath, trimAndDashPath } from "@engine/world/geometry";
 import { PATH_VISUALIZER_DEFAULTS, type PathVisualizerParams } from "../kinds/path-visualizer";
+import { LABEL_FONT } from "../label-font";
 import type { EffectParams } from "../registry/definition";
-import { LABEL_FONT } from "./label-font";
 import { collectPathVertices, revealOrder } from "./vertices";
 
 type Context = CanvasRenderingContext2D;

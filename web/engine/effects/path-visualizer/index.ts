@@ -4,9 +4,9 @@ import { type EditorWorld, hasComponent, perWorld } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
 import { shaderEffectDefinition } from "../document/layer-effects";
 import { evaluateShaderUniforms, evaluateTrackAt, findShaderParamTrack } from "../document/shader-channels";
+import { labelFontReady } from "../label-font";
 import { readStoredParams } from "../painters/params-memo";
 import { drawPathVisualizer } from "./draw";
-import { labelFontReady } from "./label-font";
 import { velkMigratePathPoints } from "./legacy";
 
 /** The visible effects that draw over a layer. Asked for every shape in every frame. */

@@ -1,5 +1,7 @@
-/** What the looks write numbers and labels in. */
-const MONO_FONT_STACK = 'ui-monospace, "JetBrains Mono", Menlo, monospace';
+import { LABEL_FONT, labelFontReady } from "../../label-font";
 
-export const monoFont = (weight: number, size: number): string =>
-  `${weight} ${Math.round(size * 100) / 100}px ${MONO_FONT_STACK}`;
+/** What the looks write numbers and labels in. */
+export function monoFont(weight: number, size: number): string {
+  void labelFontReady();
+  return `${weight} ${Math.round(size * 100) / 100}px ${LABEL_FONT}`;
+}

@@ -93,10 +93,10 @@ export const TRACK_PARAMS: readonly EffectParam[] = [
   number("bFill", "Fill alpha", [0, 1]),
   number("bGlow", "Glow", [0, 1.5]),
   choice("bCenter", "Centre", ["Plus", "Cross", "Dot", "None"]),
-  choice("bColorMode", "Color by", ["Single colour", "Palette per ID", "Blob source colour", ...MIXED]),
+  choice("bColorMode", "Colour by", ["Single colour", "Palette per ID", "Blob source colour", ...MIXED]),
   choice("bPalette", "Palette", TRACK_PALETTE_NAMES, whileIs("bColorMode", "Palette per ID")),
-  color("bColor", "Color A", null, whileIs("bColorMode", "Single colour", ...MIXED)),
-  color("bColor2", "Color B", null, whileIs("bColorMode", ...MIXED)),
+  color("bColor", "Colour A", null, whileIs("bColorMode", "Single colour", ...MIXED)),
+  color("bColor2", "Colour B", null, whileIs("bColorMode", ...MIXED)),
   choice("bLabel", "Label", LABELS),
   ...shownWhile(hasLabels, [
     choice("bLabelPos", "Label at", ["Above", "Below", "Right", "Centre"]),

@@ -7,7 +7,7 @@ export const LABEL_FONT = `"${FAMILY}", ui-monospace, monospace`;
 let isReady = false;
 let loading: Promise<void> | null = null;
 
-/** Has the page load the font of the coordinates; null once it is there. Labels come in another one so far. */
+/** Has the page load the font of labels and coordinates; null once it is there. Labels come in another one so far. */
 export function labelFontReady(): Promise<void> | null {
   if (isReady) return null;
   loading ??= prepareBuiltInFont(FAMILY).then(
@@ -17,7 +17,7 @@ export function labelFontReady(): Promise<void> | null {
     },
     (error) => {
       loading = null;
-      console.warn("[velk] the font of the coordinates could not be loaded", error);
+      console.warn("[velk] the font of labels could not be loaded", error);
     },
   );
   return loading;
