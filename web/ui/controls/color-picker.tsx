@@ -4,7 +4,7 @@ import { TooltipIconButton } from "../kit/button";
 import { cn } from "../kit/classes";
 import { ChoiceSelect } from "../kit/select";
 import { Input } from "../kit/text-field";
-import { clampTo } from "./arithmetic";
+import { clampTo, withPoints } from "./arithmetic";
 import { commitKeys, HexInput, HslInputs, joined, RgbInputs } from "./color-channels";
 import { DocumentColors, SavedColorsRow } from "./color-chips";
 import { type ColorDragProps, ColorSquare, ColorStrip } from "./color-dragging";
@@ -48,7 +48,11 @@ export function ColorPicker(props: ColorPickerProps) {
     () => opacityText() === null && opacityInput,
   );
   const typedOpacity = () => {
-    const percent = Number(opacityText()?.replace("%", "").trim() || Number.NaN);
+    const percent = Number(
+      withPoints(opacityText() ?? "")
+        .replace("%", "")
+        .trim() || Number.NaN,
+    );
     return clampTo(Number.isFinite(percent) ? percent / 100 : props.opacity, 0, 1);
   };
   const setOpacity = (value: number) => props.onOpacityChange(twoPlaces(value));
