@@ -176,6 +176,17 @@ it("lets nobody in who may not open the project", async () => {
   expect(await visitRoom(velk.origin, "", id).closed).toBe(ROOM_CLOSE.signedOut);
 });
 
+it("lets one person's pages hear ten times what they say, and no more", async () => {
+  const { token } = await signUp();
+  const id = await makeProject(token);
+  const pages = Array.from({ length: 10 }, () => visitRoom(velk.origin, token, id));
+  for (const page of pages) await page.next("welcome");
+  expect(await visitRoom(velk.origin, token, id).closed).toBe(ROOM_CLOSE.later);
+  pages[0]!.socket.close();
+  await pages[1]!.next("leave");
+  await visitRoom(velk.origin, token, id).next("welcome");
+});
+
 it("goes on while somebody sends what makes no sense, too much or too often", async () => {
   const { token } = await signUp();
   const id = await makeProject(token);
@@ -187,6 +198,7 @@ it("goes on while somebody sends what makes no sense, too much or too often", as
     "import('node:fs')",
     `{"t":"edit","id":"abcdef-1","ops":[{"k":"put","e":"${entity}","s":{"__proto__":{"a":1}}}]}`,
     `{"t":"edit","id":"abcdef-1","ops":[{"k":"put","e":"${entity}","s":{"Name":{"__proto__":{"a":1}}}}]}`,
+    `{"t":"edit","id":"abcdef-1","ops":[{"k":"put","e":"${entity}","s":{"Name":${"[".repeat(1000)}${"]".repeat(1000)}}}]}`,
     ...[
       put({ s: { constructor: { prototype: {} } } }),
       asset({

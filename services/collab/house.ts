@@ -1,15 +1,15 @@
 import { type ClientMessage, type PresencePeer, ROOM_CLOSE } from "@contracts/live-room";
 import type { WebSocket } from "ws";
 import type { Database } from "../db";
+import { LIMITS } from "../server";
 import { Copies } from "./copies";
 import { type Carrier, Room } from "./room";
-
-/** A reader that lags so far behind comes back sooner than it catches up. */
-const MOST_WAITING_BYTES = 64 * 2 ** 20;
 
 /** One page in its room. */
 export interface Seat {
   receive(message: ClientMessage): void;
+  /** How many pages hear what it says to all, about. */
+  countHearers(): number;
   leave(): void;
 }
 
@@ -18,7 +18,9 @@ export interface Seat {
  * sockets say and what the room tells them.
  */
 export class House {
-  private readonly sockets = new Map<string, WebSocket>();
+  private readonly sockets = new Map<string, { socket: WebSocket; personId: string }>();
+  /** How much waits for the pages of each person, as `LIMITS.roomWaiting` counts it. */
+  private readonly waiting = new Map<string, number>();
   private readonly rooms = new Map<string, Room>();
   /** Projects whose rooms are in this copy, also while they are empty. */
   private readonly held = new Set<string>();
@@ -32,17 +34,25 @@ export class House {
   private readonly ownCarrier: Carrier = {
     send: (sids, frame) => {
       const bytes = Buffer.from(frame);
+      const size = bytes.length + LIMITS.roomWaiting.frame;
       for (const sid of sids) {
-        const socket = this.sockets.get(sid);
-        if (!socket) continue;
-        if (socket.bufferedAmount > MOST_WAITING_BYTES) socket.terminate();
-        else socket.send(bytes, { binary: false });
+        const { socket, personId } = this.sockets.get(sid) ?? {};
+        if (!socket || !personId) continue;
+        if (this.countWaiting(personId, size) > LIMITS.roomWaiting.bytes) socket.terminate();
+        socket.send(bytes, { binary: false }, () => this.countWaiting(personId, -size));
       }
     },
-    close: (sid, code) => this.sockets.get(sid)?.close(code),
+    close: (sid, code) => this.sockets.get(sid)?.socket.close(code),
   };
 
   constructor(private readonly db: Database) {}
+
+  private countWaiting(personId: string, more: number): number {
+    const now = (this.waiting.get(personId) ?? 0) + more;
+    if (now > 0) this.waiting.set(personId, now);
+    else this.waiting.delete(personId);
+    return now;
+  }
 
   /** Brings a page into its project's room, wherever that is; null when it can't be reached from here. */
   enter(projectId: string, peer: PresencePeer, canEdit: boolean, socket: WebSocket): Promise<Seat | null> {
@@ -52,23 +62,26 @@ export class House {
       const { sid } = peer;
       if (copies && home && home !== copies.id) {
         if (!copies.isHeard) return null;
-        this.sockets.set(sid, socket);
+        this.sockets.set(sid, { socket, personId: peer.userId });
         this.away.set(sid, home);
         copies.tell(home, "enter", projectId, peer, canEdit);
         return {
           receive: (message) => copies.tell(home, "say", projectId, sid, message),
+          // Nobody knows here. One's own pages would be the most of them.
+          countHearers: () => LIMITS.pagesInRoom,
           leave: () => {
             this.sockets.delete(sid);
             if (this.away.delete(sid)) copies.tell(home, "leave", projectId, sid);
           },
         };
       }
-      this.sockets.set(sid, socket);
+      this.sockets.set(sid, { socket, personId: peer.userId });
       this.held.add(projectId);
       const room = this.openRoom(projectId);
       room.enter({ peer, canEdit, carrier: this.ownCarrier });
       return {
         receive: (message) => room.receive(sid, message),
+        countHearers: () => room.size,
         leave: () => {
           this.sockets.delete(sid);
           this.leave(projectId, sid);
@@ -178,6 +191,6 @@ export class House {
     this.held.clear();
     this.carriers.clear();
     this.away.clear();
-    for (const socket of this.sockets.values()) socket.close(ROOM_CLOSE.again);
+    for (const { socket } of this.sockets.values()) socket.close(ROOM_CLOSE.again);
   }
 }

@@ -1,6 +1,5 @@
 import { randomBytes } from "node:crypto";
 import {
-  parseClientMessage,
   ROOM_CLOSE,
   ROOM_FRAME_BYTES_MAX,
   ROOM_PROTOCOL,
@@ -14,6 +13,7 @@ import { Allowances, type Area, LIMITS, type SocketDoor } from "../server";
 import { forgetOldEdits } from "./edits";
 import { findRight, type Guest, lookAtGuests } from "./guests";
 import { House } from "./house";
+import { listenTo } from "./listen";
 import { shareMedia } from "./media";
 import tables from "./tables.sql?raw";
 import notices from "./tables-2.sql?raw";
@@ -68,31 +68,25 @@ const door: SocketDoor = {
     if (canEdit === null || !known) return socket.close(ROOM_CLOSE.later);
 
     const { house, guests, allowances } = openHouse(db);
-    const { name, avatarUrl } = known;
-    const sid = randomBytes(12).toString("base64url");
-    const peer = { sid, userId: person.id, name, avatarUrl, cursor: null, selection: [], view: null };
-    const seat = await house.enter(projectId, peer, canEdit, socket);
-    if (!seat) return socket.close(ROOM_CLOSE.later);
     const { id: personId, signInId } = person;
-    const isFull = [...guests].filter((guest) => guest.personId === personId).length >= LIMITS.rooms;
+    const own = [...guests].filter((guest) => guest.personId === personId);
+    const here = own.filter((guest) => guest.projectId === projectId);
+    const isFull = own.length >= LIMITS.rooms || here.length >= LIMITS.pagesInRoom;
     if (isFull) socket.close(ROOM_CLOSE.later);
-    if (socket.readyState !== socket.OPEN) return seat.leave();
+    if (socket.readyState !== socket.OPEN) return;
     const guest: Guest = { socket, projectId, canEdit, personId, signInId, heardAt: Date.now() };
     guests.add(guest);
-    socket.on("close", () => {
-      guests.delete(guest);
-      seat.leave();
-    });
-    socket.on("message", (data: Buffer, isBinary) => {
-      guest.heardAt = Date.now();
-      const waitMs = allowances.take(personId, data.length + LIMITS.room.frame);
-      if (waitMs > 0 && !socket.isPaused) {
-        socket.pause();
-        setTimeout(() => socket.resume(), waitMs);
-      }
-      const message = isBinary ? null : parseClientMessage(data.toString());
-      if (message) seat.receive(message);
-    });
+    socket.once("close", () => guests.delete(guest));
+
+    const { name, avatarUrl } = known;
+    const sid = randomBytes(12).toString("base64url");
+    const peer = { sid, userId: personId, name, avatarUrl, cursor: null, selection: [], view: null };
+    const seat = await house.enter(projectId, peer, canEdit, socket);
+    if (!seat) return socket.close(ROOM_CLOSE.later);
+    if (socket.readyState !== socket.OPEN) return seat.leave();
+    socket.once("close", () => seat.leave());
+    socket.on("message", () => (guest.heardAt = Date.now()));
+    listenTo(socket, personId, allowances, seat);
   },
 };
 

@@ -44,8 +44,11 @@ export class Room {
     });
   }
 
+  get size(): number {
+    return this.members.size;
+  }
   get isEmpty(): boolean {
-    return this.members.size === 0;
+    return this.size === 0;
   }
 
   enter(entrant: Entrant): void {

@@ -23,3 +23,4 @@ export { type Part, sendBytes } from "./send";
 export { senderOf } from "./sender";
 export { isLocal, isLoopback, readSettings, type Settings } from "./settings";
 export { inNameOf, Turns } from "./turns";
+export { Weight } from "./weight";

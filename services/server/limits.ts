@@ -4,16 +4,27 @@ import { availableParallelism } from "node:os";
 export const LIMITS = {
   /** Of a request's JSON, which is held in memory and read in one go while everybody waits. */
   jsonBytes: 1024 * 1024,
+  /** The same from somebody who isn't signed in. A sign-in takes some hundred bytes. */
+  openJsonBytes: 16 * 1024,
+  /** Lists within lists. Pages send a dozen; a megabyte of them keeps everybody waiting for a tenth of a second. */
+  jsonDepth: 100,
+  /** Values in a request. Each takes a millionth of a second and some hundred bytes until it is stored. */
+  jsonParts: 50_000,
+  /** JSON that one person may have on its way here at once: what comes slowly is in memory for long. */
+  jsonArriving: 8,
+  /** Answers of which one person hasn't taken the end. Whoever asks and doesn't read leaves them in memory. */
+  unreadBytes: 64 * 2 ** 20,
 
   /**
    * Requests where others reach the service. A page asks for some hundreds when it opens. What goes beyond waits, and is
-   * refused once that takes longer than anybody would. JSON counts by its length, too.
+   * refused once that takes longer than anybody would. JSON counts by its length and by what is in it, too.
    */
   requests: {
     ofPerson: { atOnce: 1000, aSecond: 100 },
     /** Whole schools and offices share a sender. */
     ofSender: { atOnce: 10_000, aSecond: 1000 },
     jsonBytes: 32 * 1024,
+    jsonParts: 500,
     longestWaitMs: 20_000,
   },
 
@@ -98,11 +109,21 @@ export const LIMITS = {
 
   /**
    * What the pages of one person may send to rooms, in bytes. What goes beyond is read later, so a large project gets
-   * through all the same. The shortest frame takes as long as some thousand bytes.
+   * through all the same. The shortest frame takes as long as some thousand bytes; each value in it, and each page that
+   * gets it, some more.
    */
-  room: { atOnce: 32 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 4 * 1024 },
-  /** Open rooms of one person: each gets all that is said in the others of the same project. */
+  room: { atOnce: 16 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 4 * 1024, part: 8, hearer: 512 },
+  /** Values in a frame. Those of the longest text that pages send are fewer. */
+  frameParts: 500_000,
+  /** Open rooms of one person, */
   rooms: 100,
+  /** and their pages in one of them: each gets all that is said in the others. */
+  pagesInRoom: 10,
+  /**
+   * What one person's pages haven't taken yet, in bytes, of which each frame takes some hundred itself. A reader that lags
+   * so far behind comes back sooner than it catches up.
+   */
+  roomWaiting: { bytes: 128 * 2 ** 20, frame: 1024 },
   /** Times that one person is given a whole project by others, whose pages have to build each copy. */
   copies: { atOnce: 12, aSecond: 0.25 },
 } as const;

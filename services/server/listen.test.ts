@@ -73,8 +73,16 @@ it("tells somebody who sends too much so, and ends a connection whose next reque
     sent.on("response", (answer) => answer.setEncoding("utf8").on("data", done));
   });
   sent.write(Buffer.alloc(2 ** 21));
-  expect(JSON.parse(await told)).toEqual({ error: "too_large", maxBytes: 2 ** 20 });
+  expect(JSON.parse(await told)).toEqual({ error: "too_large", maxBytes: 2 ** 14 });
   await ended;
+});
+
+it.each([
+  ["is nested beyond all sense", `{"a":${"[".repeat(3000)}${"]".repeat(3000)}}`],
+  ["ends before its lists do", `{"a":${"[".repeat(3000)}`],
+  ["holds too many values", `{"a":[${"{},".repeat(60_000)}1]}`],
+])("reads no text that %s", async (_, bytes) => {
+  expect(await velk.askJson("PUT /v1/studio/prefs", { token, bytes })).toMatchObject({ status: 413 });
 });
 
 it("answers a request that was under way when it was told to end", async () => {

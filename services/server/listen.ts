@@ -10,7 +10,8 @@ import { type Area, type Gate, type Person, Refusal, type Route, refuse, type Se
 import { senderOf } from "./sender";
 import { isLocal, isLoopback, type Settings } from "./settings";
 import { createSocketDoors } from "./sockets";
-import { inNameOf } from "./turns";
+import { inNameOf, Turns } from "./turns";
+import { Weight } from "./weight";
 
 /** The longest that a large file may take to arrive. */
 const REQUEST_TIMEOUT_MS = 3 * 60 * 60 * 1000;
@@ -71,17 +72,27 @@ function routeTable(areas: readonly Area[]) {
   };
 }
 
-async function readJson(request: IncomingMessage, maxBytes: number = LIMITS.jsonBytes): Promise<unknown> {
+const isForm = (request: IncomingMessage) =>
+  /^application\/x-www-form-urlencoded/.test(request.headers["content-type"] ?? "");
+
+/** What has come, and what it would cost to read it. What nobody should wait for is refused before all of it is there. */
+async function receiveText(request: IncomingMessage, maxBytes: number) {
+  const most = isForm(request) ? Math.min(maxBytes, LIMITS.openJsonBytes) : maxBytes;
   const pieces: Buffer[] = [];
-  let size = 0;
+  const weight = new Weight();
   for await (const piece of request) {
-    if ((size += piece.length) > maxBytes) refuse(413, "too_large", { maxBytes });
+    weight.add(piece);
+    if (weight.bytes > most) refuse(413, "too_large", { maxBytes: most });
+    if (!weight.isHarmless(LIMITS.jsonParts)) {
+      refuse(413, "too_large", { message: "There is too much in this request." });
+    }
     pieces.push(piece);
   }
-  const text = Buffer.concat(pieces).toString();
-  if (/^application\/x-www-form-urlencoded/.test(request.headers["content-type"] ?? "")) {
-    return Object.fromEntries(new URLSearchParams(text));
-  }
+  return { text: Buffer.concat(pieces).toString(), parts: weight.parts };
+}
+
+function readText(request: IncomingMessage, text: string): unknown {
+  if (isForm(request)) return Object.fromEntries(new URLSearchParams(text));
   try {
     return JSON.parse(text || "{}");
   } catch {
@@ -114,10 +125,12 @@ function tokenOf(request: IncomingMessage): string {
 /** Whether a database refused a value that no check had found, such as a text with a null character. */
 const isUnstorable = (error: unknown) => /^22/.test(String((error as { code?: unknown } | null)?.code));
 
-function sendJson(response: ServerResponse, status: number, value: object) {
+function sendText(response: ServerResponse, status: number, text: string) {
   response.writeHead(status, { "Content-Type": "application/json", "Cache-Control": "no-store" });
-  response.end(JSON.stringify(value));
+  response.end(text);
 }
+const sendJson = (response: ServerResponse, status: number, value: object) =>
+  sendText(response, status, JSON.stringify(value));
 
 export async function listen({ settings, wake, areas, personOf }: ServerParts): Promise<Listener> {
   const find = routeTable(areas);
@@ -138,10 +151,44 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     if (waitMs > 0) await wait(waitMs);
   }
 
+  const arriving = new Turns({ atOnce: Number.POSITIVE_INFINITY, forOne: LIMITS.jsonArriving });
+  /** Reads a request's JSON once what that costs is allowed. */
+  async function readJson(request: IncomingMessage, route: Route, asker: string): Promise<unknown> {
+    const { maxBytes = route.isOpen ? LIMITS.openJsonBytes : LIMITS.jsonBytes } = route.wanted;
+    const receive = async () => {
+      const { text, parts } = await receiveText(request, maxBytes);
+      await slowDown(route.isOpen ? ofSender : ofPerson, asker, parts / LIMITS.requests.jsonParts);
+      return readText(request, text);
+    };
+    // Whoever isn't signed in shares an address with others, and sends no more than a connection takes anyway.
+    return route.isOpen ? receive() : arriving.take(receive, asker);
+  }
+
+  /** Of answers that somebody has asked for and not read, in bytes. */
+  const unread = new Map<string, number>();
+  function sendAnswer(response: ServerResponse, asker: string, value: object) {
+    const text = JSON.stringify(value);
+    const before = unread.get(asker) ?? 0;
+    if (before + text.length > LIMITS.unreadBytes) {
+      refuse(429, "too_many_at_once", { message: "That was too much at once. Try again in a moment." });
+    }
+    sendText(response, response.statusCode, text);
+    const left = response.writableLength;
+    if (left === 0) return;
+    unread.set(asker, before + left);
+    response.once("close", () => {
+      const now = unread.get(asker)! - left;
+      if (now > 0) unread.set(asker, now);
+      else unread.delete(asker);
+    });
+  }
+
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const own = ownOrigin(settings, request);
     if (!own) return refuse(403, "foreign_host");
     if (!URL.canParse(`http://velk${request.url}`)) return refuse(400, "invalid_request");
+    const sender = senderOf(settings, request);
+    await slowDown(ofSender, sender);
     const url = new URL(`http://velk${request.url}`);
     response.setHeader("X-Content-Type-Options", "nosniff");
     // Whoever types the address without it would first go there in the clear.
@@ -175,7 +222,6 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
       const status: Partial<ServiceStatus> = { configured: true, providers, mails: !!settings.mailServer };
       return sendJson(response, 200, Object.assign(status, ...areas.map((area) => area.tell?.(settings))));
     }
-    await slowDown(ofSender, senderOf(settings, request));
     const found = find(`${method} ${url.pathname}`);
     if (!found) return refuse(404, "not_found");
     const { route, path } = found;
@@ -185,16 +231,18 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const { wanted } = route;
     const bytes = wanted.body ? Number(request.headers["content-length"] ?? LIMITS.jsonBytes) : 0;
     const amount = 1 + bytes / LIMITS.requests.jsonBytes;
+    if (route.isOpen) await slowDown(ofSender, sender, amount - 1);
     if (key) await slowDown(ofKey, key, amount);
     const service = route.isPlain ? { settings, wake } : await wake();
     const person = "wake" in service || route.isOpen ? null : await gate.personOf(service, key);
     if (!route.isOpen && !person) return refuse(401, "unauthenticated");
     if (person) await slowDown(ofPerson, person.id, amount);
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));
-    const body = wanted.body?.parse(await readJson(request, wanted.maxBytes));
+    const asker = person?.id ?? sender;
+    const body = wanted.body?.parse(await readJson(request, route, asker));
     const call = { ...service, request, response, origin: own, person, query, body, path };
     const result = await (person ? inNameOf(person.id, () => route.answer(call)) : route.answer(call));
-    if (!response.headersSent) sendJson(response, response.statusCode, result ?? {});
+    if (!response.headersSent) sendAnswer(response, asker, result ?? {});
   }
 
   function answerFailure(error: unknown, request: IncomingMessage, response: ServerResponse) {
@@ -247,8 +295,12 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const own = ownOrigin(settings, request);
     const { origin } = request.headers;
     // Programs other than browsers name no origin, and have no cookies of anybody's.
-    if (own && (origin === undefined || isOwnPage(settings, origin, own))) doors.open(request, stream, head);
-    else stream.destroy();
+    if (!own || !(origin === undefined || isOwnPage(settings, origin, own))) return stream.destroy();
+    stream.on("error", () => {});
+    slowDown(ofSender, senderOf(settings, request)).then(
+      () => doors.open(request, stream, head),
+      () => stream.destroy(),
+    );
   });
   server.requestTimeout = REQUEST_TIMEOUT_MS;
   server.timeout = SILENCE_TIMEOUT_MS;

@@ -41,6 +41,8 @@ export const readSharedDocument = endpoint("GET /v1/studio/shared/:token/doc", {
 /** Addresses under which its media can be read; those that it doesn't name are missing. */
 export const signSharedMedia = endpoint("POST /v1/studio/shared/:token/sign", {
   isOpen: true,
+  // As many keys as it takes, as long as they are.
+  maxBytes: 64 * 1024,
   body: z.object({ keys: z.array(z.string().check(z.maxLength(1000))).check(z.maxLength(500)) }),
   answer: z.object({ urls: z.record(z.string(), z.string()) }),
 });
