@@ -293,3 +293,42 @@ it("asks the policy once per origin and never saves a download over a file", asy
   expect(readdirSync(join(ground.folder, "downloads"))).toContain(`${"é".repeat(125)}.png`);
   view.leave("force");
 });
+
+// From here on a page is in front, as in a window.
+it("stays where it is, whatever the browser around it makes of a key, a drop or a press", async () => {
+  const pane = ground.openPane({ size: { width: 640, height: 400 } });
+  const view = await open("frame.html");
+  pane.put(view, "top");
+  await until(async () => (await evaluate(view, "innerWidth")) === 640);
+  await view.bringToFront();
+  const wanted: string[] = [];
+  view.onWantsPane((address) => wanted.push(address));
+  const pages = async () => {
+    const { targetInfos } = await ground.store().send("Target.getTargets");
+    return targetInfos.filter(({ type }: { type: string }) => type === "page").length;
+  };
+  const before = await pages();
+
+  const { entries } = (await view.protocol("Page.getNavigationHistory")) as { entries: unknown[] };
+  expect(entries).toHaveLength(1);
+
+  const items = [{ mimeType: "text/uri-list", data: "http://site.invalid/dropped" }];
+  for (const type of ["dragEnter", "dragOver", "drop"]) {
+    const data = { items, files: [], dragOperationsMask: 1 };
+    await view.protocol("Input.dispatchDragEvent", { type, x: 300, y: 200, data });
+  }
+  await evaluate(
+    view,
+    `document.body.innerHTML = '<a href="http://site.invalid/pressed" style="position:fixed;inset:0">There</a>'; 0`,
+  );
+  // With Shift held.
+  const press = { x: 300, y: 200, button: "left", clickCount: 1, modifiers: 8 };
+  for (const type of ["mousePressed", "mouseReleased"]) {
+    await view.protocol("Input.dispatchMouseEvent", { type, ...press });
+  }
+  await until(() => wanted.length);
+  expect(wanted).toEqual(["http://site.invalid/pressed"]);
+  await until(async () => (await pages()) === before);
+  expect(view.address).toBe(ground.page("frame.html"));
+  view.leave("force");
+});

@@ -22,6 +22,9 @@ export class MainFrame {
   loading = false;
   /** When somebody last wanted it to go elsewhere. */
   navigationWantedAt = 0;
+  /** When it last set out for another document, whoever wanted it. */
+  navigationBegunAt = 0;
+  private hasBlankBehind = true;
 
   private readonly sources = {
     newDocument: signalSource(),
@@ -63,7 +66,9 @@ export class MainFrame {
     session.on("Page.frameStartedNavigating", (told) => {
       // The start may still be refused, or be a link to the mail program.
       const isMain = told.frameId === this.id;
-      if (isMain && !/sameDocument/i.test(told.navigationType)) this.starting = told.url;
+      if (!isMain || /sameDocument/i.test(told.navigationType)) return;
+      this.starting = told.url;
+      this.navigationBegunAt = Date.now();
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
@@ -82,6 +87,11 @@ export class MainFrame {
       // The document before it may still be loading when the next one is asked for.
       if (!this.loading || !this.committed) return;
       this.loading = false;
+      if (this.hasBlankBehind && !this.address.startsWith("about:")) {
+        // Behind the first document lies the engine's blank page, where a person would find nothing.
+        this.hasBlankBehind = false;
+        session.send("Page.resetNavigationHistory").catch(() => {});
+      }
       this.sources.loaded.tell();
     });
     session.on("Fetch.requestPaused", (told) => this.judge(told));

@@ -312,10 +312,12 @@ export class PageView {
     this.sources.processGone.tell({ reason: GONE_REASONS[status] ?? "crashed", exitCode });
   }
 
-  /** `frame` tells which of its frames asked. */
+  /** `frame` tells which of its frames asked, if that is known. */
   asksForPane(address: string, frame?: string): void {
     const { present } = this.guests;
-    if (present && frame !== undefined && frame !== this.frame.id) present.asksForPane(address);
+    const isGuests =
+      frame === undefined ? address.startsWith(`${present?.origin}/`) : frame !== this.frame.id;
+    if (present && isGuests) present.asksForPane(address);
     else this.sources.wantsPane.tell(toFileAddress(address));
   }
 
@@ -349,7 +351,9 @@ export class PageView {
     } else if (isNavigation) answer(true);
     else {
       answer(false);
-      this.store.windowCloseWanted();
+      // The browser around the page has keys and buttons that would take it elsewhere: it stays, and so does its window.
+      const isBrowsers = Date.now() - this.frame.navigationBegunAt < NAVIGATION_REASON_MS;
+      if (!isBrowsers) this.store.windowCloseWanted();
     }
   }
 

@@ -260,7 +260,9 @@ export class Store {
       await birth(told.sessionId, targetId);
       return resume();
     }
-    const opener = openerId ? this.views.get(openerId) : undefined;
+    // With a key held, a link opens in a window of which the engine doesn't say who wanted it: the page in front.
+    const openerView = openerId ?? (told.waitingForDebugger ? this.front : null);
+    const opener = openerView ? this.views.get(openerView) : undefined;
     if (!opener) return resume();
     // A page asked for a window: it is closed before it loads anything. Closing it while it waits would block
     // the page that asked.
@@ -270,11 +272,20 @@ export class Store {
       if (this.front) await this.send("Target.activateTarget", { targetId: this.front }).catch(() => {});
     };
     const patience = setTimeout(close, 5000);
-    session.on("Fetch.requestPaused", ({ request }) => {
+    let isClosing = false;
+    const pass = (address: string) => {
       clearTimeout(patience);
-      opener.asksForPane(request.url + (request.urlFragment ?? ""), openerFrameId);
+      if (isClosing) return;
+      isClosing = true;
+      opener.asksForPane(address, openerFrameId);
       close();
-    });
+    };
+    session.on("Fetch.requestPaused", ({ request }) => pass(request.url + (request.urlFragment ?? "")));
+    if (!openerId) {
+      // The engine has asked for its document before that can be stopped.
+      session.on("Page.frameStartedNavigating", (told) => pass(told.url));
+      session.send("Page.enable").catch(() => {});
+    }
     session.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }).catch(() => {});
     resume();
   }
