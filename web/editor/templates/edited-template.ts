@@ -12,6 +12,7 @@ import {
   withKeyframes,
   withPictures,
 } from "@templates/programs";
+import { OWN_FRAMES } from "@templates/programs/connections";
 import { FAMILIES } from "@templates/registry/families";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { createMemo, onCleanup } from "solid-js";
@@ -41,7 +42,10 @@ export function useEditedTemplate(host: number) {
       .sort((a, b) => b.slug.length - a.slug.length);
     // A template that took the place of another one kept that one's key. Two may have one name.
     const preset = fromKey.find(isItself) ?? known.find(isItself) ?? fromKey[0];
-    return { ...family()?.defaults, ...preset?.params };
+    const own = template()?.params[OWN_FRAMES];
+    // It came with a frame for each of its cards.
+    const count = carousels.some((one) => one === preset) && Array.isArray(own) && { count: own.length };
+    return { ...family()?.defaults, ...preset?.params, ...count };
   };
   /** The settings that it came with, or that go with its pictures then. */
   const base = createMemo((): TemplateParams => {

@@ -39,7 +39,13 @@ const envelope = z.object({
   sourceProjectId: text,
   nonce: text,
   copiedAt: z.catch(z.number(), 0),
-  entries: z.array(z.object({ root: z.number(), records: z.array(z.record(z.string(), z.unknown())) })),
+  entries: z.array(
+    z.object({
+      root: z.number(),
+      records: z.array(z.record(z.string(), z.unknown())),
+      shown: z.optional(z.enum(["own", "elsewhere"])),
+    }),
+  ),
   assets: z.array(asset).check(z.maxLength(10_000)),
   headers: z.catch(z.record(z.string(), z.unknown()), {}),
   fonts: z.catch(fonts, []),
@@ -80,7 +86,15 @@ function cleanRow(row: Record<string, unknown>, headers: PortablePayload["header
 }
 
 function readEntry(
-  { root, records }: { root: number; records: Record<string, unknown>[] },
+  {
+    root,
+    records,
+    shown,
+  }: {
+    root: number;
+    records: Record<string, unknown>[];
+    shown?: PortablePayload["entries"][number]["shown"];
+  },
   taken: Set<number>,
   components: ComponentStores,
   headers: PortablePayload["headers"],
@@ -111,7 +125,7 @@ function readEntry(
       levels.set(at, level);
     }
   }
-  return { root, records: [...rows.values()] };
+  return { root, records: [...rows.values()], ...(shown && { shown }) };
 }
 
 /** Rows that somebody wrote in place of the application, such as an assistant: a layer with all that hangs on it. */

@@ -54,11 +54,11 @@ export async function applyPortablePayload(world: EditorWorld, payload: ParsedPa
   await Promise.all([loadPastedFonts(world, payload), ...assets.map(resolve)]);
   const toOwn = <T>(value: T) => mapTexts(value, (text) => ids.get(text) ?? text);
   const copied: CopiedEntities[] = [];
-  for (const { root, records } of entries) {
+  for (const { root, records, shown } of entries) {
     const rows = await Promise.all(
       toOwn(records).map((row) => mountTemplate(world, row, toOwn(payload.headers[row.eid]))),
     );
-    copied.push({ projectId: sourceProjectId, root, records: rows });
+    copied.push({ projectId: sourceProjectId, root, records: rows, ...(shown && { shown }) });
   }
   await world.history.whenFree();
   const isFirst = stackingOrderOf(world, null).length === 0;

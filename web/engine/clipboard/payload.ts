@@ -2,7 +2,6 @@ import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { getRemoteMapping, uploadMatchesAsset } from "@engine/store";
 import { type CopiedEntities, ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands";
 import type { EditorWorld, FontRecord } from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
 import { nanoid } from "nanoid";
 
@@ -33,7 +32,7 @@ export interface PortablePayload {
   /** Tells one copy from all others. */
   nonce: string;
   copiedAt: number;
-  entries: { root: number; records: EntityRow[] }[];
+  entries: Pick<CopiedEntities, "root" | "records" | "shown">[];
   assets: ClipboardAsset[];
   /** What copied templates are built anew from, by entity id. */
   headers: Record<string, unknown>;
@@ -94,15 +93,16 @@ async function describeTemplates(
 /** Everything that another project needs to show the copied layers. */
 export async function buildPortablePayload(
   world: EditorWorld,
-  copied: readonly Pick<CopiedEntities, "root" | "records">[],
+  copied: readonly Pick<CopiedEntities, "root" | "records" | "shown">[],
 ): Promise<PortablePayload> {
   const used = new Set<string>();
   const note = (text: string) => {
     used.add(text);
     return text;
   };
-  const entries = copied.map(({ root, records }) => ({
+  const entries = copied.map(({ root, records, shown }) => ({
     root,
+    ...(shown && { shown }),
     records: mapTexts([...records], note),
   }));
   const headers = mapTexts(await describeTemplates(world, entries), note);

@@ -32,8 +32,22 @@ export function copyEntities(world: EditorWorld, root: number): CopiedEntities {
   return { projectId: world.projectId, root, records };
 }
 
-const isTemplate = ({ Key, MountScript }: EntityRow) =>
-  MountScript !== undefined && typeof Key === "string" && Key.startsWith("velk:");
+/** Layers with the frames that templates among them brought, and those that these need in another project. */
+export function copyWithShown(world: EditorWorld, roots: readonly number[]): CopiedEntities[] {
+  const shown = templates.shownFrames(world, roots).filter(({ frame }) => !roots.includes(frame));
+  return [
+    ...roots.map((root) => copyEntities(world, root)),
+    ...shown.map(
+      ({ frame, isOwn }): CopiedEntities => ({
+        ...copyEntities(world, frame),
+        shown: isOwn ? "own" : "elsewhere",
+      }),
+    ),
+  ];
+}
+
+const hasTemplateKey = ({ Key }: EntityRow) => typeof Key === "string" && Key.startsWith("velk:");
+const isTemplate = (row: EntityRow) => row.MountScript !== undefined && hasTemplateKey(row);
 
 /**
  * Gives copies keys of their own, in the rows that they are made from: two frames or templates with one key could not
@@ -51,7 +65,9 @@ function createRekeying() {
     /** The new key for each old one. */
     keys,
     apply(row: EntityRow): void {
-      const newKey = isFrameKey(row.Key) ? newFrameKey() : isTemplate(row) ? newCopyKey() : null;
+      // A frame keeps the key of a template that it was.
+      const isFrame = isFrameKey(row.Key) || (hasTemplateKey(row) && !isTemplate(row));
+      const newKey = isFrame ? newFrameKey() : isTemplate(row) ? newCopyKey() : null;
       if (newKey) {
         keys.set(row.Key as string, newKey);
         row.Key = newKey;

@@ -15,7 +15,7 @@ import {
   selectInStep,
   stackingOrderOf,
 } from "@engine/world/core";
-import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
+import { copyWithShown, createCopier, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
 import { makeRoom, shiftClip } from "./overlaps";
 import { reparentInPlace } from "./reparent";
@@ -100,18 +100,20 @@ const selectedToCopy = (world: EditorWorld) =>
 export function duplicateSelection(world: EditorWorld, { offset = true } = {}): void {
   const roots = selectedToCopy(world);
   if (!roots.length) return;
-  const originals = roots.map((root) => copyEntities(world, root));
+  const originals = copyWithShown(world, roots).filter(({ shown }) => shown !== "elsewhere");
   const copier = createCopier(world);
   world.history.transaction("Duplicate", () => {
     pushSelectionRestore(world);
     const made = copier.insert(originals, ({ root }) => parentOf(world, root));
-    const copies = new Map(roots.flatMap((root) => (made.has(root) ? [[root, made.get(root)!]] : [])));
-    stackAboveOriginals(world, copies);
+    const copiesOf = (eids: readonly number[]) =>
+      new Map(eids.flatMap((eid) => (made.has(eid) ? [[eid, made.get(eid)!]] : [])));
+    const copies = copiesOf(roots);
+    const shown = copiesOf(originals.flatMap((entry) => (entry.shown ? entry.root : [])));
+    stackAboveOriginals(world, new Map([...copies, ...shown]));
     const onCanvas = [...copies].filter(([, copy]) => parentOf(world, copy) === null);
-    if (offset) {
-      placeCopiesBeside(world, new Map(onCanvas));
-      queueCopies(world, copies);
-    } else liftOutOfSequences(world, copies.values());
+    if (shown.size || offset) placeCopiesBeside(world, new Map([...(offset ? onCanvas : []), ...shown]));
+    if (offset) queueCopies(world, copies);
+    else liftOutOfSequences(world, copies.values());
     selectCopies(world, [...copies.values()]);
   });
   copier.settle();
@@ -121,6 +123,6 @@ export function duplicateSelection(world: EditorWorld, { offset = true } = {}): 
 export function copySelection(world: EditorWorld): boolean {
   const roots = selectedToCopy(world);
   if (!roots.length) return false;
-  setCopiedEntities(roots.map((root) => copyEntities(world, root)));
+  setCopiedEntities(copyWithShown(world, roots));
   return true;
 }

@@ -18,6 +18,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { templates } from "@engine/world/templates";
 import { createCopier, showNew } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { panToReveal, placeCopiesBeside, placePastedScenes } from "./free-space";
@@ -147,18 +148,31 @@ function bringToPlayhead(
 /** Pastes layers and frames, by default those that were copied last. Whether there were any. */
 export function pasteEntities(
   world: EditorWorld,
-  copied: readonly CopiedEntities[] = getCopiedEntities(),
+  all: readonly CopiedEntities[] = getCopiedEntities(),
 ): boolean {
+  const isHere = ({ shown, projectId }: CopiedEntities) =>
+    shown === "elsewhere" && projectId === world.projectId;
+  const copied = all.filter((entry) => !isHere(entry));
   if (!copied.length) return false;
-  const container = selectedContainer(world, copied);
+  const container = selectedContainer(
+    world,
+    copied.filter(({ shown }) => !shown),
+  );
   // Only in a frame can another one be played.
   const frameForScenes = container !== null && sceneOf(world, container) !== null ? container : null;
   const copier = createCopier(world);
   const settleGroups = container === null ? () => {} : holdGroups(world, stackingOrderOf(world, container));
   world.history.transaction("Paste", () => {
     pushSelectionRestore(world);
-    const targetOf = (entry: CopiedEntities) =>
-      isScene(entry) ? frameForScenes : (container ?? ownPlace(world, entry));
+    const targetOf = (entry: CopiedEntities) => {
+      if (entry.shown) return null;
+      const target = isScene(entry) ? frameForScenes : (container ?? ownPlace(world, entry));
+      const isFromHere = entry.projectId === world.projectId;
+      // In a scene that it shows a template would show itself, and nothing of it could be seen.
+      const isCircle =
+        target !== null && isFromHere && templates.wouldShowItself(world, entry.records, target);
+      return isCircle ? null : target;
+    };
     const times = new Map<number, HeldTime>();
     for (const entry of copied) {
       const target = targetOf(entry);
@@ -173,7 +187,7 @@ export function pasteEntities(
     for (const entry of copied) {
       const copy = copies.get(entry.root);
       if (copy === undefined) continue;
-      pasted.push(copy);
+      if (!entry.shown) pasted.push(copy);
       const target = parentOf(world, copy);
       const from = entry.records.find(({ eid }) => eid === entry.root)?.ChildOf;
       if (target === null) {

@@ -16,6 +16,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { templates } from "@engine/world/templates";
 import { updateLocalTimes } from "@engine/world/time";
 import { keepLength, setClipEnd } from "./clip-edges";
 import { cutClipStart } from "./end-anchors";
@@ -75,7 +76,7 @@ export function endMasking(world: EditorWorld, layer: number): void {
 
 /**
  * Moves a layer to another parent, or to the canvas. It looks as before, on its whole path, and plays at the same time. In
- * another scene, with a playhead of its own, it shows there what it showed, or `moment`.
+ * another scene, with a playhead of its own, it shows there what it showed, or `moment`. Throws where it can't lie there.
  */
 export function reparentInPlace(
   world: EditorWorld,
@@ -85,10 +86,13 @@ export function reparentInPlace(
 ): void {
   const from = parentOf(world, layer);
   if (from === parent) return;
+  const root = rootOf(world, layer);
+  const isLeaving = parent !== null && rootOf(world, parent) !== root;
+  if (isLeaving && templates.wouldShowItself(world, layer, parent))
+    throw new Error("A template can't lie in a scene that it shows");
   const { AdjustmentLayer, Computed, Sequential } = world.components;
   const end = Computed.end[layer] ?? 0;
   const before = surroundingsAtRest(world, layer);
-  const root = rootOf(world, layer);
   if (parent !== null && hasComponent(world, parent, Sequential)) keepLength(world, layer);
   moveToParent(world, layer, parent);
   endMasking(world, layer);

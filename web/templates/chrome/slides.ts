@@ -66,8 +66,10 @@ export function followsFilms(params: TemplateParams): boolean {
 export function storyDurationSeconds(params: TemplateParams): number {
   const kind = socialSlideKind(params);
   const own = kind && ownSeconds(params, socialSlideCount(params, kind));
-  const total = own
-    ? own.reduce((sum, seconds) => sum + seconds, 0)
+  const pinned = kind ? pinnedSlide(params, kind) : 0;
+  const seen = pinned ? own?.slice(Math.min(pinned, own.length) - 1).slice(0, 1) : own;
+  const total = seen
+    ? seen.reduce((sum, seconds) => sum + seconds, 0)
     : numberOf(params.duration, DEFAULT_SECONDS);
   return Math.max(0.1, total);
 }
@@ -80,7 +82,7 @@ export interface StoryProgress {
 }
 
 /** The slide that somebody chose to show all the time, from 1 on; 0 where they change. */
-const pinnedSlide = (params: TemplateParams, kind: SlideKind) =>
+export const pinnedSlide = (params: TemplateParams, kind: SlideKind) =>
   Math.max(0, Math.round(numberOf(kind === "post" ? params.postStartAt : params.storyStartAt, 0)));
 
 /** The pictures that slides show: as many as there are, or the one that somebody chose. */

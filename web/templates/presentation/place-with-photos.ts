@@ -15,7 +15,7 @@ async function importPhoto(world: EditorWorld, id: string, address: string): Pro
     if (!answer.ok) throw new Error(`${answer.status} for ${address}`);
     // Always the same file, so that the project keeps it only once.
     const file = new File([await answer.blob()], name, { type: "image/jpeg", lastModified: 0 });
-    const asset = await importMediaAsset(world, file);
+    const asset = await importMediaAsset(world, file, { velkStarter: true });
     return asset.type === "IMAGE" ? asset.id : null;
   } catch (error) {
     console.warn(`[velk/profile-frames] photo not imported — placing without it: ${id}`, error);

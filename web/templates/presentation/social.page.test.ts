@@ -1,8 +1,18 @@
+import { parsePortablePayload } from "@engine/clipboard/parse";
+import { applyPortablePayload } from "@engine/clipboard/paste";
+import { buildPortablePayload, payloadText } from "@engine/clipboard/payload";
+import { copySelection, duplicateSelection, selectEntitiesOnly } from "@engine/clips";
 import { addAsset, addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
-import { frameReference, getEntityPixelSize } from "@engine/world/commands";
-import { setComponent } from "@engine/world/core";
+import {
+  deleteSelection,
+  frameReference,
+  getCopiedEntities,
+  getEntityPixelSize,
+} from "@engine/world/commands";
+import { selectedLayers, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { expect, test } from "vitest";
+import { refreshLocalTimes } from "@engine/world/time";
+import { expect, test, vi } from "vitest";
 import {
   addMediaToTemplate,
   editTemplate,
@@ -74,8 +84,8 @@ test("a post takes the height of its first picture and has slides for all, and a
   editTemplate(world, story, "Match video", ({ params }) => ({
     params: { ...params, slideLength: "video" },
   }));
-  expect(shownTemplate(world, story)?.params).toMatchObject({ storyCount: 3, slideSeconds: [4.5, 3, 4.5] });
-  expect(world.components.Trim.end[story]).toBe(360);
+  expect(shownTemplate(world, story)?.params).toMatchObject({ storyCount: 2, slideSeconds: [4.5, 3] });
+  expect(world.components.Trim.end[story]).toBe(225);
 });
 
 test("slides last as long as the scenes that they show, and a post is as high as its scene asks", async () => {
@@ -102,4 +112,51 @@ test("slides last as long as the scenes that they show, and a post is as high as
   expect(getEntityPixelSize(world, post).height).toBeLessThan(before);
   world.history.undo();
   expect([seconds(), getEntityPixelSize(world, post).height]).toEqual([[8, 8], before]);
+});
+
+test("a copied carousel has posts of its own, which go with it, also into another project", async () => {
+  const { world } = await createStage();
+  const { world: other } = await createStage();
+  const photo = addAsset(world, new File(["a"], "a", { type: "image/png" }), { width: 300, height: 400 });
+  const carousel = (await velkPlacePresentation(world, "ig-post-carousel", { x: 0, y: 0 }))!;
+  const postsOf = (one: number, there = world) =>
+    listSceneConnections(there).flatMap(({ consumer, source }) => (consumer === one ? [source!] : []));
+  const originals = postsOf(carousel);
+  selectEntitiesOnly(world, [carousel]);
+  duplicateSelection(world);
+  const [copy] = selectedLayers(world);
+  await vi.waitFor(() => expect(postsOf(copy).filter((post) => originals.includes(post))).toEqual([]));
+  expect([postsOf(carousel), postsOf(copy).length]).toEqual([originals, 5]);
+  addMediaToTemplate(world, copy, [photo]);
+  expect(originals.map((post) => shownTemplate(world, post)?.images)).toEqual(Array(5).fill([]));
+
+  copySelection(world);
+  const payload = await buildPortablePayload(world, getCopiedEntities());
+  await applyPortablePayload(other, parsePortablePayload(payloadText(payload), other.components)!);
+  const [pasted] = selectedLayers(other);
+  await vi.waitFor(() => {
+    const [post] = postsOf(pasted, other);
+    expect(shownTemplate(other, post)?.images).toHaveLength(1);
+  });
+  expect(listTemplateMounts(other)).toHaveLength(6);
+
+  const { undoCount } = world.history;
+  deleteSelection(world);
+  expect([listTemplateMounts(world).length, world.history.undoCount]).toEqual([6, undoCount + 1]);
+  world.history.undo();
+  expect(listTemplateMounts(world)).toHaveLength(12);
+});
+
+test("a row of stories lasts as long as the longest film that its cards show, and shows each once", async () => {
+  const { world } = await createStage();
+  const frame = (await velkPlacePresentation(world, "ig-story-phones", { x: 0, y: 0 }))!;
+  const films = [20, 5, 8].map((duration, at) =>
+    addAsset(world, new File([`${at}`], `${at}`, { type: "video/mp4" }), {
+      ...{ type: "VIDEO", duration, width: 90, height: 160 },
+    }),
+  );
+  for (const [at, card] of listTemplateMounts(world).entries()) addMediaToTemplate(world, card, [films[at]]);
+  refreshLocalTimes(world);
+  const { end } = world.components.Computed;
+  expect([...listTemplateMounts(world), frame].map((eid) => end[eid])).toEqual([600, 150, 240, 600]);
 });

@@ -1,5 +1,5 @@
 import { zoomToFitFrame } from "@engine/canvas/camera";
-import { createScene, findFreeSpot } from "@engine/canvas/tools";
+import { createScene, findFreeSpot, topLevelBounds } from "@engine/canvas/tools";
 import { selectInStep } from "@engine/clips";
 import { parseColorValue } from "@engine/world/colour";
 import { frameReference } from "@engine/world/commands";
@@ -14,6 +14,7 @@ import type { Point } from "@engine/world/geometry";
 import { carousel01 } from "../families/carousel01/family";
 import { mockup01 } from "../families/mockup01/family";
 import { readyFrame, readyLayer, showPlaced } from "../programs";
+import { OWN_FRAMES } from "../programs/connections";
 import { type PlacedCard, rowOfCards, slugOfCard } from "./social-cards";
 import { carouselOf, type SourceCard } from "./social-carousel";
 import {
@@ -95,19 +96,18 @@ async function placePresentationRow(
   );
   await world.history.whenFree();
   const name = options.name ?? layout.name;
-  const { Color, CornerRadius, Trim } = world.components;
+  const { Color, CornerRadius } = world.components;
   return world.history.transaction(`Add ${layout.name}`, () => {
     const corner = cornerOf(world, layout, layout, point, options);
     const frame = createScene(world, { ...corner, width, height, name });
     const [fill] = world.components.Cache.fills[frame] ?? [];
     setComponent(world, fill, Color, parseColorValue(ground) ?? 0);
-    const ends = ready.map(({ add, cornerRadius, width: across }) => {
+    for (const { add, cornerRadius, width: across } of ready) {
       const layer = add(frame);
       if (cornerRadius > 0) setComponent(world, layer, CornerRadius, cornerRadius);
       if (shadow) castShadow(world, layer, across);
-      return Trim.end[layer];
-    });
-    setComponent(world, frame, Trim, { start: 0, end: Math.round(Math.max(...ends)) });
+    }
+    // It lasts as long as the longest card, also once that shows another film.
     selectInStep(world, [frame]);
     return frame;
   });
@@ -115,6 +115,19 @@ async function placePresentationRow(
 
 /** Between the carousel and the frames that it shows, which stand in a row below it. */
 const STRIP = { top: 160, gap: 60 };
+
+/** The corner of the row: below the carousel, and below all that stands there, such as the scene that takes it in. */
+function stripPlace(world: EditorWorld, carousel: Point & Box, { width, height }: Box): Point {
+  const x = Math.round(carousel.x + (carousel.width - width) / 2);
+  const taken = [...topLevelBounds(world).values()]
+    .filter(({ minX, maxX }) => minX < x + width && maxX > x)
+    .sort((a, b) => a.minY - b.minY);
+  let y = carousel.y + carousel.height + STRIP.top;
+  for (const { minY, maxY } of taken) {
+    if (minY < y + height && maxY > y - STRIP.gap) y = Math.round(maxY + STRIP.top);
+  }
+  return { x, y };
+}
 
 async function placePresentationCarousel(
   world: EditorWorld,
@@ -129,7 +142,7 @@ async function placePresentationCarousel(
   const strip = cards.length * (source.width + STRIP.gap) - STRIP.gap;
   const block = { width: Math.max(width, strip), height: height + STRIP.top + source.height };
   const corner = cornerOf(world, layout, block, point, options);
-  const left = Math.round(corner.x + (width - strip) / 2);
+  const row = stripPlace(world, { ...corner, width, height }, { width: strip, height: source.height });
   const sources = await Promise.all(
     cards.map(({ name: cardName, params: own, images, ...size }: SourceCard, index) =>
       readyFrame(
@@ -139,13 +152,13 @@ async function placePresentationCarousel(
         {
           images,
           size,
-          position: { x: left + index * (size.width + STRIP.gap), y: corner.y + height + STRIP.top },
+          position: { x: row.x + index * (size.width + STRIP.gap), y: row.y },
         },
       ),
     ),
   );
   const images = sources.map(({ key }) => frameReference(key));
-  const preset = { slug: layout.slug, name, params };
+  const preset = { slug: layout.slug, name, params: { ...params, [OWN_FRAMES]: images } };
   const carousel = await readyFrame(world, carousel01, preset, {
     images,
     size: { width, height },

@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { reachableSet } from "@engine/basics";
 import {
   ensureEntityKey,
@@ -8,12 +9,15 @@ import {
 } from "@engine/world/commands";
 import {
   activateScene,
+  ancestorsOf,
   type EditorWorld,
+  entitySubtree,
   hasComponent,
   onComponent,
   onWorldCreated,
   selectEntitiesOnly,
 } from "@engine/world/core";
+import type { EntityRow } from "@engine/world/rows";
 import type { TemplateParams } from "@engine/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
 import { FAMILIES } from "../registry/families";
@@ -22,6 +26,7 @@ import { editTemplate } from "./edit";
 import { addToSlots, setStoryAvatarImage, usesDeviceChrome } from "./media";
 import { currentTemplate } from "./settings";
 import { hostKind, listTemplateMounts, topOf } from "./surfaces";
+import { settingsIn } from "./text";
 
 /** Frames that templates show in their slots are connected to them. */
 export interface SceneConnection {
@@ -40,6 +45,37 @@ export const listSceneConnections = (world: EditorWorld): SceneConnection[] =>
     return [...keys].map((sourceKey) => ({ consumer, sourceKey, source: findEntityByKey(world, sourceKey) }));
   });
 
+/** Names among the parameters of a template the frames that came with it, as it shows them. */
+export const OWN_FRAMES = "__velkOwnFrames";
+
+/**
+ * The frames on the canvas that templates among some layers show, also through each other. `isOwn` are those that came with
+ * a template and that no other one shows.
+ */
+export function framesShownBy(
+  world: EditorWorld,
+  layers: readonly number[],
+): { frame: number; isOwn: boolean }[] {
+  const connections = listSceneConnections(world).filter(({ source }) => source !== null);
+  if (!connections.length) return [];
+  const inside = new Set(layers);
+  const holds = (eid: number) => [eid, ...ancestorsOf(world, eid)].some((around) => inside.has(around));
+  const found = new Map<number, boolean>();
+  for (let isSettled = false; !isSettled; ) {
+    isSettled = true;
+    for (const { consumer, source, sourceKey } of connections) {
+      const frame = source!;
+      if (found.has(frame) || holds(frame) || !isTopLevelItem(world, frame) || !holds(consumer)) continue;
+      const own = currentTemplate(world, consumer)?.params[OWN_FRAMES];
+      const isShownElsewhere = connections.some((one) => one.source === frame && !holds(one.consumer));
+      found.set(frame, !isShownElsewhere && Array.isArray(own) && own.includes(frameReference(sourceKey)));
+      inside.add(frame);
+      isSettled = false;
+    }
+  }
+  return Array.from(found, ([frame, isOwn]) => ({ frame, isOwn }));
+}
+
 /** Whether a frame shows another one, or a template in it, itself or through frames that it shows. */
 export function reaches(world: EditorWorld, source: number, consumer: number): boolean {
   const connections = listSceneConnections(world);
@@ -48,6 +84,30 @@ export function reaches(world: EditorWorld, source: number, consumer: number): b
       one.source !== null && topOf(world, one.consumer) === frame ? one.source : [],
     );
   return reachableSet(source, shownBy).has(topOf(world, consumer));
+}
+
+const isMeant = (row: EntityRow) => row.MountScript !== undefined && isRecord(row.Template);
+
+/** Whether a template among some layers, or their stored rows, would show itself if it lay in `parent`. */
+export function wouldShowItself(
+  world: EditorWorld,
+  of: number | readonly EntityRow[],
+  parent: number,
+): boolean {
+  const shown =
+    typeof of === "number"
+      ? entitySubtree(world, of).map((eid) => currentTemplate(world, eid))
+      : of
+          .filter(isMeant)
+          .map(({ Template }) =>
+            settingsIn(((Template as { params?: object }).params as TemplateParams) ?? {}),
+          );
+  return shown
+    .flatMap((template) => (template ? templateImageKeys(template) : []))
+    .some((key) => {
+      const frame = findEntityByKey(world, key);
+      return frame !== null && reaches(world, frame, parent);
+    });
 }
 
 /** Whether a template can show a frame or layer that stands on the canvas itself. None ever shows itself. */
@@ -85,8 +145,13 @@ export function connectScenes(world: EditorWorld, consumer: number, sources: rea
     else addToSlots(world, consumer, label, references);
   });
   selectTemplateAfterConnect(world, consumer);
-  return added.length;
+  // It may have had room for fewer.
+  const shownNow = keysShownBy(world, consumer);
+  return added.filter((source) => shownNow.has(Key[source] ?? "")).length;
 }
+
+const keysShownBy = (world: EditorWorld, consumer: number): ReadonlySet<string> =>
+  new Set(listSceneConnections(world).flatMap((one) => (one.consumer === consumer ? one.sourceKey : [])));
 
 /** Takes frames out of the icons and faces that show them; null when none does. */
 function clearPictures(params: TemplateParams, references: readonly unknown[]): TemplateParams | null {
@@ -128,17 +193,19 @@ export function moveSceneConnections(
       connection.source !== null &&
       canConnectScene(world, consumer, connection.source),
   );
-  // What finds no room there stays where it is.
-  const isIcon = usesDeviceChrome(currentTemplate(world, consumer)?.params ?? {});
-  const moved = isIcon ? possible.slice(0, 1) : possible;
-  if (!moved.length) return false;
-  world.history.transaction(moved.length === 1 ? "Move connection" : "Move connections", () => {
+  if (!possible.length) return false;
+  world.history.transaction(possible.length === 1 ? "Move connection" : "Move connections", () => {
     connectScenes(
       world,
       consumer,
-      moved.map(({ source }) => source!),
+      possible.map(({ source }) => source!),
     );
-    disconnectScenes(world, moved);
+    // What finds no room there stays where it is.
+    const arrived = keysShownBy(world, consumer);
+    disconnectScenes(
+      world,
+      possible.filter(({ sourceKey }) => arrived.has(sourceKey)),
+    );
   });
   selectTemplateAfterConnect(world, consumer);
   return true;

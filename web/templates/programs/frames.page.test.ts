@@ -1,4 +1,6 @@
 import { lendSlots } from "@engine/basics";
+import { copySelection, pasteEntities, selectEntitiesOnly } from "@engine/clips";
+import { reparentInPlace } from "@engine/clips/reparent";
 import { setKeyframe } from "@engine/edit/keyframes";
 import { notices } from "@engine/page";
 import { runFrameSystem } from "@engine/render/loop";
@@ -18,6 +20,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { CATALOGUE, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
 import { FAMILIES } from "../registry/families";
@@ -31,6 +34,7 @@ import {
   moveShotOutOfFrame,
   moveTemplateIntoFrame,
   nestFrame,
+  replaceTemplate,
   warnLayersOutsideShotClip,
 } from ".";
 import { currentTemplate } from "./settings";
@@ -53,6 +57,8 @@ async function middles(world: EditorWorld, eid: number, frames: number[]): Promi
 }
 
 const { hostKind: hostOf } = templates;
+const templateLayers = (world: EditorWorld, frame: number) =>
+  stackingOrderOf(world, frame).filter((layer) => hostOf(world, layer) === "layer");
 const box = { width: 320, height: 400 };
 
 /** A frame that is red, then green, then blue, for ten frames each. */
@@ -124,6 +130,42 @@ test("a slot shows another frame at the slot's own time, and again from its star
   world.components.Computed.localTime[source] = 25;
   expect(await middles(world, template, [5, 15, 25, 35])).toEqual([RED, GREEN, BLUE, RED]);
   expect(world.components.Computed.localTime[source]).toBe(25);
+  // What was cut off its beginning shows nowhere.
+  setComponent(world, source, world.components.Trim, { start: 10, end: 30 });
+  expect(await middles(world, template, [5, 15, 25])).toEqual([GREEN, BLUE, GREEN]);
+});
+
+test("a template never comes to lie in a scene that it shows, whichever way it gets there", async () => {
+  const { world } = await createStage();
+  const [source, home] = [threeColours(world), addScene(world, { ...box, x: 1000, fill: 0, length: 30 })];
+  moveTemplateIntoFrame(world, await showing(world, source), home);
+  const [layer] = stackingOrderOf(world, home);
+  const inner = addScene(world, { width: 50, height: 50, length: 30 });
+  reparentInPlace(world, inner, source);
+  for (const moved of [layer, home]) {
+    for (const parent of [source, inner]) expect(() => reparentInPlace(world, moved, parent)).toThrow();
+  }
+  expect([parentOf(world, layer), parentOf(world, home)]).toEqual([home, null]);
+  selectEntitiesOnly(world, [layer]);
+  copySelection(world);
+  selectEntitiesOnly(world, [source]);
+  expect(pasteEntities(world)).toBe(true);
+  await vi.waitFor(() => expect(hostOf(world, selectedLayers(world)[0])).toBe("scene"));
+  expect(await middles(world, selectedLayers(world)[0], [5, 15])).toEqual([RED, GREEN]);
+});
+
+test("a frame that a template shows is still shown once its own template is a part of it, or fills it again", async () => {
+  const { world } = await createStage();
+  const shown = await showing(world, threeColours(world));
+  const consumer = await showing(world, shown);
+  const dock = CATALOGUE.find((entry): entry is FamilyEntry => entry.slug === "dock-01")!;
+  await replaceTemplate(world, shown, dock.family, await loadPreset(dock));
+  const sources = () => listSceneConnections(world).filter((one) => one.consumer === consumer);
+  expect(sources()).toMatchObject([{ source: shown }]);
+  const [layer] = templateLayers(world, shown);
+  await replaceTemplate(world, layer, flicker, (await flicker.load()).presets[0]);
+  expect(sources()).toMatchObject([{ source: shown }]);
+  expect([hostOf(world, shown), hostOf(world, consumer)]).toEqual(["scene", "scene"]);
 });
 
 test("photos of a small frame are fine in a large slot from the first picture on", async () => {

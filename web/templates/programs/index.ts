@@ -7,6 +7,7 @@ import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";
 import { velkVideoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
+import { framesShownBy, wouldShowItself } from "./connections";
 import { describeCopied, showCopies, writeDescribed } from "./copies";
 import { persistTemplateHost, setTemplateDuration } from "./edit";
 import "./followed-frames";
@@ -117,6 +118,8 @@ provide(templates, {
     }
     showClips(world);
   },
+  shownFrames: framesShownBy,
+  wouldShowItself,
   copied: (world, copies, keys) => void showCopies(world, copies, keys),
   shareFrames,
   isDrawnByTemplate: isLeftToTemplate,

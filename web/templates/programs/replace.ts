@@ -9,6 +9,7 @@ import { readSlotTrims, writeSlotTrims } from "../slots/edits";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { slotsOf, withSlots } from "../slots/slots";
 import { endOfStretches } from "../slots/timing";
+import { OWN_FRAMES } from "./connections";
 import { withWholeFrames } from "./keyed-params";
 import { withMedia, withoutBackground } from "./media-params";
 import { readTemplateHeader } from "./read";
@@ -83,12 +84,14 @@ function inPlaceOf(
   const filled = withSlots({ params }, slots);
   const cut = withOneRun(filled.params, filled.images.length);
   const kept = family.id === former.template && family.keepOwn;
-  const own = kept ? kept(cut, former.params, presetOf(former)?.params) : cut;
-  const filmed = withFilm(own, family, former, filled.images);
+  const mine = kept ? kept(cut, former.params, presetOf(former)?.params) : cut;
+  const filmed = withFilm(mine, family, former, filled.images);
+  const own = former.params[OWN_FRAMES];
+  const all = own === undefined ? filmed : { ...filmed, [OWN_FRAMES]: own };
   return {
     ...former,
     ...filled,
-    params: withWholeFrames(world, withMedia(world, family, filmed, filled.images)),
+    params: withWholeFrames(world, withMedia(world, family, all, filled.images)),
     template: family.id,
     name,
     version: TEMPLATE_CODEGEN_VERSION,
@@ -104,7 +107,7 @@ export async function replaceTemplate(
 ): Promise<void> {
   await loadFamily(family);
   const stagePicture = async (stage: Chosen["stage"]) =>
-    stage ? importMediaAsset(world, await stage.backdrop()) : null;
+    stage ? importMediaAsset(world, await stage.backdrop(), { velkStarter: true }) : null;
   const read = async () =>
     currentTemplate(world, host) ??
     (await readTemplateHeader(world, host).catch(() => lostTemplate(world, host)));

@@ -3,7 +3,7 @@ import { bringToFront, playheadIn, selectInStep } from "@engine/clips";
 import { notices } from "@engine/page";
 import { layerFillsOf, placeFills } from "@engine/paints";
 import { placeOnCanvas, refreshShown, takeOverTransform, updateLocalTransform } from "@engine/transforms";
-import { entityDisplayName, getEntityPixelSize, keysLabel } from "@engine/world/commands";
+import { entityDisplayName, getEntityPixelSize, keysLabel, newCopyKey } from "@engine/world/commands";
 import {
   activateScene,
   ancestorsOf,
@@ -32,10 +32,11 @@ import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geomet
 import { applyComponentRecord, serializeEntityRow, storedNames } from "@engine/world/rows";
 import { isTemplateLayer } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
+import { CHANNEL_PREFIX } from "./keyed-params";
 import { placementOf } from "./placement";
 import { programOf } from "./read";
 import { scheduleTemplatePersist } from "./save";
-import { currentTemplate, setTemplate } from "./settings";
+import { currentTemplate } from "./settings";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 import { lengthOf } from "./surroundings";
 
@@ -44,18 +45,23 @@ import { lengthOf } from "./surroundings";
  * that. It can become the other by being moved: its surface, with all that was set for it, stays the same entity.
  */
 
-/** Lets another entity show a template, also to those who know it by its key. */
-function handOver(world: EditorWorld, from: number, to: number): void {
+/**
+ * Lets another entity show a template, also to those who know it by its key. Of a frame and its own layer, `frame` keeps its
+ * key: it is what other templates show by it.
+ */
+function handOver(world: EditorWorld, from: number, to: number, frame?: number): void {
   const { Key, MountPath, MountScript, Template } = world.components;
-  const key = Key[from] ?? "";
+  const frameKey = frame === undefined ? "" : (Key[frame] ?? "");
+  const key = frame === from ? newCopyKey() : frameKey || (Key[from] ?? "");
   const mount = { mountId: MountScript.mountId[from] ?? "", scriptAssetId: programOf(world, from) };
-  const template = currentTemplate(world, from);
-  const program = Template.program[from] ?? "";
+  // As it is stored: each photo keeps its id.
+  const { Template: stored } = serializeEntityRow(world, from);
   for (const component of [Key, MountPath, MountScript, Template]) detachComponent(world, from, component);
-  if (template) setTemplate(world, to, template, program);
+  if (stored) applyComponentRecord(world, to, { Template: stored });
   setComponent(world, to, Key, key);
   setComponent(world, to, MountPath, { mountId: mount.mountId, path: "0" });
   setComponent(world, to, MountScript, mount);
+  if (frame === from && frameKey) setComponent(world, from, Key, frameKey);
   scheduleTemplatePersist(world);
 }
 
@@ -74,11 +80,12 @@ function moveLook(world: EditorWorld, from: number, to: number): void {
   const { KeyframeTrack, TextAnimator, Animation, Deleted, Cache } = world.components;
   const { effects, shadows, strokes } = Cache;
   const fills = layerFillsOf(world, from, true);
+  // The template goes on drawing into the same layer, where the keyframes of its settings belong.
   const moving = queryEntities(world, [
     anyOf(KeyframeTrack, TextAnimator, Animation),
     noneOf(Deleted),
     ChildOf(from),
-  ]);
+  ]).filter((part) => !KeyframeTrack.property[part]?.startsWith(CHANNEL_PREFIX));
   for (const part of [fills, strokes[from], shadows[from], effects[from], moving].flatMap(
     (parts) => parts ?? [],
   )) {
@@ -255,7 +262,7 @@ export function standInFrame(
   const [x, y] = [width - size.width, height - size.height].map((space) => Math.round(space / 2));
   setComponent(world, surface, Position, { x, y });
   setComponent(world, frame, Trim, { start: 0, end: Trim.end[surface] });
-  handOver(world, frame, surface);
+  handOver(world, frame, surface, frame);
   return surface;
 }
 
@@ -270,7 +277,7 @@ export function fillFrame(world: EditorWorld, layer: number, frame: number): num
   });
   if (Delay[layer]) setComponent(world, layer, Delay, 0);
   detachComponent(world, frame, Trim);
-  handOver(world, layer, frame);
+  handOver(world, layer, frame, frame);
   return frame;
 }
 

@@ -120,8 +120,12 @@ function frameMedia(world: EditorWorld, key: string) {
   };
 }
 
+/** A file that couldn't be read may have been on its way, or on a drive that slept. */
+const RETRY_MS = 1500;
+
 function assetMedia(world: EditorWorld, assetId: string) {
   let opened: { asset: AssetRecord; media: SlotMedia } | null = null;
+  let openedAt = 0;
   const close = () => {
     opened?.media.close();
     opened = null;
@@ -131,9 +135,12 @@ function assetMedia(world: EditorWorld, assetId: string) {
     get current(): SlotMedia | null {
       const asset = world.assets.get(assetId);
       if (opened && opened.asset !== asset) close();
+      const isLost = world.mode === "realtime" && asset?.type === "VIDEO" && opened?.media.hasFailed;
+      if (isLost && performance.now() - openedAt > RETRY_MS) close();
       if (!opened && asset?.velkGap) {
         if (awaitedPictureOf(world, assetId)) opened = { asset, media: openAwaited(world, asset) };
       } else if (!opened && asset) {
+        openedAt = performance.now();
         if (asset.type === "VIDEO") opened = { asset, media: createVideoCardSampler(world, asset) };
         else if (asset.type === "IMAGE") opened = { asset, media: openPhoto(world, asset) };
       }

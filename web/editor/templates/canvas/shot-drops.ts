@@ -13,6 +13,7 @@ import {
   type EditorWorld,
   hasComponent,
   parentOf,
+  rootOf,
   selectedLayers,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -112,6 +113,12 @@ function dropDraggedShots(world: EditorWorld, scenes: readonly number[]): void {
   const [drag] = history.velkUndoTop(1);
   const selected = selectedLayers(world);
   for (const eid of selected) {
+    const [scene] = scenes;
+    const isElsewhere = scene !== undefined && rootOf(world, eid) !== scene && !isTemplateFrame(world, eid);
+    if (isElsewhere && templates.wouldShowItself(world, eid, scene)) {
+      notices.info("The template stays where it is", SHOWN[0].toUpperCase() + SHOWN.slice(1));
+      continue;
+    }
     if (parentOf(world, eid) !== null) continue;
     const home = homeSizes.get(eid);
     if (isTemplateFrame(world, eid)) {

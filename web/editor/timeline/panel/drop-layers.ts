@@ -15,7 +15,7 @@ import {
   parentOf,
   stackingOrderOf,
 } from "@engine/world/core";
-import { isTemplateLayer } from "@engine/world/templates";
+import { isTemplateLayer, templates } from "@engine/world/templates";
 import { planMoveIntoShot, warnLayersOutsideShotClip } from "@templates/programs";
 
 export interface LayerDropTarget {
@@ -77,7 +77,13 @@ export function reparentSelectedLayers(
     .filter((eid) => eid !== world.selection.scene)
     .sort((a, b) => listed.indexOf(a) - listed.indexOf(b));
   if (!moved.length || moved.some((eid) => entitySubtree(world, eid).includes(parent))) return;
-  const refusal = endlessInSequence(world, moved, parent) ?? planMoveIntoShot(world, moved, parent);
+  const isCircle = moved.some(
+    (eid) => parentOf(world, eid) !== parent && templates.wouldShowItself(world, eid, parent),
+  );
+  const refusal =
+    endlessInSequence(world, moved, parent) ??
+    (isCircle ? "A template in it shows this scene, which would then show itself." : null) ??
+    planMoveIntoShot(world, moved, parent);
   if (refusal) {
     console.warn(`[velk] ${refusal}`);
     notices.info("Nothing was moved", refusal);

@@ -40,6 +40,11 @@ export interface CopiedEntities {
   projectId: string;
   root: number;
   records: EntityRow[];
+  /**
+   * A frame that a copied template shows, which nobody selected: it brought it itself, or another project has none to
+   * show.
+   */
+  shown?: "own" | "elsewhere";
 }
 let copiedEntities: readonly CopiedEntities[] = [];
 export const getCopiedEntities = (): readonly CopiedEntities[] => copiedEntities;

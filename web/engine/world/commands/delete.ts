@@ -1,4 +1,5 @@
 import { holdGroups } from "@engine/transforms";
+import { templates } from "@engine/world/templates";
 import { deleteKeyframes } from "../animation";
 import {
   activateScene,
@@ -71,6 +72,7 @@ function groupsOfMasks(world: EditorWorld, doomed: ReadonlySet<number>): number[
 export function deleteLayers(world: EditorWorld, layers: Iterable<number>, label = "Delete"): void {
   const given = new Set([...layers].filter((eid) => isLive(world, eid)));
   if (!given.size) return;
+  for (const { frame, isOwn } of templates.shownFrames(world, [...given])) if (isOwn) given.add(frame);
   const doomed = outermost(world, [...given, ...groupsOfMasks(world, given)]);
   const { Selected, Scene, Geometry, Hidden, Deleted } = world.components;
   const settleGroups = holdGroups(world, doomed);

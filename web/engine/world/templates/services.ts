@@ -71,6 +71,13 @@ export interface TemplateServices {
   scriptInUse(world: EditorWorld, scriptAssetId: string): void;
   /** An entity with a watched template key, or something inside it, changed. */
   keyChanged(world: EditorWorld, key: string): void;
+  /**
+   * The frames on the canvas that templates among some layers show, also through each other. `isOwn` are those that a
+   * template brought itself: they are copied and deleted with it.
+   */
+  shownFrames(world: EditorWorld, layers: readonly number[]): { frame: number; isOwn: boolean }[];
+  /** Whether a template among some layers, or their stored rows, would show itself if it lay in `parent`. */
+  wouldShowItself(world: EditorWorld, of: number | readonly EntityRow[], parent: number): boolean;
   /** Templates were copied. `keys` tells for each copied frame and template the copy's key by its original's. */
   copied(world: EditorWorld, copies: readonly number[], keys: ReadonlyMap<string, string>): void;
   /** The program of a template that another project describes; null for one that this version can't show. */
@@ -109,6 +116,8 @@ export const templates = createSlots<TemplateServices>("templates", {
   velkVideoSourceTime: (_params, _slot, time) => time,
   scriptInUse: nothing,
   keyChanged: nothing,
+  shownFrames: () => [],
+  wouldShowItself: () => false,
   copied: nothing,
   writeProgram: () => null,
   describe: async () => ({}),

@@ -3,6 +3,7 @@ import { flatVariantOf } from "../../chrome/flat-device";
 import { drawnScreenOf, hasOwnOutline, keepOwnScreen } from "../../chrome/screens";
 import {
   MAX_SLIDES,
+  pinnedSlide,
   slideAtTime,
   slideLengthMode,
   slideSecondsFromMedia,
@@ -160,7 +161,10 @@ function slotsOf(params: TemplateParams): number {
   return screen === "story" || screen === "post" ? MAX_SLIDES : 1;
 }
 
-/** There are slides for pictures that are added to a full set, and each can last as long as its film. */
+/**
+ * There is a slide for each picture, unless somebody chose another number, or one slide that shows all the time. Each can
+ * last as long as its film.
+ */
 function followPictures(
   params: TemplateParams,
   films: readonly (number | null)[],
@@ -169,11 +173,13 @@ function followPictures(
   const kind = socialSlideKind(params);
   if (!kind) return params;
   const shown = socialSlideCount(params, kind);
-  const isFuller = before <= shown && films.length > shown;
-  const count = isFuller ? Math.min(MAX_SLIDES, films.length) : shown;
+  const isFollowing = before === 0 || Math.min(MAX_SLIDES, before) === shown;
+  const isOther = films.length > 0 && films.length !== before;
+  const follows = isFollowing && isOther && !pinnedSlide(params, kind);
+  const count = follows ? Math.min(MAX_SLIDES, films.length) : shown;
   return {
     ...params,
-    ...(isFuller && { [kind === "post" ? "postCount" : "storyCount"]: count }),
+    ...(follows && { [kind === "post" ? "postCount" : "storyCount"]: count }),
     ...(slideLengthMode(params) === "video" && { slideSeconds: slideSecondsFromMedia(params, count, films) }),
   };
 }
