@@ -18,8 +18,15 @@ const viewOf = (bytes: ArrayBuffer | Uint8Array): DataView =>
     ? new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
     : new DataView(bytes);
 
-function findTable(view: DataView, tag: string): number | null {
-  const font = view.getUint32(0) === TRUETYPE_COLLECTION ? view.getUint32(12) : 0;
+const isCollection = (view: DataView): boolean => view.getUint32(0) === TRUETYPE_COLLECTION;
+/** Where a collection says at which place its first font begins. */
+const FIRST_FONT = 12;
+
+function findTable(
+  view: DataView,
+  tag: string,
+  font = isCollection(view) ? view.getUint32(FIRST_FONT) : 0,
+): number | null {
   const count = view.getUint16(font + 4);
   for (let index = 0; index < count; index++) {
     const record = font + 12 + index * 16;
@@ -46,6 +53,40 @@ export function readOs2WeightAndSlope(bytes: ArrayBuffer | Uint8Array): WeightAn
     return { weight, italic: (selection & italicOrOblique) !== 0 };
   } catch {
     return null;
+  }
+}
+
+/** How far a face is from normal width, in the nine steps that fonts know. */
+export function readWidthDistance(bytes: ArrayBuffer): number {
+  try {
+    const view = viewOf(bytes);
+    const table = findTable(view, "OS/2");
+    return table === null ? 0 : Math.abs(view.getUint16(table + 6) - 5);
+  } catch {
+    return 0;
+  }
+}
+
+const POSTSCRIPT_NAME = 6;
+
+/**
+ * Makes a font the first of the collection that it came in: whoever is handed a collection takes that one. The file of a
+ * single font stays as it is.
+ */
+export function putFontFirst(bytes: ArrayBuffer, postscriptName: string): void {
+  try {
+    const view = viewOf(bytes);
+    if (!isCollection(view)) return;
+    for (let index = 0; index < view.getUint32(8); index++) {
+      const font = view.getUint32(FIRST_FONT + 4 * index);
+      const names = findTable(view, "name", font);
+      if (names === null || readFontNameTable(view, names).get(POSTSCRIPT_NAME) !== postscriptName) continue;
+      view.setUint32(FIRST_FONT + 4 * index, view.getUint32(FIRST_FONT));
+      view.setUint32(FIRST_FONT, font);
+      return;
+    }
+  } catch {
+    // A damaged file is told of by whoever reads it.
   }
 }
 

@@ -2,7 +2,7 @@ import type { EditorWorld } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { loadCatalogueFaces } from "./catalogue";
 import { documentFonts } from "./document-fonts";
-import { readOs2WeightAndSlope, readVariableWeightAxis } from "./font-file";
+import { putFontFirst, readOs2WeightAndSlope, readVariableWeightAxis } from "./font-file";
 import { listLocalFontFamilies, loadInstalledFamilyFaces } from "./installed";
 import { loadFontFamily } from "./loading";
 import { resolveLocalFontFace, whenOutlineFaceReady } from "./outlines";
@@ -14,8 +14,8 @@ const text = (value: string) => [...value].flatMap((letter) => u16(letter.charCo
 const tag = (value: string) => [...value].map((letter) => letter.charCodeAt(0));
 
 /** The table directory of a font file with only the tables that are looked at. */
-function fontFile(tables: Table[]): Uint8Array {
-  let at = 12 + 16 * tables.length;
+function fontFile(tables: Table[], place = 0): Uint8Array {
+  let at = place + 12 + 16 * tables.length;
   const directory: number[] = [];
   for (const [name, bytes] of tables) {
     directory.push(...tag(name), 0, 0, 0, 0, 0, 0, ...u16(at), 0, 0, ...u16(bytes.length));
@@ -86,6 +86,26 @@ test("weight, slope and named weights are read from the file", () => {
       { name: "350", weight: 350 },
     ],
   });
+});
+
+test("of a collection, the font that is meant counts", () => {
+  const named = (name: string): Table => [
+    "name",
+    [0, 0, 0, 1, ...u16(18), ...u16(3), 0, 1, 0, 0, ...u16(6), ...u16(2 * name.length), 0, 0, ...text(name)],
+  ];
+  const start = 20;
+  const first = fontFile([os2(400, 0), named("House-Book")], start);
+  const second = fontFile([os2(700, 0), named("House-Bold")], start + first.length);
+  const places = [start, start + first.length].flatMap((place) => [0, 0, ...u16(place)]);
+  const { buffer } = new Uint8Array([...tag("ttcf"), 0, 1, 0, 0, 0, 0, 0, 2, ...places, ...first, ...second]);
+  for (const [name, weight] of [
+    ["House-Bold", 700],
+    ["House-Unknown", 700],
+    ["House-Book", 400],
+  ] as const) {
+    putFontFirst(buffer, name);
+    expect([name, readOs2WeightAndSlope(buffer)?.weight]).toEqual([name, weight]);
+  }
 });
 
 test("installed fonts are asked for inside a gesture, and faces of one weight are told apart", async () => {

@@ -2,8 +2,10 @@ import { FontStyle } from "@engine/world/core";
 import { announceFontFaces, documentFonts } from "./document-fonts";
 import {
   isItalicStyleName,
+  putFontFirst,
   readOs2WeightAndSlope,
   readVariableWeightAxis,
+  readWidthDistance,
   weightFromStyleName,
   weightNumberFromStyleName,
 } from "./font-file";
@@ -165,6 +167,7 @@ async function registerInstalledFamily(
   const files = await Promise.all(
     fonts.map(async (font) => {
       const bytes = await (await font.blob()).arrayBuffer();
+      putFontFirst(bytes, font.postscriptName);
       const styleName = font.style || font.fullName.replace(family, "").trim() || "Regular";
       const read = readOs2WeightAndSlope(bytes) ?? {
         weight: weightNumberFromStyleName(styleName),
@@ -235,7 +238,11 @@ async function registerVariableFamily(
 
 async function registerStaticFamily(files: readonly InstalledFile[]): Promise<InstalledFace[] | null> {
   const taken = new Set<string>();
-  const sorted = files.toSorted((a, b) => a.weight - b.weight || (a.styleName < b.styleName ? -1 : 1));
+  const widths = new Map(files.map((file) => [file, readWidthDistance(file.bytes)]));
+  // A text that asks for a weight gets the face of normal width.
+  const sorted = files.toSorted(
+    (a, b) => a.weight - b.weight || widths.get(a)! - widths.get(b)! || (a.styleName < b.styleName ? -1 : 1),
+  );
   const faces: InstalledFace[] = [];
   for (const { bytes, ...face } of sorted) {
     // Two faces of one weight and slope would hide each other.
