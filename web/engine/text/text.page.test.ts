@@ -492,6 +492,21 @@ describe("on the canvas", () => {
     });
   });
 
+  test("letters that are made bold have one tone where they are see-through", async () => {
+    await loadFontWithTimeout(world, "Anton", "700", false);
+    const text = addText(world, "HH", {
+      x: 20,
+      y: 20,
+      fontFamily: "Anton",
+      fontWeight: "700",
+      fontSize: 200,
+    });
+    setComponent(world, text, world.components.Appearance, { opacity: 0.5 });
+    stage.draw();
+    expect(inkOf((value) => value < 150).count).toBeGreaterThan(5000);
+    expect(inkOf((value) => value < 120).count).toBe(0);
+  });
+
   test("a family that nobody has is drawn in another face", async () => {
     const family = "No Such Family";
     await loadFontWithTimeout(world, family, "400", false);

@@ -1,6 +1,14 @@
 import { LruMap } from "@engine/basics";
+import { createScratches } from "@engine/effects/pass/scratch";
 import type { EditorWorld } from "@engine/world/core";
-import type { Point, SegmentSubpath } from "@engine/world/geometry";
+import {
+  type Bounds,
+  multiplyAffine,
+  type Point,
+  type SegmentSubpath,
+  transformedRectBounds,
+  translationAffine,
+} from "@engine/world/geometry";
 import type { Font, Glyph } from "fontkit";
 import {
   type FeatureSettings,
@@ -213,7 +221,11 @@ export interface OutlinedText {
   path: Path2D | null;
   /** Width of the line around the letters that makes them look bold; 0 for a face that is what it should be. */
   boldWidth: number;
+  /** Within this box lies all that is painted. */
+  box: Bounds;
 }
+
+const NO_BOX: Bounds = { minX: 0, minY: 0, maxX: 0, maxY: 0 };
 
 /**
  * A string's outlines at (x, y) for a context whose font is set; null when the caller has to draw the string as
@@ -227,7 +239,7 @@ export function outlineText(
   y: number,
   slice?: TextSlice | null,
 ): OutlinedText | null {
-  if (chars.trim() === "") return { path: null, boldWidth: 0 };
+  if (chars.trim() === "") return { path: null, boldWidth: 0, box: NO_BOX };
   if (!run || typeof Path2D === "undefined") return null;
   const shift = baselineShiftOf(context, run);
   if (shift === null) return null;
@@ -239,27 +251,85 @@ export function outlineText(
   const from = whole ? whole.from : 0;
   const to = whole ? whole.to : chars.length;
   const path = buildRunPath(run, shaped, from, to, x - shaped.charX[from], y + shift);
-  return path && { path, boldWidth: run.face.fakeBold ? fakeBoldWidth(run.size) : 0 };
+  if (!path) return null;
+  const [start, end] = [shaped.charX[from], shaped.charX[to] ?? shaped.charX.at(-1)!].map(
+    (at) => at - shaped.charX[from],
+  );
+  const room = 2 * run.size;
+  const box = {
+    minX: x + Math.min(start, end) - room,
+    maxX: x + Math.max(start, end) + room,
+    minY: y + shift - room,
+    maxY: y + shift + room,
+  };
+  return { path, boldWidth: run.face.fakeBold ? fakeBoldWidth(run.size) : 0, box };
 }
+
+/** Whether what is painted twice would look denser than what is painted once. */
+const isSeeThrough = ({ fillStyle, globalAlpha }: TextContext): boolean =>
+  globalAlpha < 1 || typeof fillStyle !== "string" || !fillStyle.startsWith("#");
 
 export function paintOutlinedText(
   context: TextContext,
-  { path, boldWidth }: OutlinedText,
+  outlined: OutlinedText,
   mode: "fill" | "stroke",
 ): void {
+  const { path, boldWidth } = outlined;
   if (!path) return;
   if (mode === "stroke") {
     context.stroke(path);
     return;
   }
+  if (boldWidth === 0) {
+    context.fill(path);
+    return;
+  }
+  if (isSeeThrough(context) && paintBoldOnce(context, outlined)) return;
   context.fill(path);
-  if (boldWidth === 0) return;
-  const { lineWidth, strokeStyle, lineJoin } = context;
-  context.lineWidth = boldWidth;
+  const { strokeStyle } = context;
   context.strokeStyle = context.fillStyle;
+  strokeBold(context, outlined);
+  context.strokeStyle = strokeStyle;
+}
+
+function strokeBold(context: TextContext, { path, boldWidth }: OutlinedText): void {
+  const { lineWidth, lineJoin } = context;
+  context.lineWidth = boldWidth;
   context.lineJoin = "round";
-  context.stroke(path);
-  Object.assign(context, { lineWidth, strokeStyle, lineJoin });
+  context.stroke(path!);
+  Object.assign(context, { lineWidth, lineJoin });
+}
+
+const boldCanvas = createScratches();
+/** Letters of nearly one size share a canvas. */
+const CANVAS_STEP = 128;
+
+/** Lays letters and the line around them down as one. */
+function paintBoldOnce(context: TextContext, outlined: OutlinedText): boolean {
+  const { box } = outlined;
+  const space = context.getTransform();
+  const corner = multiplyAffine(space, translationAffine(box.minX, box.minY));
+  const seen = transformedRectBounds(corner, box.maxX - box.minX, box.maxY - box.minY);
+  const x = Math.max(0, Math.floor(seen.minX));
+  const y = Math.max(0, Math.floor(seen.minY));
+  const width = Math.min(context.canvas.width, Math.ceil(seen.maxX)) - x;
+  const height = Math.min(context.canvas.height, Math.ceil(seen.maxY)) - y;
+  // Beside the canvas, only a shadow of it may be seen.
+  if (!(width > 0 && height > 0)) return false;
+  const inSteps = (side: number) => CANVAS_STEP * Math.ceil(side / CANVAS_STEP);
+  const own = boldCanvas(0, inSteps(width), inSteps(height));
+  if (!own) return false;
+  own.translate(-x, -y);
+  own.transform(space.a, space.b, space.c, space.d, space.e, space.f);
+  own.fill(outlined.path!);
+  strokeBold(own, outlined);
+  own.globalCompositeOperation = "source-in";
+  own.fillStyle = context.fillStyle;
+  own.fillRect(box.minX, box.minY, box.maxX - box.minX, box.maxY - box.minY);
+  context.resetTransform();
+  context.drawImage(own.canvas, 0, 0, width, height, x, y, width, height);
+  context.setTransform(space);
+  return true;
 }
 
 /** Draws a string's outlines at (x, y) in the context's style; false when the caller has to draw it. */
