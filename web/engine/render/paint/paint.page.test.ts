@@ -96,6 +96,17 @@ describe("strokes", () => {
     },
   );
 
+  it.each([undefined, [15, 5]])(
+    "outside of a shape that lies over itself leave its inside free, with dashes %j",
+    (dash) => {
+      addPath("M0 0 H60 V60 H0 Z M40 40 H100 V100 H40 Z", { width: 10, align: StrokeAlign.OUTSIDE, dash });
+      stage.draw();
+      const along = Array.from({ length: 100 }, (_, at) => stage.pixel(50 + at, 50 + at));
+      expect(along.slice(1, 99)).toEqual(Array(98).fill(red));
+      expect([45, 51].map((y) => stage.pixel(56, y))).toEqual([black, red]);
+    },
+  );
+
   it("of no weight aren't drawn, and a dash without a gap is a solid line", () => {
     expect(sample({ width: 0 })).toEqual([white, red]);
     addPath("M0 0 L100 0", { width: 6, dash: [10, 0] });

@@ -1,3 +1,4 @@
+import { createScratches } from "@engine/effects/pass/scratch";
 import {
   buildShapeOutline,
   type Corners,
@@ -164,15 +165,71 @@ export function drawStrokes(world: EditorWorld, eid: number): void {
 const gradientReach = (size: number, lineWidth: number) =>
   size > 0 ? { from: 0, size } : { from: -lineWidth / 2, size: lineWidth };
 
+/** How fine a copy of an outline tells whether some of it lies over itself. */
+const COVER_SIDE = 96;
+const coveredTwice = new WeakMap<Path2D, boolean>();
+
+/** Whether an outline that is filled whole has places that lie within it more than once. */
+function coversItself({ path, rule }: Outline, width: number, height: number): boolean {
+  if (rule !== "nonzero") return false;
+  let known = coveredTwice.get(path);
+  if (known === undefined) {
+    const sample = coverCanvas(0, COVER_SIDE, COVER_SIDE)!;
+    const room = 0.1 * Math.max(width, height, 1);
+    sample.scale(COVER_SIDE / (width + 2 * room), COVER_SIDE / (height + 2 * room));
+    sample.translate(room, room);
+    sample.fill(path, "nonzero");
+    sample.globalCompositeOperation = "destination-out";
+    sample.fill(path, "evenodd");
+    const { data } = sample.getImageData(0, 0, COVER_SIDE, COVER_SIDE);
+    known = data.some((value, at) => at % 4 === 3 && value > 200);
+    coveredTwice.set(path, known);
+  }
+  return known;
+}
+
+const coverCanvas = createScratches({ willReadFrequently: true });
+const outsideCanvas = createScratches();
+
+/**
+ * A canvas for strokes outside of a shape that lies over itself. A clip would take those places for outside; what the shape
+ * fills is taken out of the strokes instead.
+ */
+function outsideLayer(world: EditorWorld, eid: number, { outline, align }: StrokedLines): DrawContext | null {
+  const { Computed, Geometry } = world.components;
+  if (align !== StrokeAlign.OUTSIDE || Geometry[eid] !== GeometryKind.PATH) return null;
+  if (!coversItself(outline, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0)) return null;
+  const target = world.ctx!;
+  const own = outsideCanvas(0, target.canvas.width, target.canvas.height);
+  own?.setTransform(target.getTransform());
+  return own;
+}
+
+function layOutsideDown(target: DrawContext, own: DrawContext, { outline }: StrokedLines): void {
+  own.globalCompositeOperation = "destination-out";
+  own.fillStyle = "#000000";
+  own.fill(outline.path, outline.rule);
+  own.globalCompositeOperation = "source-over";
+  const space = target.getTransform();
+  target.resetTransform();
+  target.drawImage(own.canvas, 0, 0);
+  target.setTransform(space);
+  own.resetTransform();
+  own.clearRect(0, 0, own.canvas.width, own.canvas.height);
+  own.setTransform(space);
+}
+
 function strokeLines(world: EditorWorld, eid: number, strokes: readonly number[], lines: StrokedLines): void {
   const { Computed, Hidden } = world.components;
   const ctx = world.ctx!;
+  const outside = outsideLayer(world, eid, lines);
+  const pen = outside ?? ctx;
   const across = gradientReach(Computed.width[eid] ?? 0, strokeWidthOf(world, eid));
   const down = gradientReach(Computed.height[eid] ?? 0, strokeWidthOf(world, eid));
   ctx.save();
   try {
-    applyLineStyle(ctx, world, eid, strokeWidthOf(world, eid));
-    const geometry = buildStrokeGeometry(world, ctx, eid, lines);
+    applyLineStyle(pen, world, eid, strokeWidthOf(world, eid));
+    const geometry = buildStrokeGeometry(world, pen, eid, lines, outside !== null);
     for (const stroke of strokes) {
       if (hasComponent(world, stroke, Hidden)) continue;
       const alpha = ctx.globalAlpha;
@@ -181,8 +238,9 @@ function strokeLines(world: EditorWorld, eid: number, strokes: readonly number[]
       const blendMode = blendModeOf(world, stroke);
       if (opacity !== 1) ctx.globalAlpha = alpha * opacity;
       if (blendMode) ctx.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
-      const style = paintStyle(world, stroke, ctx, across.size, down.size, across.from, down.from);
-      strokeGeometry(ctx, geometry, style, Computed.dashOffset[eid] ?? 0);
+      const style = paintStyle(world, stroke, pen, across.size, down.size, across.from, down.from);
+      strokeGeometry(pen, geometry, style, Computed.dashOffset[eid] ?? 0);
+      if (outside) layOutsideDown(ctx, outside, lines);
       if (opacity !== 1) ctx.globalAlpha = alpha;
       if (blendMode) ctx.globalCompositeOperation = operation;
     }
@@ -227,6 +285,7 @@ function buildStrokeGeometry(
   ctx: DrawContext,
   eid: number,
   { outline, align, takes }: StrokedLines,
+  hasOwnCanvas: boolean,
 ): StrokeGeometry {
   const { Computed, Geometry } = world.components;
   const kind = Geometry[eid];
@@ -240,8 +299,8 @@ function buildStrokeGeometry(
 
   if (kind === GeometryKind.PATH) {
     if (align !== StrokeAlign.CENTER) {
-      clipToStrokeSide(ctx, outline, align, width, height, lineWidth);
-      // The clip leaves only the half on the chosen side.
+      if (!hasOwnCanvas) clipToStrokeSide(ctx, outline, align, width, height, lineWidth);
+      // Only the half on the chosen side is left.
       ctx.lineWidth = lineWidth * 2;
     }
     if (!trim && !dash) return { path: outline.path };
