@@ -141,6 +141,8 @@ export const assetProcedures: Record<string, Procedure> = {
   "asset.delete": procedure({ ids: listOf(text) }, async ({ ids }) => {
     const world = await openWorld();
     const noted = requireAssets(world, ids).map(({ id, name }) => ({ id, name }));
+    // What the person is dragging may be taken back, and would take this along.
+    await world.history.whenFree();
     await removeMediaAssets(world, ...ids);
     return noted;
   }),
@@ -202,6 +204,7 @@ export const folderProcedures: Record<string, Procedure> = {
     const world = await openWorld();
     requireFolders(world, ids);
     const deleted: object[] = [];
+    await world.history.whenFree();
     for (const id of ids) deleted.push({ id, ...(await deleteFolderTree(world, id)) });
     return deleted;
   }),

@@ -1,6 +1,7 @@
 import "@ui/theme/theme.css";
 import { provide } from "@engine/basics";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { applyCaptionLook } from "@engine/captions";
 import { flushLiveReaders } from "@engine/live";
 import type { AssetRecord } from "@engine/media/source";
 import { runFrameSystem } from "@engine/render/loop";
@@ -11,6 +12,7 @@ import {
   appendChild,
   attachComponent,
   BlendMode,
+  CaptionType,
   createEntity,
   detachComponent,
   detachEverywhere,
@@ -680,6 +682,25 @@ test("what lies in the middle stays there in another format, also in a frame tha
   ]);
   world.history.undo();
   expect(places()).toEqual(before);
+});
+
+test("captions lie where they do by themselves in another format, or as far down as somebody put them", () => {
+  const { world } = stage;
+  const { Caption, Position } = world.components;
+  const [given, moved] = [0, 0].map(() => {
+    const caption = layer(GeometryKind.TEXT, [0, 0, 100, 50]);
+    setComponent(world, caption, Caption, { type: CaptionType.WHISPER });
+    applyCaptionLook(world, caption);
+    return caption;
+  }) as [number, number];
+  const { height } = world.components.Size;
+  const below = (eid: number) => world.components.Computed.height[frame]! - Position.y[eid]! - height[eid]!;
+  const margin = below(given);
+  setComponent(world, moved, Position, { y: 960 - height[moved]! / 2 - 480 });
+  applyFrameSize(world, frame, { width: 1920, height: 1080 });
+  expect([below(given), Position.y[moved]! + height[moved]! / 2]).toEqual([margin, 270]);
+  applyFrameSize(world, frame, { width: 1080, height: 1920 });
+  expect([below(given), Position.y[moved]! + height[moved]! / 2]).toEqual([margin, 480]);
 });
 
 test("what flies into the middle of a scene comes to rest there in another format, whatever shows now", async () => {

@@ -4,6 +4,7 @@ import { revealMediaUse } from "@editor/media/reveal-use";
 import { provide } from "@engine/basics";
 import { getLiveEngine } from "@engine/live";
 import { sceneOf } from "@engine/world/core";
+import { RemoveFromProjectConfirmDialog } from "@library/assets/removal";
 import { DocumentContext, onDemand, useEngine } from "@ui/controls";
 import { PageSpinner } from "@ui/kit";
 import { type Component, onCleanup, onMount, Show } from "solid-js";
@@ -63,6 +64,8 @@ export function SidePanel() {
     <Show when={engine.initialized}>
       <DocumentContext.Provider value={() => engine.world}>
         <Dynamic component={PANELS[sidePanelTab()]} />
+        {/* Files are also removed where a fill is chosen, whatever panel is open here. */}
+        <RemoveFromProjectConfirmDialog />
       </DocumentContext.Provider>
     </Show>
   );

@@ -1,5 +1,6 @@
 import { type EditorWorld, parentOf, setComponent, TextBaseline } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import { captionPresetOf } from "./presets";
 
 /** Kept free between a caption and the edge of its scene. */
 const MARGIN = 80;
@@ -62,4 +63,24 @@ export function placeCaptionBox(
   resizeEntity(world, caption, { width, height });
   const place = middle ? { x: middle.x - width / 2, y: middle.y - height / 2 } : { x, y };
   setComponent(world, caption, world.components.Position, place);
+}
+
+/**
+ * Call it before the scene of a caption gets another size, and the answer afterwards: the caption lies where captions do in
+ * the new one, or as far down and across as somebody had moved it.
+ */
+export function holdCaptionPlace(world: EditorWorld, caption: number, scene: number): () => void {
+  const { Caption, Computed, Position } = world.components;
+  const { box } = captionPresetOf(Caption.type[caption]);
+  const middle = chosenMiddle(world, caption, scene, box);
+  const [before, down] = [Computed.width[scene] || 1, Computed.height[scene] || 1];
+  return () => {
+    const { width, height, x, y } = boxInScene(world, caption, scene, box);
+    resizeEntity(world, caption, { width, height });
+    const place = middle && {
+      x: Math.round((middle.x * Computed.width[scene]) / before - width / 2),
+      y: Math.round((middle.y * Computed.height[scene]) / down - height / 2),
+    };
+    setComponent(world, caption, Position, place ?? { x, y });
+  };
 }

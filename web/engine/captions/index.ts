@@ -1,3 +1,4 @@
+export { holdCaptionPlace } from "./box";
 export {
   accentColor,
   CAPTION_PRESETS,

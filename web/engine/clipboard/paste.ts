@@ -1,6 +1,6 @@
 import { zoomToFitRect } from "@engine/canvas/camera";
 import { placeWords } from "@engine/canvas/tools/text";
-import { boxAround, pasteEntities } from "@engine/clips";
+import { boxAround, pasteEntities, pasteTarget } from "@engine/clips";
 import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { type CopiedEntities, ENTITY_CLIPBOARD_MARKER, getCopiedEntities } from "@engine/world/commands";
@@ -38,6 +38,10 @@ async function mountTemplate(world: EditorWorld, row: EntityRow, header: unknown
 /** Brings over what the layers need, and then pastes them as one undo step. */
 export async function applyPortablePayload(world: EditorWorld, payload: ParsedPayload): Promise<void> {
   const { assets, entries, sourceProjectId } = payload;
+  const target = pasteTarget(
+    world,
+    entries.map((entry) => ({ ...entry, projectId: sourceProjectId })),
+  );
   const hashes = new Set([...world.assets.values()].map(({ hash }) => hash));
   if (assets.some(({ hash }) => !hashes.has(hash))) notices.info("Copying media into this project…");
   const context = createPasteContext(payload);
@@ -62,7 +66,7 @@ export async function applyPortablePayload(world: EditorWorld, payload: ParsedPa
   }
   await world.history.whenFree();
   const isFirst = stackingOrderOf(world, null).length === 0;
-  pasteEntities(world, copied);
+  pasteEntities(world, copied, target);
   const all = isFirst ? stackingOrderOf(world, null) : [];
   // Frames are larger than the view that a new project begins with: only a piece of one would be seen.
   if (all.length) zoomToFitRect(world, boxAround(world, all));

@@ -46,7 +46,7 @@ export {
   shiftClip,
   slotZoomClips,
 } from "./overlaps";
-export { pasteEntities, selectedContainer } from "./paste";
+export { pasteEntities, pasteTarget, selectedContainer } from "./paste";
 export { createRecolorFunction } from "./recolor";
 export { reparentInPlace, type ShownMoment, shownMomentOf } from "./reparent";
 export { collectSnapPoints, type SnapPoint, snapDropFrame, snapMoveOffset, snapTrimFrame } from "./snapping";

@@ -57,11 +57,14 @@ export function selectedContainer(world: EditorWorld, copied: readonly CopiedEnt
  * Where a copied layer goes that no selected frame or group takes: beside its original, where that lies in the open
  * frame, else into this.
  */
-function ownPlace(world: EditorWorld, { projectId, root, records }: CopiedEntities): number | null {
+function ownPlace(
+  world: EditorWorld,
+  { projectId, root, records }: CopiedEntities,
+  scene: number | null,
+): number | null {
   const parent = records.find((record) => record.eid === root)?.ChildOf;
   const isFromHere = projectId === world.projectId;
   if (isFromHere && parent === undefined) return null;
-  const { scene } = world.selection;
   const open = scene !== null && isLive(world, scene) ? scene : null;
   const stands = isFromHere && isLive(world, parent!) && isLayer(world, parent!);
   return stands && (open === null || rootOf(world, parent!) === rootOf(world, open)) ? parent! : open;
@@ -121,10 +124,10 @@ function insertInTurn(world: EditorWorld, sequence: number, pasted: readonly num
 function bringToPlayhead(
   world: EditorWorld,
   pasted: readonly number[],
+  scene: number | null,
   timeIn: (parent: number) => HeldTime,
 ): void {
   const { Computed, Sequential } = world.components;
-  const { scene } = world.selection;
   if (scene === null) return;
   const clips = pasted.filter((eid) => ancestorsOf(world, eid).includes(scene));
   const now = Math.round(Computed.localTime[scene] ?? 0);
@@ -145,19 +148,35 @@ function bringToPlayhead(
     );
 }
 
+export interface PasteTarget {
+  container: number | null;
+  scene: number | null;
+}
+
+/** Where something goes that is pasted now. What comes from elsewhere may take its time, in which others are opened. */
+export const pasteTarget = (world: EditorWorld, copied: readonly CopiedEntities[]): PasteTarget => ({
+  container: selectedContainer(
+    world,
+    copied.filter(({ shown }) => !shown),
+  ),
+  scene: world.selection.scene,
+});
+
 /** Pastes layers and frames, by default those that were copied last. Whether there were any. */
 export function pasteEntities(
   world: EditorWorld,
   all: readonly CopiedEntities[] = getCopiedEntities(),
+  target = pasteTarget(world, all),
 ): boolean {
   const isHere = ({ shown, projectId }: CopiedEntities) =>
     shown === "elsewhere" && projectId === world.projectId;
   const copied = all.filter((entry) => !isHere(entry));
   if (!copied.length) return false;
-  const container = selectedContainer(
-    world,
-    copied.filter(({ shown }) => !shown),
-  );
+  const { container, scene } = [target.container, target.scene].every(
+    (eid) => eid === null || isLive(world, eid),
+  )
+    ? target
+    : pasteTarget(world, copied);
   // Only in a frame can another one be played.
   const frameForScenes = container !== null && sceneOf(world, container) !== null ? container : null;
   const copier = createCopier(world);
@@ -166,7 +185,7 @@ export function pasteEntities(
     pushSelectionRestore(world);
     const targetOf = (entry: CopiedEntities) => {
       if (entry.shown) return null;
-      const target = isScene(entry) ? frameForScenes : (container ?? ownPlace(world, entry));
+      const target = isScene(entry) ? frameForScenes : (container ?? ownPlace(world, entry, scene));
       const isFromHere = entry.projectId === world.projectId;
       // In a scene that it shows a template would show itself, and nothing of it could be seen.
       const isCircle =
@@ -208,7 +227,7 @@ export function pasteEntities(
         if (isScene(entry) && from === undefined) beginSceneIn(world, copy, target);
       }
     }
-    bringToPlayhead(world, pasted, (parent) => times.get(parent)!);
+    bringToPlayhead(world, pasted, scene, (parent) => times.get(parent)!);
     for (const copy of moved) {
       const frame = parentOf(world, copy);
       if (!isLive(world, copy) || frame === null || !hasComponent(world, frame, world.components.Scene))

@@ -157,6 +157,22 @@ export function beginContentScale(world: EditorWorld, frame: number): (size: Siz
   };
 }
 
+/** The size of a frame with the given sides; another one follows where the shape is locked. */
+export function sizeWithSides(world: EditorWorld, frame: number, { width, height }: Partial<Size>): Size {
+  const { Computed, KeepAspectRatio } = world.components;
+  const size = { width: Computed.width[frame]!, height: Computed.height[frame]! };
+  const isLocked = hasComponent(world, frame, KeepAspectRatio);
+  const factor = !isLocked
+    ? 1
+    : width === undefined
+      ? (height ?? size.height) / size.height
+      : width / size.width;
+  return {
+    width: Math.round(width ?? size.width * factor),
+    height: Math.round(height ?? size.height * factor),
+  };
+}
+
 /** Gives a type reel another size as one step. */
 export const resizeTypeReel = (world: EditorWorld, frame: number, size: Size): void =>
   void world.history.transaction("Resize frame", () => beginContentScale(world, frame)(size));

@@ -1,7 +1,8 @@
 import { clamp, toHundredths } from "@engine/basics";
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
+import { holdCaptionPlace } from "@engine/captions";
 import { boxAround } from "@engine/clips";
-import { isAdjustmentLayer, isScene, isTemplateMount } from "@engine/edit/kinds";
+import { isAdjustmentLayer, isCaptionLayer, isScene, isTemplateMount } from "@engine/edit/kinds";
 import { reshape, setLayerSide } from "@engine/edit/transform";
 import { isSameJson } from "@engine/store";
 import { shiftPosition, shownPosition } from "@engine/transforms";
@@ -18,7 +19,7 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { setFrameExportSettings } from "@export/settings";
-import { isTypeReel, resizeTypeReel } from "@templates/reels/resize";
+import { isTypeReel, resizeTypeReel, sizeWithSides } from "@templates/reels/resize";
 
 type Side = "width" | "height";
 
@@ -39,23 +40,13 @@ function scaleFrame(world: EditorWorld, frame: number, factor: number): void {
   });
 }
 
-/** The size of a frame with one side as given; the other follows where the shape is locked. */
-function sizeWithSide(world: EditorWorld, frame: number, side: Side, value: number) {
-  const { Computed, KeepAspectRatio } = world.components;
-  const size = { width: Computed.width[frame], height: Computed.height[frame] };
-  const isLocked = hasComponent(world, frame, KeepAspectRatio);
-  const factor = isLocked ? value / size[side] : 1;
-  const scaled = { width: Math.round(size.width * factor), height: Math.round(size.height * factor) };
-  return { ...scaled, [side]: Math.round(value) };
-}
-
 /** Takes over one side of a layer as it was typed. */
 export function writeSide(world: EditorWorld, eid: number, side: Side, value: number): void {
   const factor = value / (world.components.Computed[side][eid] ?? 0);
   if (world.selection.tool === EditorTool.SCALE && isScene(world, eid) && factor > 0 && factor < Infinity) {
     scaleFrame(world, eid, factor);
   } else if (isTypeReel(world, eid) && value > 0) {
-    resizeTypeReel(world, eid, sizeWithSide(world, eid, side, value));
+    resizeTypeReel(world, eid, sizeWithSides(world, eid, { [side]: value }));
   } else {
     const resize = () => setLayerSide(world, eid, side, value);
     reshape(world, eid, "Resize", isScene(world, eid) ? () => keepLayout(world, eid, resize) : resize);
@@ -146,10 +137,17 @@ function readLayout(world: EditorWorld, frame: number): FrameLayout {
 function keepLayout(world: EditorWorld, frame: number, resize: () => void): void {
   const { Computed } = world.components;
   const before = readLayout(world, frame);
+  const captions = new Map(
+    before.layers
+      .filter(({ eid }) => isCaptionLayer(world, eid))
+      .map(({ eid }) => [eid, holdCaptionPlace(world, eid, frame)]),
+  );
   resize();
   const size = { width: Computed.width[frame] ?? 0, height: Computed.height[frame] ?? 0 };
   for (const { eid, box, isPlain, covers, isMiddle } of before.layers) {
-    if (isAdjustmentLayer(world, eid)) {
+    const placeCaption = captions.get(eid);
+    if (placeCaption) placeCaption();
+    else if (isAdjustmentLayer(world, eid)) {
       resizeEntity(world, eid, { ...size });
     } else if (isPlain && covers) {
       const fill = () => resizeEntity(world, eid, { ...size });

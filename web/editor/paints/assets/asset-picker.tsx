@@ -1,10 +1,11 @@
 import { searchForm } from "@engine/basics";
 import { openFilePicker } from "@engine/desktop";
-import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
+import { importMediaFiles } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
 import { isFeatureOff } from "@engine/settings";
 import { isMac, keysLabel } from "@engine/world/commands";
 import { inLibraryOrder, renameProjectAsset } from "@library/assets";
+import { removeMediaFromProject } from "@library/assets/removal";
 import { openLibrary } from "@library/picker";
 import {
   clickSelect,
@@ -41,7 +42,6 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
   tellFailure,
-  toast,
   useMenuActionAfterClose,
 } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
@@ -256,16 +256,6 @@ export function AssetTile(props: {
       tellFailure("Couldn’t rename")(error);
     }
   };
-  const remove = async () => {
-    const { id, name } = props.asset;
-    try {
-      await removeMediaAssets(world, id);
-      toast.success("Deleted", { description: name });
-    } catch (error) {
-      tellFailure("Couldn’t delete")(error);
-    }
-  };
-
   return (
     <ContextMenu modal={false}>
       <ContextMenuTrigger as="div" class="flex min-w-0 flex-col gap-1">
@@ -317,7 +307,7 @@ export function AssetTile(props: {
         </ContextMenuItem>
         <ContextMenuItem onSelect={() => void downloadMedia([props.asset])}>Download</ContextMenuItem>
         <ContextMenuSeparator />
-        <ContextMenuItem onSelect={() => void remove()}>
+        <ContextMenuItem onSelect={() => later.arm(() => void removeMediaFromProject(world, [props.asset]))}>
           Delete<ContextMenuShortcut>{keysLabel("Backspace")}</ContextMenuShortcut>
         </ContextMenuItem>
       </ContextMenuContent>

@@ -551,6 +551,28 @@ test("removing media takes the layers that show nothing else, and one undo bring
   expect(hasComponent(world, plain!, Deleted)).toBe(true);
 });
 
+test("a masked photo and captions go with their files, and a layer with another one in it stays", async () => {
+  const { Caption, Deleted, Geometry, IsMask } = world.components;
+  const photo = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));
+  const srt = new File(["1\n00:00:04,000 --> 00:00:05,000\nhello\n"], "words.srt");
+  const words = await importMediaAsset(world, srt);
+  const [masked, holding] = [createAssetLayer(world, photo, null), createAssetLayer(world, photo, null)];
+  for (const parent of [masked, holding]) {
+    const inside = createEntity(world);
+    setComponent(world, inside, Geometry, 0);
+    if (parent === masked) attachComponent(world, inside, IsMask);
+    appendChild(world, inside, parent);
+  }
+  const caption = await placeAsset(world, words, { x: 0, y: 0 });
+  expect(hasComponent(world, caption, Caption)).toBe(true);
+  await removeMediaAssets(world, photo.id, words.id);
+  expect([masked, caption, holding].map((eid) => hasComponent(world, eid, Deleted))).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
 test("a program's text is kept once", async () => {
   const first = await saveScriptAsset(world, "export default 1");
   expect(await saveScriptAsset(world, "export default 1")).toBe(first);

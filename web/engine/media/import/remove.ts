@@ -64,7 +64,7 @@ export function findMediaUses(
   const ids = new Set(assetIds);
   const uses = { nodes: [] as number[], fills: [] as number[] };
   if (ids.size === 0) return uses;
-  const { AssetId, Deleted, Geometry, IsMask, MountPath, MountScript, Paint, Scene, Stroke } =
+  const { AssetId, Caption, Deleted, Geometry, IsMask, MountPath, MountScript, Paint, Scene, Stroke } =
     world.components;
   const shows = (eid: number) => hasComponent(world, eid, AssetId) && ids.has(AssetId[eid]!);
 
@@ -72,14 +72,20 @@ export function findMediaUses(
     const parts = queryEntities(world, [noneOf(Deleted), ChildOf(layer)]);
     const using = parts.filter((part) => hasComponent(world, part, Paint) && shows(part));
     if (using.length === 0 && !shows(layer)) continue;
+    if (hasComponent(world, layer, Caption)) {
+      // It has its words from the file alone.
+      if (shows(layer)) uses.nodes.push(layer);
+      else uses.fills.push(...using);
+      continue;
+    }
+    const showsItself = (part: number) =>
+      hasComponent(world, part, Paint) ||
+      hasComponent(world, part, Stroke) ||
+      (isLayer(world, part) && !hasComponent(world, part, IsMask));
     const hasMore =
       Geometry[layer] === GeometryKind.TEXT ||
       (hasComponent(world, layer, AssetId) && AssetId[layer] !== "" && !shows(layer)) ||
-      parts.some(
-        (part) =>
-          !using.includes(part) &&
-          (hasComponent(world, part, Paint) || hasComponent(world, part, Stroke) || isLayer(world, part)),
-      );
+      parts.some((part) => !using.includes(part) && showsItself(part));
     if (hasMore || hasComponent(world, layer, Scene) || hasComponent(world, layer, IsMask))
       uses.fills.push(...using);
     else uses.nodes.push(layer);

@@ -3,6 +3,7 @@ import { layerFillsOf } from "@engine/paints";
 import { holdTextSide } from "@engine/text/style";
 import { detachComponent, type EditorWorld, hasComponent, ScaleMode, setComponent } from "@engine/world/core";
 import { resizeEntity, type SizeChange } from "@engine/world/geometry";
+import { isTypeReel, resizeTypeReel, sizeWithSides } from "@templates/reels/resize";
 
 /** Sides may miss the proportions of a picture by a pixel, as they are whole. */
 const ROUNDING = 1;
@@ -26,6 +27,10 @@ function refuseGroup(world: EditorWorld, group: number, { width, height }: SizeC
 export function resizeLayer(world: EditorWorld, layer: number, { width, height }: SizeChange): void {
   const { AssetId, KeepAspectRatio: kept, ScaleMode: fit } = world.components;
   if (isGroupLayer(world, layer)) refuseGroup(world, layer, { width, height });
+  if (isTypeReel(world, layer)) {
+    resizeTypeReel(world, layer, sizeWithSides(world, layer, { width, height }));
+    return;
+  }
   if (width !== undefined && height !== undefined && hasComponent(world, layer, kept)) {
     const ratio = (kept.width[layer] || 1) / (kept.height[layer] || 1);
     if (Math.abs(width / ratio - height) > ROUNDING) {

@@ -2,7 +2,7 @@ import { twoDigits } from "@engine/basics";
 import { pasteEntities, selectEntitiesOnly } from "@engine/clips";
 import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, isLive } from "@engine/world/core";
 import { type ClipboardKind, getClipboardKind } from "../clipboard";
 import { canvasPointToWorld } from "../placement";
 
@@ -47,14 +47,16 @@ async function readClipboardMedia(): Promise<File[]> {
 
 /** Places the pictures and films of the system's clipboard in the open frame, else in the middle of the view. Whether there were any. */
 export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> {
+  const { scene } = world.selection;
   const files = await readClipboardMedia();
   if (!files.length) return false;
   const assets = await importMediaFiles(world, files, { failure: "Couldn’t paste media" });
   if (!assets.length) return true;
   const { canvas, selection } = world;
+  // Another one may have been opened while the files came in.
+  const frame = scene !== null && isLive(world, scene) ? scene : selection.scene;
   const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });
-  const point = selection.scene === null ? middle : null;
-  selectEntitiesOnly(world, await placeAssetsAsLayers(world, assets, point, selection.scene));
+  selectEntitiesOnly(world, await placeAssetsAsLayers(world, assets, frame === null ? middle : null, frame));
   return true;
 }
 
