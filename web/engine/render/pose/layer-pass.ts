@@ -11,7 +11,7 @@ import {
   type DrawBehind,
   drawWithBehind,
 } from "@engine/render/paint";
-import { maxWarpTextureSize, warpCanvasToTarget } from "@engine/render/warp";
+import { isWarpLost, maxWarpTextureSize, warpCanvasToTarget } from "@engine/render/warp";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { type Affine, type Bounds, multiplyAffine } from "@engine/world/geometry";
@@ -142,7 +142,11 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
     registerPosedEntity(world, eid);
     return true;
   }
-  if (maxWarpTextureSize() === 0) return false;
+  if (maxWarpTextureSize() === 0) {
+    if (pose && world.mode !== "realtime" && isWarpLost())
+      throw new Error("The graphics card was reset while tilted layers were drawn. Export again.");
+    return false;
+  }
   if (pose) registerPosedEntity(world, eid);
   const { m, space: toSpace, eye3d } = pose ?? IDENTITY_PROJECTION;
   const bounds = drawnBounds(world, eid, place, "flat");

@@ -1,3 +1,5 @@
+import { notePictureChange } from "@engine/world/core";
+
 /**
  * Draws pictures as they are seen in space, which a 2D canvas can't. One renderer serves the page: it leaves its
  * result on a canvas of its own, which is copied before the next call. Without WebGL2 every call gives null.
@@ -142,20 +144,30 @@ function createWarpRenderer(): WarpRenderer | null {
 }
 
 let current: WarpRenderer | null = null;
-let hasFailed = false;
+/** After a reset of the graphics card, the browser may refuse the next context for a while. */
+const RETRY_MS = 1000;
+let hadOne = false;
+let restsUntil = 0;
 
 function getWarpRenderer(): WarpRenderer | null {
   if (current && !current.gl.isContextLost()) return current;
   current = null;
-  if (hasFailed) return null;
+  if (performance.now() < restsUntil) return null;
   try {
     current = createWarpRenderer();
   } catch (error) {
     console.error("[velk-3d] no WebGL2", error);
   }
-  hasFailed = current === null;
+  if (current) hadOne = true;
+  else {
+    restsUntil = hadOne ? performance.now() + RETRY_MS : Number.POSITIVE_INFINITY;
+    if (hadOne) setTimeout(notePictureChange, RETRY_MS + 1);
+  }
   return current;
 }
+
+/** Whether what could be drawn before can't be drawn now. */
+export const isWarpLost = (): boolean => hadOne && getWarpRenderer() === null;
 
 /** The longest side of a picture that can be drawn; 0 where none can. */
 export const maxWarpTextureSize = (): number => getWarpRenderer()?.maxSide ?? 0;
