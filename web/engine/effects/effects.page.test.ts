@@ -57,6 +57,19 @@ test.each(["rgb-split", "chromatic-aberration", "edge-blur", "spectrum-split"])(
   },
 );
 
+test("a blur of its edges leaves a small layer its border, and no step in it", async () => {
+  const stroke = { color: 0x00cc00, width: 10, align: StrokeAlign.INSIDE };
+  const { pixel } = await layerWithEffect(
+    "edge-blur",
+    { intensity: 0.85, reach: 0.75 },
+    { width: 160, height: 120, fill: 0xff0000, stroke },
+  );
+  const greens = Array.from({ length: 70 }, (_, at) => pixel(41 + at, 41 + at)[1]);
+  expect(greens[0]).toBeGreaterThan(150);
+  expect(greens.at(-1)).toBe(0);
+  expect(Math.max(...greens.map((value, at) => Math.abs(value - (greens[at + 1] ?? 0))))).toBeLessThan(20);
+});
+
 test("a lens keeps what stands at the ends of a layer without a frame, such as a line of letters", async () => {
   const { world, layer, draw, pixel } = await layerWithEffect(
     "lens-distortion",

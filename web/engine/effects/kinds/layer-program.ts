@@ -45,10 +45,22 @@ vec4 beside(vec2 uv, vec4 own) {
   return u_velkSolid ? c + own * (1.0 - c.a) : c;
 }
 
-// A smaller copy's pixels at the edge are mixed with the nothing around it.
-vec4 boundsFor(float level) { return boundsAt(1.5 * exp2(ceil(level))); }
+// A smaller copy's pixels at the edge are mixed with what is around it. Further in, a narrow layer would show its middle only.
+vec4 boundsFor(float level) { return boundsAt(0.75 * exp2(level)); }
 
-vec4 spread(vec2 uv, float level) { return textureLod(u_image, held(uv, boundsFor(level)), level); }
+// What was read up to so many pixels around a place, without the nothing that is beside the layer.
+vec4 filled(vec4 c, vec2 uv, float reach) {
+  if (!u_velkFills || c.a < 0.004) return c;
+  vec4 ends = vec4(uv - u_velkInset.xy, 1.0 - u_velkInset.zw - uv) * u_resolution.xyxy;
+  float room = min(min(ends.x, ends.y), min(ends.z, ends.w));
+  if (room < 0.0 || room > reach) return c;
+  float own = sharp(uv).a;
+  return c * mix(1.0, max(1.0, own / c.a), clamp(2.0 - 2.0 * room / reach, 0.0, 1.0));
+}
+
+vec4 spread(vec2 uv, float level) {
+  return filled(textureLod(u_image, held(uv, boundsFor(level)), level), uv, 2.0 * exp2(level));
+}
 `;
 
 /** Where a blur looks around a pixel, as parts of its reach, and how much each place counts beside the pixel. */
@@ -91,7 +103,7 @@ ${TAPS.map(
   ({ x, y, weight }) =>
     `  sum += ${weight.toFixed(8)} * textureLod(u_image, held(uv + vec2(${x.toFixed(8)}, ${y.toFixed(8)}) * reach, bounds), mip);`,
 ).join("\n")}
-  return sum / ${WEIGHTS.toFixed(8)};
+  return filled(sum / ${WEIGHTS.toFixed(8)}, uv, radius + 2.0 * exp2(mip));
 }
 `;
 
