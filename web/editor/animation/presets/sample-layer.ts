@@ -1,6 +1,5 @@
 import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
 import { fillCropMatrix, fitImageRect, isValidFillCrop, paintStyle } from "@engine/render/paint";
-import { computeLayerPoseHomography } from "@engine/render/pose";
 import {
   buildShapeOutline,
   cornerRadiiOf,
@@ -8,8 +7,7 @@ import {
   traceSegmentSubpaths,
   vectorPathScale,
 } from "@engine/render/shape";
-import { warpCanvasToTarget } from "@engine/render/warp";
-import { evaluateUnitState, type TextAnimatorSettings, type UnitPose } from "@engine/text-animator";
+import { evaluateUnitState, type TextAnimatorSettings } from "@engine/text-animator";
 import {
   type EditorWorld,
   GeometryKind,
@@ -19,75 +17,27 @@ import {
   TextMotion,
   type VectorPathValue,
 } from "@engine/world/core";
-import { identityAffine, trimAndDashPath } from "@engine/world/geometry";
+import { trimAndDashPath } from "@engine/world/geometry";
 
 const INVISIBLE = 0.0005;
 const RADIANS = Math.PI / 180;
-
-type Motion = Pick<TextAnimatorSettings, "motion" | "amount" | "channels">;
-
-/** How large a layer is, and by how much it is scaled to stand in the middle of a small canvas. */
-function sizeOnCard(world: EditorWorld, layer: number, width: number, height: number) {
-  const { Computed, Size } = world.components;
-  const w = Math.max(1, Computed.width[layer] || Size.width[layer] || 0);
-  const h = Math.max(1, Computed.height[layer] || Size.height[layer] || 0);
-  return { w, h, fit: Math.min((0.62 * width) / w, (0.64 * height) / h) };
-}
 
 /** Draws a layer in the middle of a small canvas as a motion has it at `progress`, which is eased already. */
 export function drawLayerPresetPreview(
   ctx: CanvasRenderingContext2D,
   world: EditorWorld,
   layer: number,
-  motion: Motion,
+  motion: Pick<TextAnimatorSettings, "motion" | "amount" | "channels">,
   progress: number,
   width: number,
   height: number,
   color: string,
 ): void {
+  const { Appearance, Computed, Geometry, Size, VectorPath } = world.components;
+  const w = Math.max(1, Computed.width[layer] || Size.width[layer] || 0);
+  const h = Math.max(1, Computed.height[layer] || Size.height[layer] || 0);
+  const fit = Math.min((0.62 * width) / w, (0.64 * height) / h);
   const pose = evaluateUnitState(motion, progress);
-  const { tiltX = 0, tiltY = 0, persp = 0 } = pose;
-  const draw = (into: CanvasRenderingContext2D, as: UnitPose) =>
-    drawFlat(into, world, layer, motion, as, progress, width, height, color);
-  const flat = persp > 0 && (tiltX || tiltY) ? document.createElement("canvas") : null;
-  const aside = flat?.getContext("2d");
-  if (!flat || !aside) {
-    draw(ctx, pose);
-    return;
-  }
-  flat.width = ctx.canvas.width;
-  flat.height = ctx.canvas.height;
-  const toPixels = ctx.getTransform();
-  aside.setTransform(toPixels);
-  draw(aside, { ...pose, sx: 1, sy: 1 });
-  const { w, h, fit } = sizeOnCard(world, layer, width, height);
-  const { x: pivotX, y: pivotY } = toPixels.transformPoint({
-    x: width / 2 + pose.dx,
-    y: height / 2 + pose.dy,
-  });
-  const distance = (Math.min(w, h) * fit * toPixels.a * 400) / Math.min(100, persp);
-  const turned = { rotateX: tiltX, rotateY: tiltY, rotateZ: 0, depth: 0, distance, pivotX, pivotY };
-  const seen = computeLayerPoseHomography(identityAffine(), turned, null);
-  const picture = seen && warpCanvasToTarget(flat, seen.m, flat.width, flat.height);
-  ctx.save();
-  ctx.resetTransform();
-  ctx.drawImage(picture ?? flat, 0, 0);
-  ctx.restore();
-}
-
-function drawFlat(
-  ctx: CanvasRenderingContext2D,
-  world: EditorWorld,
-  layer: number,
-  motion: Motion,
-  pose: UnitPose,
-  progress: number,
-  width: number,
-  height: number,
-  color: string,
-): void {
-  const { Appearance, Geometry, VectorPath } = world.components;
-  const { w, h, fit } = sizeOnCard(world, layer, width, height);
   const opacity = pose.alpha * pose.wipe * (Appearance.opacity[layer] ?? 1);
   if (opacity <= INVISIBLE) return;
 
