@@ -129,10 +129,10 @@ export function applyCounterAnimator<T extends UnitToken>(
     const x0 = glyph.cell?.x0 ?? (before === "" ? 0 : boxes.prefixWidth(numberSlot.token, before.length));
     glyph.visible = true;
     glyph.ch = value;
-    const width = cellMeasure(numberSlot.token, value);
-    glyph.cell = { x0, width };
+    const widthOf = digitCells(numberSlot.token, cellMeasure);
+    glyph.cell = { x0, width: cellMeasure(numberSlot.token, value) };
     // What follows, such as a unit, makes room.
-    const missing = width - cellMeasure(numberSlot.token, text.slice(format.from, format.to));
+    const missing = widthOf(value) - widthOf(text.slice(format.from, format.to));
     if (missing > 0)
       for (const { start, segs, line } of slots)
         for (let at = start; line === numberSlot.line && at < start + segs.length; at++)
@@ -212,14 +212,19 @@ function textOfLines(slots: readonly TokenSlot[]): { text: string; glyphAt: Map<
   return { text, glyphAt };
 }
 
+/** Measures texts as if all digits were as wide as the widest. */
+function digitCells<T extends UnitToken>(token: T, measure: (token: T, text: string) => number) {
+  const widest = findWidestDigit((digit) => measure(token, digit));
+  return (text: string) => measure(token, text.replace(/\d/g, widest));
+}
+
 /** Gives every character of a token its place as if all digits were as wide as the widest. */
 function giveCells<T extends UnitToken>(
   { token, start, segs }: TokenSlot<T>,
   glyphs: readonly GlyphState[],
   measure: (token: T, text: string) => number,
 ): void {
-  const widest = findWidestDigit((digit) => measure(token, digit));
-  const widthOf = (text: string) => measure(token, text.replace(/\d/g, widest));
+  const widthOf = digitCells(token, measure);
   let before = "";
   let left = 0;
   segs.forEach((seg, index) => {
