@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { agentEnv, parseVersion, resetAgentEnv, resolveBinary, runOnce } from "./environment";
+import { startProgram } from "./program";
 
 let home: string;
 function command(folder: string, script: string, name = "claude") {
@@ -63,4 +64,19 @@ it("runs a command for what it prints, and ends one that doesn't end with all th
   const isOver = () => /^Z|^$/.test(String(spawnSync("ps", ["-o", "stat=", "-p", id]).stdout));
   await vi.waitUntil(isOver, 10_000);
   expect(parseVersion("v10.20.300-beta")).toBe("10.20.300");
+});
+
+it("hears a program whose output doesn't end with the application", async () => {
+  const script =
+    "[ -p /dev/stdout ] && echo 'into a pipe'; echo Größe; read word; echo bad $word >&2; exit 3";
+  let heard = "";
+  const program = startProgram(command("c", script), [], {
+    env: { PATH: "/usr/bin:/bin" },
+    hear: (text) => (heard += text),
+    outlivesUs: true,
+  });
+  await vi.waitUntil(() => heard === "Größe\n", 10_000);
+  program.tell("luck\n");
+  expect(await program.ended).toEqual({ code: 3, signal: null });
+  expect(heard).toBe("Größe\nbad luck\n");
 });

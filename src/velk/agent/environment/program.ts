@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { openOutputFile } from "./output-file";
 
 /** Between the request to end and the end of whoever didn't follow it. */
 const GRACE_MS = 700;
@@ -19,7 +20,7 @@ export interface ProgramOptions {
   /** Pieces of its output, never cut within a character. */
   hear?(text: string): void;
   hearError?(text: string): void;
-  /** It goes on when the application ends. */
+  /** It goes on when the application ends. All that it prints is heard by `hear`. */
   outlivesUs?: boolean;
 }
 
@@ -59,13 +60,17 @@ function endWithUs(child: ChildProcess) {
 /** Starts a program without a shell, in a group of its own. */
 export function startProgram(path: string, args: readonly string[], options: ProgramOptions): Program {
   const { env, cwd, hear, hearError, outlivesUs } = options;
+  const output = outlivesUs && hear ? openOutputFile(hear) : null;
   const child = spawn(path, args, {
     env,
     cwd,
-    stdio: ["pipe", hear ? "pipe" : "ignore", hearError ? "pipe" : "ignore"],
+    stdio: output
+      ? ["pipe", output.file, output.file]
+      : ["pipe", hear ? "pipe" : "ignore", hearError ? "pipe" : "ignore"],
     detached: hasGroups,
     windowsHide: true,
   });
+  output?.started();
   if (!outlivesUs) endWithUs(child);
   // One that ends before it has read everything is no fault of ours.
   child.stdin!.on("error", () => {});
@@ -79,12 +84,14 @@ export function startProgram(path: string, args: readonly string[], options: Pro
     child.on("error", (error) => {
       if (child.pid) return;
       isRunning = false;
+      output?.ended();
       failed(error);
     });
     child.on("exit", (code, signal) => {
       isRunning = false;
       clearTimeout(deadline);
       if (isStopped) signalGroup(child, "SIGKILL");
+      output?.ended();
       const late = setTimeout(() => {
         // Read on without listening: a browser that it has opened, for example, must find no broken pipe.
         for (const stream of [child.stdout, child.stderr]) stream?.removeAllListeners("data").resume();

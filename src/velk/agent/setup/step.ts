@@ -26,7 +26,7 @@ export class SetupStep {
       this.output = (this.output + text).slice(-OUTPUT_KEPT);
       heard?.();
     };
-    this.program = startProgram(path, args, { env, hear, hearError: hear, outlivesUs: true });
+    this.program = startProgram(path, args, { env, hear, outlivesUs: true });
     if (!heard) this.program.tell("");
     return this.program.ended;
   }
