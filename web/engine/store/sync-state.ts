@@ -43,6 +43,8 @@ export interface RemoteMapping {
   cloudBytes?: number;
   bytes: number;
   sourceModified: number;
+  /** What the file contains, where this device has uploaded it. */
+  content?: string;
 }
 
 export interface LocalBackup {
@@ -175,12 +177,17 @@ export async function listRemoteMappings(projectId: string): Promise<Map<string,
 /** Where a person's account has the file already that any of this device's projects brought from the same source. */
 export async function findUploadedFile(
   personId: string,
-  { hash, size }: Pick<AssetRecord, "hash" | "size">,
+  { hash, size, content }: Pick<AssetRecord, "hash" | "size"> & { content: string },
 ): Promise<RemoteMapping | null> {
   const known = await (await openSyncDatabase()).getAll("remotes");
   // The account may have another form of it than this device.
-  const isSame = ({ sourceHash, bytes, cloudBytes = bytes, key }: RemoteMapping) =>
-    sourceHash === hash && bytes === size && cloudBytes === size && key.startsWith(`users/${personId}/`);
+  const isSame = ({ sourceHash, bytes, cloudBytes = bytes, key, ...known }: RemoteMapping) =>
+    sourceHash === hash &&
+    bytes === size &&
+    cloudBytes === size &&
+    // Other files may have the same name, size and time.
+    known.content === content &&
+    key.startsWith(`users/${personId}/`);
   return known.find(isSame) ?? null;
 }
 

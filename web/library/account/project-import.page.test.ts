@@ -2,7 +2,7 @@ import "@engine/run/parts";
 import { signOutLocally } from "@engine/cloud";
 import { uploadAssetFile, uploadProjectAsset } from "@engine/cloud/studio";
 import { signUpWithService } from "@engine/cloud/testing";
-import { createMediaFolder } from "@engine/media/import";
+import { createMediaFolder, replaceMediaFile } from "@engine/media/import";
 import { fixtureFile } from "@engine/media/testing/fixtures";
 import { createProject, listRemoteMappings } from "@engine/store";
 import { createEditorWorld } from "@engine/world/core";
@@ -38,6 +38,20 @@ it("brings a file of the account into a project once, and doesn't upload it agai
   // Nor when another project gets it from this device.
   const other = await createProject("Another film");
   expect(await uploadProjectAsset(other.id, asset)).toMatchObject({ ok: true, remote: { key } });
+  // Another file with its name, size and time is uploaded all the same.
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  bytes[bytes.length - 1]! ^= 1;
+  const { lastModified, name } = await asset.handle.getFile();
+  const twin = new File([bytes], name, { type: file.type, lastModified });
+  const handle = { kind: "file" as const, name, getFile: async () => twin };
+  const sent = await uploadProjectAsset(other.id, { ...asset, id: "twin", handle });
+  expect(sent.ok && sent.remote.key).not.toBe(key);
+
+  // What "Replace" took away is still had from the account.
+  const successor = await fixtureFile("picture.png", "image/png");
+  await replaceMediaFile(world, asset, { pick: async () => [successor] });
+  expect(await pullLibraryAsset(world, row)).toMatchObject({ name: "Lake.jpg", width: 1000 });
+  expect(world.assets.size).toBe(2);
 
   // As another project's list names it, which the account knows no more.
   const gone = { ...row, id: "project-a-b", name: "Gone.jpg", path: "users/nobody/gone.jpg" };

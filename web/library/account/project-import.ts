@@ -2,9 +2,10 @@ import { perProject } from "@engine/basics";
 import { downloadMediaFile, linkAssetToLibrary, StudioApiError, signMediaUrls } from "@engine/cloud/studio";
 import { importMediaAsset, whileImporting } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
-import { type LibraryFileRow, listRemoteMappings, SCRATCH_PROJECT_ID } from "@engine/store";
+import type { LibraryFileRow } from "@engine/store";
 import { type EditorWorld, perWorld } from "@engine/world/core";
 import { importKeyOf } from "../assets/entries";
+import { listUploads } from "../assets/uploads";
 import { libraryListingStore } from "./listing";
 
 async function importLibraryAsset(
@@ -13,12 +14,9 @@ async function importLibraryAsset(
   signal?: AbortSignal,
 ): Promise<AssetRecord> {
   const hash = importKeyOf(row);
-  const mappings =
-    world.projectId === SCRATCH_PROJECT_ID ? [] : (await listRemoteMappings(world.projectId)).values();
-  for (const { key, assetId } of mappings) {
-    const linked = key === row.path && world.assets.get(assetId);
-    if (linked) return linked;
-  }
+  const upload = (await listUploads(world)).find(({ key }) => key === row.path);
+  const linked = upload && world.assets.get(upload.assetId);
+  if (linked) return linked;
   const same = [...world.assets.values()].find((asset) => asset.hash === hash);
   if (same) return same;
   const address = (await signMediaUrls([row.path], { signal })).get(row.path);

@@ -2,13 +2,13 @@ import { currentUser } from "@engine/cloud";
 import { downloadFile } from "@engine/desktop";
 import { updateAssetRecords } from "@engine/media/import";
 import { type AssetRecord, readWholeFile } from "@engine/media/source";
-import { getRemoteMapping } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { tellFailure } from "@ui/kit";
+import { listUploads } from "./uploads";
 
 /** Names the same file alike in the account's library, if the person has it there. */
 async function renameInLibrary(world: EditorWorld, assetId: string): Promise<void> {
-  const key = currentUser() && (await getRemoteMapping(world.projectId, assetId))?.key;
+  const key = currentUser() && (await listUploads(world)).find((upload) => upload.assetId === assetId)?.key;
   if (!key) return;
   const { libraryListingStore, renameLibraryRow } = await import("../account");
   const leave = libraryListingStore.mount();

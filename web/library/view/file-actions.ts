@@ -1,13 +1,14 @@
 import { downloadMediaFile, StudioApiError, signMediaUrls } from "@engine/cloud/studio";
 import { downloadFile } from "@engine/desktop";
 import { recordingCompanions } from "@engine/media/source";
-import { type LibraryFileRow, listRemoteMappings } from "@engine/store";
+import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { tellFailure, toast } from "@ui/kit";
 import { fileLibraryRowInFolder, libraryListingStore, recycleLibraryFile } from "../account";
 import { downloadAssetFile } from "../assets/asset-actions";
 import type { LibraryEntry } from "../assets/entries";
 import { removeMediaFromProject } from "../assets/removal";
+import { listUploads } from "../assets/uploads";
 import { type LibraryPickerTarget, offerToShow } from "../picker";
 import type { FilePick } from "./file-pick";
 import { formatFileCount } from "./formats";
@@ -104,8 +105,10 @@ export function createFileActions(options: {
     const cameras = recordingCompanions(world?.assets.values() ?? []);
     const films = entries.flatMap(({ assetId }) => cameras.get(assetId ?? "") ?? []);
     if (!world || films.length === 0) return [];
-    const remotes = await listRemoteMappings(world.projectId);
-    const paths = new Set(films.map(({ id }) => remotes.get(id)?.key));
+    const ids = new Set(films.map(({ id }) => id));
+    const paths = new Set(
+      (await listUploads(world)).flatMap(({ assetId, key }) => (ids.has(assetId) ? key : [])),
+    );
     return libraryListingStore.listing()?.rows.filter(({ path }) => paths.has(path)) ?? [];
   }
 

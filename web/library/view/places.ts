@@ -5,9 +5,7 @@ import {
   type LibraryFolderRow,
   libraryRowsByPath,
   listProjectMediaFolders,
-  listRemoteMappings,
   type RemoteMapping,
-  SCRATCH_PROJECT_ID,
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { createEffect, createMemo, createResource, createSignal, on } from "solid-js";
@@ -18,6 +16,7 @@ import {
   type LibraryEntry,
   reuseUnchangedLibraryEntries,
 } from "../assets/entries";
+import { listUploads } from "../assets/uploads";
 import { type LibraryPickerTarget, targetAcceptsKind } from "../picker";
 import { createFolderView } from "./folder-view";
 import { createProjectSources } from "./projects";
@@ -59,9 +58,9 @@ export function createLibraryPlaces(options: {
     return [...world.assets.values()];
   });
   const [remotes] = createResource(
-    () => world && world.projectId !== SCRATCH_PROJECT_ID && { listing: listing(), assets: assets() },
+    () => world && { listing: listing(), assets: assets() },
     async (_, { value = [] }): Promise<RemoteMapping[]> => {
-      const found = [...(await listRemoteMappings(world!.projectId)).values()];
+      const found = await listUploads(world!);
       // Everything below is built anew for another list.
       return JSON.stringify(found) === JSON.stringify(value) ? value : found;
     },

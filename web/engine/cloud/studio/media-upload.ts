@@ -1,3 +1,4 @@
+import { contentDigest } from "@engine/basics";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import {
   findUploadedFile,
@@ -76,17 +77,25 @@ export async function linkAssetToLibrary(
   { url, key, bytes: cloudBytes }: UploadedFile & { bytes: number | null },
 ): Promise<void> {
   if (projectId === SCRATCH_PROJECT_ID) return;
-  const { size: bytes, lastModified: sourceModified } = await asset.handle.getFile();
+  const file = await asset.handle.getFile();
+  const { size: bytes, lastModified: sourceModified } = file;
   // Some pictures and films are changed on their way into a project: the account has the original.
   if (cloudBytes !== null && cloudBytes !== bytes) return;
-  const sourceHash = asset.hash;
-  await putRemoteMapping({ projectId, assetId: asset.id, url, key, sourceHash, bytes, sourceModified });
+  const [sourceHash, content] = [asset.hash, await contentDigest(file)];
+  await putRemoteMapping({
+    ...{ projectId, assetId: asset.id, url, key },
+    ...{ sourceHash, bytes, sourceModified, content },
+  });
 }
 
 /** The same file, if another project has brought it: it takes room once, and stands once in the library. */
-async function findInAccount({ hash }: AssetRecord, upload: FileUpload): Promise<UploadedFile | null> {
+async function findInAccount(
+  { hash }: AssetRecord,
+  upload: FileUpload,
+  content: string,
+): Promise<UploadedFile | null> {
   const personId = currentUser()?.id;
-  const found = personId ? await findUploadedFile(personId, { hash, size: upload.file.size }) : null;
+  const found = personId ? await findUploadedFile(personId, { hash, size: upload.file.size, content }) : null;
   if (!found) return null;
   try {
     return await saveAssetRow(found, upload);
@@ -130,7 +139,8 @@ export async function uploadProjectAsset(
   const upload: FileUpload = { file, name, mimeType, signal, meta, onShare };
   const send = file.size > MULTIPART_THRESHOLD_BYTES ? uploadAssetMultipart : uploadAssetFile;
   try {
-    const { url, key, rowId } = (await findInAccount(asset, upload)) ?? (await send(upload));
+    const content = await contentDigest(file);
+    const { url, key, rowId } = (await findInAccount(asset, upload, content)) ?? (await send(upload));
     // Without a row the account may have kept an older copy, and not this file: the next save asks for it.
     if (rowId) {
       confirmed.add(key);
@@ -144,6 +154,7 @@ export async function uploadProjectAsset(
       sourceHash: asset.hash,
       bytes: file.size,
       sourceModified: file.lastModified,
+      content,
     });
     return { assetId, ok: true, remote };
   } catch (error) {

@@ -83,6 +83,27 @@ describe("a file that is imported", () => {
     expect(await storedFiles()).toEqual([first.handle.name]);
   });
 
+  test("isn't taken for another one with its name, size and time", async () => {
+    const logo = (colour: string) =>
+      new File(
+        [`<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" fill="${colour}"/>`],
+        "logo.svg",
+        {
+          type: "image/svg+xml",
+          lastModified: 1_700_000_000_000,
+        },
+      );
+    const colours = ["#000000", "#ffffff", "#ff0000", "#ffffff"];
+    const assets = await Promise.all(colours.map((colour) => importMediaAsset(world, logo(colour))));
+    expect(assets[3]).toBe(assets[1]);
+    expect(new Set(assets.map(({ hash }) => hash)).size).toBe(3);
+    expect(world.assets.size).toBe(3);
+    for (const [at, colour] of colours.entries()) {
+      expect(await (await assets[at]!.handle.getFile()).text()).toContain(colour);
+      expect(await importMediaAsset(world, logo(colour))).toBe(assets[at]);
+    }
+  });
+
   test.each([
     { name: "frames.mp4", type: "VIDEO", width: 320, height: 180, frameRate: 30, duration: 10 },
     { name: "rotated.mp4", type: "VIDEO", width: 180, height: 320, frameRate: 30, duration: 10 },

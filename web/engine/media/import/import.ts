@@ -1,3 +1,4 @@
+import { contentDigest } from "@engine/basics";
 import { DesktopFileHandle, desktopBridge } from "@engine/desktop";
 import { prepareFirstPicture } from "@engine/media/decode";
 import {
@@ -52,9 +53,37 @@ export async function importMediaAsset(
   item: ImportItem,
   options: ImportOptions = {},
 ): Promise<AssetRecord> {
-  const tell = noticesOf(world);
-  const source = await sourceOf(item, tell);
-  const key = options.hash ?? (await importKey(source));
+  const source = await sourceOf(item, noticesOf(world));
+  const named = options.hash ?? (await importKey(source));
+  const imports = underWay(world);
+  // One after the other: whether two sources are the same can be told once the first one is there.
+  const running = (imports.get(named) ?? Promise.resolve())
+    .catch(() => {})
+    .then(() => importSource(world, source, options, named));
+  imports.set(named, running);
+  return running.finally(() => imports.get(named) === running && imports.delete(named));
+}
+
+/**
+ * Two files may have the same name, size and time: a logo in two colours, whatever was unpacked together. The later one
+ * gets a key of its own.
+ */
+async function keyByContent(world: EditorWorld, source: Source, named: string): Promise<string> {
+  const known = [...world.assets.values()].find(({ hash }) => hash === named);
+  if (!known || !(source instanceof File)) return named;
+  const there = await readWholeFile(known).catch(() => null);
+  if (there?.size !== source.size) return named;
+  const [here, other] = await Promise.all([source, there].map(contentDigest));
+  return here === other ? named : `${named}-${here!.slice(0, 12)}`;
+}
+
+async function importSource(
+  world: EditorWorld,
+  source: Source,
+  options: ImportOptions,
+  named: string,
+): Promise<AssetRecord> {
+  const key = await keyByContent(world, source, named);
   const known = [...world.assets.values()].find(({ hash }) => hash === key);
   if (source instanceof FileSystemDirectoryHandle) {
     const moved = await reconnectFolder(world, source, known, key);
@@ -65,12 +94,7 @@ export async function importMediaAsset(
       await writeRestoredMediaFile(world, known, source);
     return world.assets.get(known.id) ?? known;
   }
-  const imports = underWay(world);
-  const joined = imports.get(key);
-  if (joined) return joined;
-  const running = importAssetFile(world, source, options, key).finally(() => imports.delete(key));
-  imports.set(key, running);
-  return running;
+  return importAssetFile(world, source, options, key);
 }
 
 /** What a folder of frames holds, whatever its name. */

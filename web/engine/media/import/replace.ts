@@ -53,8 +53,8 @@ const nameForType = (name: string, mimeType: string): string =>
 
 /** Who gave the media a name keeps it; otherwise it would go on naming the file that is gone. */
 function nameAfterReplacing({ name, hash, mimeType }: AssetRecord, file: File, newType: string): string {
-  // An imported file's key is its name with its size and date.
-  if (hash?.replace(/-\d+-\d+$/, "") === name) return file.name;
+  // An imported file's key is its name with its size and date, and what it contains where others have these, too.
+  if (hash?.replace(/-\d+-\d+(-[0-9a-f]{12})?$/, "") === name) return file.name;
   return newType === mimeType ? name : nameForType(name, newType);
 }
 
