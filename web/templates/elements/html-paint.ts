@@ -1,5 +1,6 @@
 import type { PaintHost } from "@engine/render/paint";
 import { notePictureChange } from "@engine/world/core";
+import { invertAffine, transformedRectBounds } from "@engine/world/geometry";
 
 interface HtmlContext extends CanvasRenderingContext2D {
   drawElementImage?(element: Element, x: number, y: number, width: number, height: number): void;
@@ -29,6 +30,37 @@ function releaseLayoutCanvas(): void {
   if (!layout || --layout.users > 0) return;
   layout.canvas.remove();
   layout = null;
+}
+
+/** The shared canvas grows with what is drawn, and stays blank where it would be larger than the browser holds. */
+const LONGEST_SIDE = 8192;
+
+/**
+ * The part of a layer that a canvas can show, in pixels as fine as the canvas's own, with how many of the layer's units make
+ * one. Null when it lies beside the canvas.
+ */
+function seenPart(
+  target: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D,
+  width: number,
+  height: number,
+) {
+  const space = target.getTransform();
+  const view = transformedRectBounds(invertAffine(space), target.canvas.width, target.canvas.height);
+  const along = (length: number, from: number, to: number, scale: number) => {
+    const [first, last] = [Math.max(0, from), Math.min(length, to)];
+    const fineness = Math.min(scale, LONGEST_SIDE / Math.max(1e-6, last - first));
+    const all = Math.max(1, Math.ceil(length * fineness));
+    const unit = length / all;
+    const start = Math.floor(first / unit);
+    return { start, count: Math.min(all, Math.ceil(last / unit)) - start, unit };
+  };
+  const across = along(width, view.minX, view.maxX, Math.hypot(space.a, space.b) || 1);
+  const down = along(height, view.minY, view.maxY, Math.hypot(space.c, space.d) || 1);
+  if (!(across.count > 0 && down.count > 0)) return null;
+  return {
+    ...{ left: across.start, columns: across.count, unitX: across.unit },
+    ...{ top: down.start, rows: down.count, unitY: down.unit },
+  };
 }
 
 const FRAME_MS = 100;
@@ -113,19 +145,20 @@ export class HtmlPaintSource implements PaintHost {
   draw(target: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, width: number, height: number) {
     if (this.disposed || !layout) return;
     this.setSize(width, height);
-    const { a, b, c, d } = target.getTransform();
-    const [scaleX, scaleY] = [Math.hypot(a, b) || 1, Math.hypot(c, d) || 1];
-    const [columns, rows] = [width * scaleX, height * scaleY].map((side) => Math.max(1, Math.ceil(side)));
+    const part = seenPart(target, width, height);
+    if (!part) return;
+    const { left, top, columns, rows, unitX, unitY } = part;
     const { canvas, context } = layout;
-    if (canvas.width < columns!) canvas.width = columns!;
-    if (canvas.height < rows!) canvas.height = rows!;
+    if (canvas.width < columns) canvas.width = columns;
+    if (canvas.height < rows) canvas.height = rows;
     try {
       // All that is copied below, which begins and ends with whole pixels.
       context.setTransform(1, 0, 0, 1, 0, 0);
-      context.clearRect(0, 0, columns!, rows!);
-      context.setTransform(scaleX, 0, 0, scaleY, 0, 0);
+      context.clearRect(0, 0, columns, rows);
+      context.setTransform(1 / unitX, 0, 0, 1 / unitY, -left, -top);
       context.drawElementImage!(this.element, 0, 0, width, height);
-      target.drawImage(canvas, 0, 0, columns!, rows!, 0, 0, width, height);
+      const place = [left * unitX, top * unitY, columns * unitX, rows * unitY] as const;
+      target.drawImage(canvas, 0, 0, columns, rows, ...place);
       this.attempts = 0;
     } catch (error) {
       this.attempts++;
