@@ -36,7 +36,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { page, userEvent } from "vitest/browser";
 import { libraryAssets } from "../canvas/dropped-media";
 import { setTemplatePickerRequest } from "../templates/picker-request";
-import { getSelectedTemplateSlots } from "../templates/slots/picked-slots";
+import { getSelectedTemplateSlots, setSelectedTemplateSlots } from "../templates/slots/picked-slots";
 import { InspectorColumn } from "./inspector-panel";
 import { applyFrameSize } from "./operations/frame-size";
 import { loadInspectorSections } from "./shown-sections";
@@ -611,6 +611,27 @@ test("Delete takes out the picture that is being adjusted, and not its whole tem
   expect(getSelectedTemplateSlots(world.components.Key[host]!)).toEqual(new Set());
   expect(reached).not.toHaveBeenCalled();
 });
+
+test.each(["carousel-01", "bento-01"])(
+  "Delete takes out what is picked of %s on the canvas, and never goes on with the template",
+  async (slug) => {
+    const { world } = stage;
+    const entry = catalogueEntry(slug) as FamilyEntry;
+    const images = ["one", "two", "three"].map((name) =>
+      addAsset(world, new File([], name), { width: 4, height: 5 }),
+    );
+    const host = await mountTemplatePreset(world, entry.family, await loadPreset(entry), { images });
+    await expect.element(page.getByRole("button", { name: "Add assets" })).toBeVisible();
+    const parts = () => {
+      const { params, images } = shownTemplate(world, host)!;
+      return (slug === "bento-01" ? (params.blocks as unknown[]) : images).length;
+    };
+    setSelectedTemplateSlots(world.components.Key[host]!, new Set([1]));
+    const before = parts();
+    for (let press = 0; press < 3; press++) await userEvent.keyboard("{Delete}");
+    expect([parts(), hasComponent(world, host, world.components.Deleted)]).toEqual([before - 1, false]);
+  },
+);
 
 test("a film that comes late joins the pictures that a template has by then", async () => {
   const { world } = stage;

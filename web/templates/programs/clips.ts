@@ -1,5 +1,13 @@
-import { dedupeZoomLayerKeys, zoomClipsOf } from "@engine/clips";
-import { type EditorWorld, onWorldCreated, perWorld } from "@engine/world/core";
+import { dedupeZoomLayerKeys, getZoomSegmentId, zoomClipsOf } from "@engine/clips";
+import {
+  deleteEntity,
+  type EditorWorld,
+  noneOf,
+  onWorldCreated,
+  parentOf,
+  perWorld,
+  queryEntities,
+} from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { editTemplate } from "./edit";
 import { clipsOf, layOutClips, placedClips, textOf } from "./placed-clips";
@@ -51,6 +59,15 @@ function followTemplateClips(world: EditorWorld, host: number, isReplayed = fals
   frames.set(host, listed());
 }
 
+/** Takes away clips that were pasted where no recording is: they would do nothing. */
+function removeStrays(world: EditorWorld): void {
+  const { AdjustmentLayer, Deleted } = world.components;
+  for (const clip of queryEntities(world, [AdjustmentLayer, noneOf(Deleted)])) {
+    const parent = getZoomSegmentId(world, clip) === null ? null : parentOf(world, clip);
+    if (parent !== null && hostKind(world, parent) === null) deleteEntity(world, clip);
+  }
+}
+
 function followAll(world: EditorWorld, isReplayed = false): void {
   for (const host of listTemplateMounts(world)) followTemplateClips(world, host, isReplayed);
 }
@@ -62,7 +79,10 @@ export function showClips(world: EditorWorld): void {
 
 onWorldCreated((world) => {
   if (world.mode !== "realtime") return;
-  world.history.velkOnStepEnd(() => followAll(world));
+  world.history.velkOnStepEnd(() => {
+    removeStrays(world);
+    followAll(world);
+  });
   world.history.velkOnReplayed(() => world.history.untrack(() => followAll(world, true)));
 });
 

@@ -24,6 +24,7 @@ import {
   clearSlotSelection,
   getAdjustedSlot,
   getSlotNumbersEnabled,
+  OWN_KEYS,
   toggleSlotNumbers,
 } from "./picked-slots";
 import { type SlotList, useSlotList } from "./slot-list";
@@ -180,6 +181,7 @@ function MediaDrop(props: {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the buttons around do the same on the keyboard
     <div
+      {...{ [OWN_KEYS]: "" }}
       class={cn(
         "relative flex flex-col gap-2 rounded-md outline-offset-4",
         isDragging() && "outline-1 outline-ring/40",

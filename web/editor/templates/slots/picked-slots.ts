@@ -9,6 +9,9 @@ export interface SlotPlace {
   slot: number;
 }
 
+/** Marks a part of the panel in which the deletion keys are for itself. */
+export const OWN_KEYS = "data-own-keys";
+
 const NONE: ReadonlySet<number> = new Set();
 const isSameSet = (a: ReadonlySet<number>, b: ReadonlySet<number>) =>
   a.size === b.size && [...a].every((slot) => b.has(slot));

@@ -3,8 +3,16 @@ import { assetsRevision } from "@engine/media/source";
 import { referencedFrameKey } from "@engine/world/commands";
 import { useDeletionKeys, useWorld } from "@ui/controls";
 import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, onMount, Show } from "solid-js";
+import { deletePickedBlocks } from "../canvas/bento/commands";
 import type { EditedTemplate } from "../edited-template";
-import { clearSlotSelection, closeSlotAdjustFor, getAdjustedSlot, setCoveredTemplate } from "./picked-slots";
+import {
+  clearSlotSelection,
+  closeSlotAdjustFor,
+  getAdjustedSlot,
+  getSelectedTemplateSlots,
+  OWN_KEYS,
+  setCoveredTemplate,
+} from "./picked-slots";
 import { SlotImageEditor } from "./slot-editor";
 import { removeSlots } from "./slot-list";
 import { SlotScenePanel } from "./slot-scene-editor";
@@ -56,14 +64,18 @@ export function SlotOrSettings(props: {
   });
   const isWorkedOn = () => {
     const { activeElement: focused, body } = document;
-    if (open() === null || isAtTimeline) return false;
-    return focused === body || mark?.parentElement?.contains(focused) === true;
+    if ((open() === null && !getSelectedTemplateSlots(key).size) || isAtTimeline) return false;
+    // The list of pictures finds a new place for the focus.
+    if (focused?.closest(`[${OWN_KEYS}]`)) return false;
+    return focused === body || focused === world.canvas || mark?.parentElement?.contains(focused) === true;
   };
-  // Whoever has just turned or cropped a picture means that one: the canvas would delete the whole template.
+  // Whoever has just picked, turned or cropped a picture means that one: the canvas would delete the whole template.
   useDeletionKeys(isWorkedOn, () => {
-    const slot = open()!;
+    const slot = open();
+    if (slot === null && deletePickedBlocks(world)) return;
+    const slots = slot === null ? [...getSelectedTemplateSlots(key)] : [slot];
     closeSlotAdjustFor(key);
-    removeSlots(world, props.host, [slot]);
+    removeSlots(world, props.host, slots);
     // The next picture, which has its place now, wasn't picked.
     clearSlotSelection(key);
   });

@@ -1,8 +1,9 @@
-import { zoomClipsOf } from "@engine/clips";
+import { copySelection, pasteEntities, selectEntitiesOnly, zoomClipsOf } from "@engine/clips";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { createImageEncoder } from "@engine/render/offline";
 import { addScene, createStage } from "@engine/render/offline/testing";
-import { deleteEntity, setComponent } from "@engine/world/core";
+import { deleteSelection } from "@engine/world/commands";
+import { activateScene, deleteEntity, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test, vi } from "vitest";
 import {
@@ -190,4 +191,31 @@ test("what was recorded with a film stays with it in other templates, and goes w
   follow();
   const { cursorData: pointer, durationSec } = shownTemplate(world, frame)!.params;
   expect([zooms(), pointer, durationSec]).toEqual([[], "", 25]);
+});
+
+test("a zoom that was cut out is the same again once it is pasted, also in another recording, and nowhere else", async () => {
+  const { world, frame, zooms } = await placed();
+  const depths = (host: number) => zoomsOf(shownTemplate(world, host)!.params).map(({ depth }) => depth);
+  editTemplate(world, frame, "Add zoom", ({ params }) => {
+    const next = addZoom(params, "cut", 1, 3);
+    return { params: { ...next, zooms: zoomsOf(next).map((zoom) => ({ ...zoom, depth: 5 })) } };
+  });
+  selectEntitiesOnly(world, zoomClipsOf(world, frame));
+  copySelection(world);
+  deleteSelection(world);
+  expect(zooms()).toEqual([]);
+  activateScene(world, frame);
+  pasteEntities(world);
+  expect([zooms().length, depths(frame)]).toEqual([1, [5]]);
+
+  const preset = { slug: "screen-recording", name: "Screen recording", params: screenrec01.defaults };
+  const { images } = shownTemplate(world, frame)!;
+  const other = await mountTemplatePreset(world, screenrec01, preset, { images });
+  const plain = addScene(world, { width: 320, height: 180, length: 300 });
+  for (const scene of [other, plain]) {
+    activateScene(world, scene);
+    selectEntitiesOnly(world, [scene]);
+    pasteEntities(world);
+  }
+  expect([depths(other), zoomClipsOf(world, plain)]).toEqual([[5], []]);
 });

@@ -78,6 +78,9 @@ export const TILT_OPTIONS: readonly { value: Tilt; label: string }[] = [
 ];
 export const DEPTH_CHOICES = [1, 2, 3, 4, 5, 6].map((depth) => ({ value: depth, label: scaleLabel(depth) }));
 
+/** What zooms were like, by their ids: a clip that was cut out may be pasted again, also into another recording. */
+const known = new Map<string, ZoomRegion>();
+
 /** Each zoom stands on the timeline for as long as it shows. */
 export const zoomClips = {
   list: (params: TemplateParams): TemplateClip[] =>
@@ -93,24 +96,23 @@ export const zoomClips = {
     const zooms = zoomsOf(params);
     const shown = zoomClips.list(params);
     const total = (stretches.at(-1)?.outputEndMs ?? 0) / 1000;
-    const placed = withRoom(clips, total).flatMap(({ id, copyOf, start, end }) => {
-      const zoom = zooms.find((entry) => entry.id === (copyOf ?? id));
-      if (!zoom) return [];
+    for (const zoom of zooms) known.set(zoom.id, zoom);
+    const placed = withRoom(clips, total).map(({ id, copyOf, start, end }) => {
+      const own = copyOf ?? id;
+      const zoom = zooms.find((entry) => entry.id === own) ?? known.get(own) ?? newLook(params);
       const before = shown.find((entry) => entry.id === id);
       const { openZoomed: _opens, closeZoomedAt: _closes, ...moved } = zoom;
       // One that stayed keeps its times exactly, also those that were cut out around it.
-      if (before && isFrame(before.start, start) && isFrame(before.end, end)) return [zoom];
+      if (before && isFrame(before.start, start) && isFrame(before.end, end)) return { ...zoom, id };
       // What was moved beyond an end of the recording stays within it, as long as it was.
       const from = clamp(start, 0, Math.max(0, total - (end - start)));
       const to = Math.min(total, from + end - start);
-      return [
-        {
-          ...moved,
-          id,
-          startMs: Math.round(sourceAt(stretches, from * 1000, false)),
-          endMs: Math.round(sourceAt(stretches, to * 1000, true)),
-        },
-      ];
+      return {
+        ...moved,
+        id,
+        startMs: Math.round(sourceAt(stretches, from * 1000, false)),
+        endMs: Math.round(sourceAt(stretches, to * 1000, true)),
+      };
     });
     // Those that were cut out have no clip, and come back with what was cut.
     const hidden = zooms.filter(({ id }) => !shown.some((entry) => entry.id === id));
@@ -144,16 +146,22 @@ function withRoom<Clip extends TemplateClip & { copyOf?: string }>(
 const HALF_FRAME_S = 1 / 60;
 const isFrame = (a: number, b: number) => Math.abs(a - b) <= HALF_FRAME_S;
 
+/** How a new zoom is: where the pointer is known it leads to what happens. */
+const newLook = (params: TemplateParams): ZoomRegion => ({
+  ...{ id: "", startMs: 0, endMs: 0 },
+  ...readZoomLook({
+    focusMode: hasCursorTrack(decodeCursorTrackCached(params.cursorData)) ? "auto" : "manual",
+  }),
+});
+
 /** Adds a zoom that shows between two seconds of what is left of the recording. */
 export function addZoom(params: TemplateParams, id: string, start: number, end: number): TemplateParams {
   const stretches = stretchesOf(params);
-  // Where the pointer is known it leads to what happens.
-  const focusMode = hasCursorTrack(decodeCursorTrackCached(params.cursorData)) ? "auto" : "manual";
   const zoom = {
+    ...newLook(params),
     id,
     startMs: Math.round(sourceAt(stretches, start * 1000, false)),
     endMs: Math.round(sourceAt(stretches, end * 1000, true)),
-    ...readZoomLook({ focusMode }),
   };
   return withZooms(params, [...zoomsOf(params), zoom]);
 }

@@ -84,12 +84,14 @@ function cycleSelectedBentoBlock(world: EditorWorld, backwards: boolean): void {
   pickBlock(world, host, blocks[next].id);
 }
 
-function deleteSelectedBentoBlocks(world: EditorWorld): void {
+/** Deletes the picked blocks of the selected bento; false where that is none. */
+export function deletePickedBlocks(world: EditorWorld): boolean {
   const bento = selectedBento(world);
-  if (!bento) return;
+  if (!bento) return false;
   const ids = picksIn(world, bento);
   clearSlotSelection(world.components.Key[bento.host] ?? "");
   editBento(world, bento.host, (state) => removeBentoBlocks(state, ids));
+  return true;
 }
 
 registerCommands([
@@ -120,7 +122,7 @@ registerCommands([
     keys: ["Backspace", "Delete"],
     first: true,
     enabled: hasSelectedBentoBlocks,
-    perform: deleteSelectedBentoBlocks,
+    perform: (world) => void deletePickedBlocks(world),
   },
   ...[
     [1, 1],
