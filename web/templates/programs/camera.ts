@@ -70,25 +70,42 @@ export function cameraOf(world: EditorWorld, frame: number): CameraBubble | null
   };
 }
 
-/** Gives the bubble its size, its place in a corner and the corners of its shape. */
+/** Where a camera of some size stands in a corner of a frame. */
+function placeInCorner(world: EditorWorld, frame: number, side: number, corner: CameraCorner) {
+  const { width, height } = sidesOf(world, frame);
+  const margin = Math.round(shortSide(world, frame) * MARGIN);
+  return {
+    x: corner.endsWith("left") ? margin : Math.round(width - side - margin),
+    y: corner.startsWith("top") ? margin : Math.round(height - side - margin),
+  };
+}
+
+/**
+ * Gives the bubble its size, its corner and the corners of its shape. One that somebody has put elsewhere stays there,
+ * around its middle, unless another corner is chosen.
+ */
 export function placeCamera(
   world: EditorWorld,
   frame: number,
   layer: number,
   { size, corner, shape }: Pick<CameraBubble, "size" | "corner" | "shape">,
 ): void {
-  const { width, height } = sidesOf(world, frame);
-  const short = shortSide(world, frame);
-  const side = Math.round(short * size);
-  const margin = Math.round(short * MARGIN);
+  const side = Math.round(shortSide(world, frame) * size);
   const { CornerRadius, Position } = world.components;
+  const before = cameraOf(world, frame);
+  const [x, y] = [Position.x[layer] ?? 0, Position.y[layer] ?? 0];
+  const former = shortSide(world, layer);
+  const stood = placeInCorner(world, frame, former, corner);
+  const isElsewhere =
+    before?.corner === corner && Math.hypot(x - stood.x, y - stood.y) > 2 && sidesOf(world, layer).width > 0;
   resizeEntity(world, layer, { width: side, height: side });
   const radius = { circle: 0.5, rounded: ROUNDED, square: 0 }[shape];
   setComponent(world, layer, CornerRadius, Math.round(side * radius));
-  setComponent(world, layer, Position, {
-    x: corner.endsWith("left") ? margin : Math.round(width - side - margin),
-    y: corner.startsWith("top") ? margin : Math.round(height - side - margin),
-  });
+  const grown = (former - side) / 2;
+  const place = isElsewhere
+    ? { x: Math.round(x + grown), y: Math.round(y + grown) }
+    : placeInCorner(world, frame, side, corner);
+  if (place.x !== x || place.y !== y) setComponent(world, layer, Position, place);
 }
 
 export interface CameraOptions {

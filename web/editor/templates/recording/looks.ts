@@ -3,6 +3,8 @@ import { renderLookPosterJpeg } from "@editor/canvas/scene-thumbnail";
 import { createPasteContext, resolvePastedAsset } from "@engine/clipboard/media";
 import { buildPortablePayload, type ClipboardAsset, mapTexts } from "@engine/clipboard/payload";
 import { copyEntities } from "@engine/clips/copies";
+import { importMediaAsset } from "@engine/media/import";
+import { readAssetFile } from "@engine/media/source";
 import { listBackgroundFills, orderBackgroundFills } from "@engine/paints";
 import { createPreferenceList, pageSettings } from "@engine/settings";
 import { deleteEntity, type EditorWorld, hasComponent } from "@engine/world/core";
@@ -118,6 +120,44 @@ async function captureLookPoster(world: EditorWorld, frame: number): Promise<str
   }
 }
 
+// What lies behind a recording is kept with its look: the project that it came from may be deleted. Other devices have it from
+// the account.
+const KEPT_MEDIA = "velk-look-media";
+const addressOf = ({ hash }: Pick<ClipboardAsset, "hash">) => `/look-media/${encodeURIComponent(hash)}`;
+
+async function keepMedia(world: EditorWorld, assets: readonly ClipboardAsset[]): Promise<void> {
+  try {
+    const kept = await caches.open(KEPT_MEDIA);
+    for (const asset of assets) {
+      const known = world.assets.get(asset.id);
+      if (known && !asset.inline) await kept.put(addressOf(asset), new Response(await readAssetFile(known)));
+    }
+  } catch (error) {
+    console.warn("[velk] a preset's background is kept in its project alone", error);
+  }
+}
+
+async function readKeptMedia(world: EditorWorld, asset: ClipboardAsset): Promise<string | null> {
+  try {
+    const answer = await (await caches.open(KEPT_MEDIA)).match(addressOf(asset));
+    if (!answer) return null;
+    const { hash, name, mimeType: type, lastModified } = asset;
+    const file = new File([await answer.blob()], name, { type, lastModified });
+    return (await importMediaAsset(world, file, { hash, name })).id;
+  } catch (error) {
+    console.warn("[velk] a preset's background can't be read", asset.name, error);
+    return null;
+  }
+}
+
+/** Lets go of what no look has behind the screen any more. */
+async function forgetMedia(): Promise<void> {
+  const needed = new Set(recordingLooks().flatMap(({ assets }) => assets.map(addressOf)));
+  const kept = await caches.open(KEPT_MEDIA);
+  for (const request of await kept.keys())
+    if (!needed.has(new URL(request.url).pathname)) await kept.delete(request);
+}
+
 /** Keeps the look of a recording. Throws a sentence for the person when there is no room. */
 export async function saveLookPreset(world: EditorWorld, frame: number): Promise<RecordingLook> {
   const list = recordingLooks();
@@ -143,6 +183,7 @@ export async function saveLookPreset(world: EditorWorld, frame: number): Promise
   if (own > LOOK_PRESETS_BUDGET / 2) throw new Error("This look is too large to save as a preset.");
   if (own + JSON.stringify(list).length > LOOK_PRESETS_BUDGET)
     throw new Error("Your presets are full. Delete one to save another.");
+  await keepMedia(world, assets);
   looks.put(entry);
   return entry;
 }
@@ -154,7 +195,10 @@ export function renameLookPreset(id: string, text: string): void {
   looks.put({ ...entry, name });
 }
 
-export const deleteLookPreset = looks.remove;
+export function deleteLookPreset(id: string): void {
+  looks.remove(id);
+  forgetMedia().catch((error) => console.warn("[velk] a preset's background is still kept", error));
+}
 
 /** The look with which new recordings begin. Reactive. */
 export const presetForNewRecordings = (): RecordingLook | undefined =>
@@ -177,7 +221,8 @@ async function prepareLookPresetBackground(
   const ids = new Map<string, string>();
   const lost = new Map<string, string>();
   for (const asset of assets) {
-    const id = await resolvePastedAsset(world, source, asset, context);
+    const id =
+      (await resolvePastedAsset(world, source, asset, context)) ?? (await readKeptMedia(world, asset));
     if (id === null) lost.set(asset.id, asset.name);
     else ids.set(asset.id, id);
   }

@@ -113,6 +113,11 @@ test("the camera of a recording keeps its shape and corner when it is made large
   const [x, y, side] = [Position.x, Position.y, Size.width].map((column) => column[camera.layer]);
   expect([x + side + 7, y, side]).toEqual([320, 7, 72]);
   expect(cameraOf(world, frame)).toMatchObject({ size: 0.4, shape: "circle", corner: "top-right" });
+  // Put elsewhere it stays there.
+  setComponent(world, camera.layer, Position, { x: 150, y: 40 });
+  placeCamera(world, frame, camera.layer, { ...cameraOf(world, frame)!, shape: "square" });
+  placeCamera(world, frame, camera.layer, { ...cameraOf(world, frame)!, size: 0.2 });
+  expect([Position.x, Position.y, Size.width].map((column) => column[camera.layer])).toEqual([168, 58, 36]);
 });
 
 test("a recording lasts as long as what is left of its film, however long its camera ran", async () => {
