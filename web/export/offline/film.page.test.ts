@@ -335,6 +335,34 @@ test("footage shows each of its frames for as long as it lasts, and none from be
   expect(numbers).toEqual(Array.from({ length: 20 }, (_, frame) => 100 + Math.floor(frame / 2)));
 });
 
+test("a film shows the files that its project had when it began", async () => {
+  const { world } = await createStage();
+  const { AssetId, Cache, Paint } = world.components;
+  const scene = addScene(world, { width: 320, height: 180, length: 10 });
+  const film320 = { width: 320, height: 180, frameRate: 30, duration: 10 };
+  const films = [await fixtureAsset("frames.mp4", film320), await fixtureAsset("frames.mp4", film320)];
+  for (const [index, asset] of films.entries()) {
+    const clip = addClip(world, scene, { width: 320, height: 180, fill: 0 }, 5 * index, 5 * index + 5);
+    world.assets.set(asset.id, asset);
+    const fill = Cache.fills[clip]![0]!;
+    setComponent(world, fill, Paint, PaintKind.VIDEO);
+    setComponent(world, fill, AssetId, asset.id);
+  }
+  const numbers: (number | null)[] = [];
+  const velkFrameSink: FrameSink = {
+    start() {},
+    add({ canvas }) {
+      numbers.push(paintedNumber(canvas));
+      // As somebody else removes one and replaces the other.
+      world.assets.clear();
+    },
+    finish() {},
+    cancel() {},
+  };
+  await film(world, { scene, video: { resolution: 180 }, velkFrameSink });
+  expect(numbers).toEqual([0, 1, 2, 3, 4, 0, 1, 2, 3, 4]);
+});
+
 test("a paint that is worked out from a film's picture follows the film", async () => {
   const { world } = await createStage();
   const { AssetId, Cache, Paint } = world.components;

@@ -23,18 +23,20 @@ const audioTracks = new Map<string, Promise<InputAudioTrack | null>>();
 
 function remembered<T>(
   cache: Map<string, Promise<T | null>>,
-  { id, velkGap }: AssetRecord,
+  { id, hash, velkGap }: AssetRecord,
   load: () => Promise<T | null>,
 ): Promise<T | null> {
   // Whoever asks once the file has come must not be told what was in it before.
   if (velkGap) return load().catch(() => null);
-  const known = cache.get(id);
+  // A film that was begun before a file was replaced goes on with the old one.
+  const key = `${id} ${hash}`;
+  const known = cache.get(key);
   if (known) return known;
   const loading = load().catch(() => {
-    if (cache.get(id) === loading) cache.delete(id);
+    if (cache.get(key) === loading) cache.delete(key);
     return null;
   });
-  cache.set(id, loading);
+  cache.set(key, loading);
   return loading;
 }
 
@@ -62,8 +64,8 @@ export async function mediaStartOf(asset: AssetRecord): Promise<number> {
 
 /** For an asset whose file was replaced: the next reader opens the new one. */
 export function forgetMediaTracks(assetId: string): void {
-  videoTracks.delete(assetId);
-  audioTracks.delete(assetId);
+  for (const tracks of [videoTracks, audioTracks])
+    for (const key of tracks.keys()) if (key.startsWith(`${assetId} `)) tracks.delete(key);
 }
 
 registerProjectCacheReset(() => {

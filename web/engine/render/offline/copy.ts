@@ -1,3 +1,4 @@
+import { type AssetRecord, isFileAwaited } from "@engine/media/source";
 import { frameAround, toParentSpace } from "@engine/render/extent";
 import { textSurroundings } from "@engine/text";
 import { adjustmentLayers, readMatrix } from "@engine/transforms";
@@ -54,8 +55,21 @@ export interface SubtreeCopy {
   frameRate: number;
 }
 
+/** A project's files as they are now, whatever becomes of them. Those still on their way come in once they are here. */
+class HeldAssets extends Map<string, AssetRecord> {
+  constructor(private readonly project: ReadonlyMap<string, AssetRecord>) {
+    super(project);
+  }
+
+  override get(id: string): AssetRecord | undefined {
+    const held = super.get(id);
+    return isFileAwaited(held) ? (this.project.get(id) ?? held) : held;
+  }
+}
+
 /** A subtree with all that its picture takes from around it, as it was at one moment. */
 export interface FilmCopy extends SubtreeCopy {
+  assets: ReadonlyMap<string, AssetRecord>;
   adjustments: readonly LentAdjustment[];
   /** By which the entities are known everywhere. */
   ids: ReadonlyMap<number, string>;
@@ -87,6 +101,7 @@ export function copyForFilm(
   return {
     rows: copyableRows(world, members),
     frameRate: world.frameRate,
+    assets: new HeldAssets(world.assets),
     adjustments: isScene ? [] : lentAdjustments(world, root, new Set(members)),
     ids: new Map(members.map((eid) => [eid, durableIdOf(world, eid) ?? ""])),
     frame: isScene ? null : frameAround(world, root),
@@ -129,14 +144,15 @@ function lentAdjustments(
     return [{ rows: [{ ...first, ...times } as EntityRow, ...rest], place }];
   });
 }
-/** A world beside the open project: it shares its media and fonts, and stores nothing. */
+/** A world beside the open project: it takes its media and fonts along, and stores nothing. */
 export function createOfflineWorld(
   source: EditorWorld,
   audio: BaseAudioContext,
   settings: Pick<EditorWorld, "mode" | "frameRate">,
+  assets: ReadonlyMap<string, AssetRecord> = source.assets,
 ): EditorWorld {
   const world = createEditorWorld(source.projectId, audio as AudioContext, createInertStore());
-  Object.assign(world, settings, { resolution: 1, assets: source.assets, fonts: [...source.fonts] });
+  Object.assign(world, settings, { resolution: 1, assets: new HeldAssets(assets), fonts: [...source.fonts] });
   world.promises = [];
   return world;
 }

@@ -98,7 +98,8 @@ export class OfflineScene {
     this.stepMs = 1000 / filmRate;
     this.contextSettings = { willReadFrequently: options.readable ?? false };
     this.context = this.openContext(canvas);
-    const world = createOfflineWorld(source, options.audio, { mode, frameRate });
+    const assets = typeof entity === "object" && isForFilm(entity) ? entity.assets : source.assets;
+    const world = createOfflineWorld(source, options.audio, { mode, frameRate }, assets);
     world.velkStill = options.still;
     world.filmRate = filmRate;
     world.isDraft = options.isDraft;
