@@ -14,4 +14,5 @@ export * from "./results";
 export * from "./scripts";
 export * from "./slots";
 export * from "./time-text";
+export * from "./unless-aborted";
 export * from "./words";

@@ -1,4 +1,4 @@
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions, unlessAborted } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import { recordUnfinishedVideoExport, recordVideoExport } from "@export/history";
 import { configForDevice, type ExportConfig, exportFormatLabel, fitExportSize } from "@export/settings";
@@ -64,13 +64,13 @@ export async function exportToTarget(
   scene: number,
   chosen: ExportConfig,
   place: BatchPlace | null,
+  signal: AbortSignal,
 ): Promise<ExportOutcome> {
   const { world } = engine;
   const sides = world.components.Computed;
+  const forDevice = configForDevice(chosen, sides.width[scene] ?? 0, sides.height[scene] ?? 0);
   // What fails here fails again in the export, which tells it and takes the file away.
-  const config = await configForDevice(chosen, sides.width[scene] ?? 0, sides.height[scene] ?? 0).catch(
-    () => chosen,
-  );
+  const config = await unlessAborted(forDevice, signal).catch(() => chosen);
   const label = sceneLabel(world, scene, sceneNumberOf(world, scene));
   const isAlone = place === null;
   beginDesktopExportStatus(label, place, pathOf(target));
@@ -85,7 +85,7 @@ export async function exportToTarget(
   };
   exportEvents.track("export_started", { ...film, video_codec: video?.codec, audio_codec: audio?.codec });
   try {
-    const result = await runExport(engine, { scene, target, config });
+    const result = await runExport(engine, { scene, target, config, signal });
     if (result.type === "error") throw result.error;
     if (result.type === "canceled") {
       await discard();

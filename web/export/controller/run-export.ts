@@ -38,7 +38,7 @@ export interface ExportProgressState {
 export const [exportProgress, setExportProgress] = createSignal<ExportProgressState | null>(null);
 
 let cancelJob: (() => void) | null = null;
-/** Holds from the first moment: an export that is still being set up writes nothing. */
+/** Holds from the first moment to the last: an export that is still being set up writes nothing. */
 export const cancelRunningExport = (): void => cancelJob?.();
 
 /** The parts of the editor's engine that an export holds still. */
@@ -100,11 +100,20 @@ async function waitForMedia(world: EditorWorld, scene: number, signal: AbortSign
     throw new MissingFilesError(describeAwaitedFile(world.assets.get(missed)!.name || "A file"));
 }
 
+interface ExportRequest {
+  scene: number;
+  target?: FileTarget | null;
+  config: ExportConfig;
+  /** Ends the export, whenever it comes. */
+  signal?: AbortSignal;
+}
+
 /** Exports one scene; the live editor rests meanwhile. Fails when the export can't be set up. */
 export async function runExport(
   engine: ExportEngine,
-  { scene, target, config }: { scene: number; target?: FileTarget | null; config: ExportConfig },
+  { scene, target, config, signal: outer }: ExportRequest,
 ): Promise<ExportResult> {
+  if (outer?.aborted) return { type: "canceled" };
   const { world } = engine;
   const { Computed } = world.components;
   const lines = config.video?.resolution ?? 1080;
@@ -112,11 +121,13 @@ export async function runExport(
   let job: ExportJob | null = null;
   const canceling = new AbortController();
   const { signal } = canceling;
-  cancelJob = () => {
+  const cancel = () => {
     canceling.abort();
     job?.cancel();
     setExportProgress((state) => state && { ...state, isCanceled: true });
   };
+  cancelJob = cancel;
+  outer?.addEventListener("abort", cancel);
   setExportProgress({
     config,
     duration: (Computed.duration[scene] ?? 0) / world.frameRate,
@@ -144,6 +155,7 @@ export async function runExport(
     throw error;
   } finally {
     cancelJob = null;
+    outer?.removeEventListener("abort", cancel);
     setExportProgress(null);
     letSleep();
     letPicturesCome();

@@ -44,11 +44,13 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
   const exporting = () => exportProgress() !== null || batch() !== null;
   /** From the first question to the last word. */
   let isTaken = false;
-  let isStopped = false;
+  /** Ends all that was asked for last. */
+  let stopping = new AbortController();
 
   async function alone(work: () => Promise<void>): Promise<void> {
     if (isTaken || exporting()) return;
     isTaken = true;
+    stopping = new AbortController();
     try {
       await work();
     } finally {
@@ -59,18 +61,18 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
   async function exportOne(scene: number, config: ExportConfig): Promise<void> {
     const stem = sanitizeFileStem(sceneFileLabel(world, scene));
     const destination = await pickFilmDestination(stem, config);
-    if (destination) await exportToTarget(engine, destination, scene, config, null);
+    if (destination) await exportToTarget(engine, destination, scene, config, null, stopping.signal);
   }
 
   async function exportBatch(scenes: readonly number[], folder: FilmFolder): Promise<void> {
     const total = scenes.length;
     const count = { total, success: 0, error: 0, skipped: 0 };
+    const { signal } = stopping;
     let lastPath: string | undefined;
-    isStopped = false;
     setBatch({ index: 0, total });
     try {
       for (const [at, scene] of scenes.entries()) {
-        if (isStopped) break;
+        if (signal.aborted) break;
         setBatch({ index: at + 1, total });
         const config = exportConfigFor(world, scene);
         let destination: FilmDestination | null;
@@ -85,9 +87,9 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
           count.skipped++;
           continue;
         }
-        const outcome = await exportToTarget(engine, destination, scene, config, batch());
+        const outcome = await exportToTarget(engine, destination, scene, config, batch(), signal);
         if (outcome === "canceled") {
-          isStopped = true;
+          stopping.abort();
           break;
         }
         count[outcome]++;
@@ -99,7 +101,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     } finally {
       setBatch(null);
     }
-    summarize(count, isStopped, folder.name, lastPath);
+    summarize(count, signal.aborted, folder.name, lastPath);
   }
 
   return {
@@ -116,7 +118,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
         if (folder) await exportBatch(scenes, folder);
       }),
     cancel() {
-      isStopped = true;
+      stopping.abort();
       cancelRunningExport();
     },
   };

@@ -1,5 +1,5 @@
 import { formatDimensions } from "@engine/basics";
-import { canEncodeAtSize, type ExportVideoCodec } from "@export/settings";
+import { canEncodeAtSize, type ExportVideoCodec, isThin } from "@export/settings";
 
 const ENCODER_REFERENCE_SIZE = { width: 1280, height: 720, bitrate: 8_000_000 };
 
@@ -17,10 +17,12 @@ export async function assertEncoderSupports(
 async function encoderSupportError(codec: ExportVideoCodec, width: number, height: number): Promise<Error> {
   const name = codec.toUpperCase();
   const reference = ENCODER_REFERENCE_SIZE;
-  const isOnlyTooLarge = await canEncodeAtSize(codec, reference.width, reference.height, reference.bitrate);
+  if (!(await canEncodeAtSize(codec, reference.width, reference.height, reference.bitrate)))
+    return new Error(
+      `This device can’t export ${name} video. Choose another Codec under Advanced, or another Format, and export again.`,
+    );
+  const [fault, remedy] = isThin(width, height) ? ["small", "larger"] : ["large", "smaller"];
   return new Error(
-    isOnlyTooLarge
-      ? `${formatDimensions(width, height)} is too large for ${name} on this device. Choose a smaller Size, or another Codec under Advanced, and export again.`
-      : `This device can’t export ${name} video. Choose another Codec under Advanced, or another Format, and export again.`,
+    `${formatDimensions(width, height)} is too ${fault} for ${name} on this device. Choose a ${remedy} Size, or another Codec under Advanced, and export again.`,
   );
 }

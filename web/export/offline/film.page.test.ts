@@ -144,21 +144,25 @@ test("what moved away leaves nothing behind", async () => {
   expect(specks).toBeLessThan(60);
 });
 
-test("a half-clear layer keeps its colour in a film with a clear ground", async () => {
+test.each([
+  ["vp9", 255, 128],
+  // Players would show the layer as a solid one.
+  ["av1", 128, 255],
+] as const)("a half-clear layer looks as it is in a film of %s", async (codec, shade, opacity) => {
   const { world } = await createStage();
   const scene = addScene(world, { length: 2 });
   const veil = addClip(world, scene, { width: 640, height: 360, fill: 0xffffff }, 0, 2);
   setComponent(world, veil, world.components.Appearance, { opacity: 0.5 });
-  const blob = await film(world, { scene, format: "webm", video: { codec: "vp9", resolution: 360 } });
+  const blob = await film(world, { scene, format: "webm", video: { codec, resolution: 360 } });
   const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(blob) });
   const track = (await input.getPrimaryVideoTrack())!;
-  expect(await track.canBeTransparent()).toBe(true);
+  expect(await track.canBeTransparent()).toBe(opacity < 255);
   const { canvas } = (await new CanvasSink(track, { alpha: true }).getCanvas(0))!;
   const copy = new OffscreenCanvas(640, 360).getContext("2d")!;
   copy.drawImage(canvas, 0, 0);
-  const [, green, , opacity] = copy.getImageData(300, 150, 1, 1).data;
-  expect(green).toBeGreaterThan(250);
-  expect(Math.abs(opacity! - 128)).toBeLessThan(6);
+  const [, green, , seen] = copy.getImageData(300, 150, 1, 1).data;
+  expect(Math.abs(green! - shade)).toBeLessThan(6);
+  expect(Math.abs(seen! - opacity)).toBeLessThan(6);
 });
 
 test("effects are there from the first frame, with their keyframes", async () => {

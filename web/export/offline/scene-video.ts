@@ -1,4 +1,4 @@
-import { pause } from "@engine/basics";
+import { pause, unlessAborted } from "@engine/basics";
 import {
   addSoundPiece,
   chooseEncoderSetup,
@@ -17,7 +17,13 @@ import {
   type SoundBlock,
 } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
-import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
+import {
+  type ExportVideoCodec,
+  exportScale,
+  fitExportSize,
+  keepsTransparency,
+  scaledExportBitrate,
+} from "@export/settings";
 import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
 import { AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
 import { version } from "../../../package.json";
@@ -38,19 +44,18 @@ const CLEAN_UP_FRAMES = 150;
 const CHECK_MS = 1000;
 /** After so many checks an encoder that was given a single frame won't answer any more. */
 const MOST_CHECKS = 30;
-const LONGEST_CANCEL_MS = 1000;
+const LONGEST_CANCEL_MS = 300;
 
 /**
  * Waits for the encoder, though not for ever: after a reset of the graphics card some never answer. Checks are counted, as a
  * computer may sleep meanwhile.
  */
-async function unlessStuck(work: Promise<void>, isCanceled = () => false): Promise<void> {
+async function unlessStuck(work: Promise<void>): Promise<void> {
   let timer: ReturnType<typeof setInterval> | undefined;
-  const stuck = new Promise<void>((resolve, reject) => {
+  const stuck = new Promise<void>((_, reject) => {
     let checks = 0;
     timer = setInterval(() => {
-      if (isCanceled()) resolve();
-      else if (++checks >= MOST_CHECKS)
+      if (++checks >= MOST_CHECKS)
         reject(new Error("The film’s encoder doesn’t answer any more. Export again."));
     }, CHECK_MS);
   });
@@ -93,7 +98,7 @@ function planFilm(world: EditorWorld, options: SceneExportOptions, scene: SceneF
   if (!size && !isSound) throw new Error("This scene has no size, so there is nothing to export.");
   const { width, height } = size ?? { width: 2, height: 2 };
   const fps = video.fps || world.frameRate;
-  const isClear = keepsClearness(format, ground, Boolean(velkFrameSink));
+  const isClear = keepsClearness(options, ground);
   return {
     format,
     hasVideo: !isSound && (video.enabled ?? true),
@@ -112,10 +117,10 @@ function planFilm(world: EditorWorld, options: SceneExportOptions, scene: SceneF
   };
 }
 
-function keepsClearness(format: Film["format"], ground: SceneGround, isForSink: boolean): boolean {
+function keepsClearness({ format, video, velkFrameSink }: SceneExportOptions, ground: SceneGround): boolean {
   // A pixel of a GIF is clear or not: a ground that fades would come all at once.
   if (format === "gif") return ground === "clear";
-  return ground !== "opaque" && (isForSink || format === "webm");
+  return ground !== "opaque" && (Boolean(velkFrameSink) || keepsTransparency(format, video?.codec));
 }
 
 /**
@@ -158,7 +163,6 @@ class FilmOutput {
     private readonly scene: OfflineScene,
     { latencyMode, hardwareAcceleration, bitrateMode, scalabilityMode }: EncoderSetup,
     audio: NonNullable<SceneExportOptions["audio"]>,
-    private readonly isCanceled: () => boolean,
   ) {
     this.output = new Output({ format: createOutputFormat(writer, film.format), target: writer.target });
     this.output.setMetadataTags({ comment: `Made with Velk v${version}` });
@@ -214,7 +218,7 @@ class FilmOutput {
     });
     this.added.catch(() => {}); // Who adds the next frame, or finishes, hears of it.
     this.ahead.push(this.added);
-    if (this.ahead.length > FRAMES_AHEAD) await unlessStuck(this.ahead.shift()!, this.isCanceled);
+    if (this.ahead.length > FRAMES_AHEAD) await unlessStuck(this.ahead.shift()!);
   }
 
   private async sample(time: { timestamp: number; duration: number }): Promise<VideoSample> {
@@ -228,10 +232,11 @@ class FilmOutput {
     return addSoundPiece(this.sound!, block, sampleRate, channels);
   }
 
-  async finish(): Promise<Blob | null> {
-    await unlessStuck(this.added);
+  /** Until the file takes its place, the signal still ends it. */
+  async finish(signal: AbortSignal): Promise<Blob | null> {
+    await unlessAborted(unlessStuck(this.added), signal);
     this.tvRange?.close();
-    await this.output.finalize();
+    await unlessAborted(this.output.finalize(), signal);
     return this.writer.close(this.film.format);
   }
 
@@ -253,14 +258,16 @@ export async function exportSceneVideo(
   const film = planFilm(world, options, taken);
   const { velkFrameSink: sink, audio = {} } = options;
   const { width, height, fps, codec, bitrate, hasVideo, hasAudio } = film;
-  if (hasVideo && !sink) await assertEncoderSupports(codec, width, height, bitrate);
-  if (hasAudio && !sink) await ensureAacEncoder();
+  const ending = new AbortController();
+  const signal = options.signal ? AbortSignal.any([options.signal, ending.signal]) : ending.signal;
+  if (hasVideo && !sink) await unlessAborted(assertEncoderSupports(codec, width, height, bitrate), signal);
+  if (hasAudio && !sink) await unlessAborted(ensureAacEncoder(), signal);
 
   const sound = hasAudio
     ? new OfflineSound(film.duration, audio.sampleRate ?? 48_000, audio.numberOfChannels ?? 2)
     : null;
   const canvas = createLayerCanvas(width, height);
-  const scene = await OfflineScene.open(world, {
+  const opening = OfflineScene.open(world, {
     entity: taken.copy,
     mode: hasVideo ? "offline-video" : "offline-audio",
     frameRate: fps,
@@ -269,10 +276,12 @@ export async function exportSceneVideo(
     silent: !hasAudio,
     readable: Boolean(sink) || film.isClear || !hasGraphicsCard(),
   });
+  const scene = await unlessAborted(opening, signal).catch((error) => {
+    void opening.then((late) => late.dispose()).catch(() => {});
+    throw error;
+  });
   const progress = createExportProgressTracker(film.frames, () => scene.canvas);
   const letPageTurn = createPageTurns();
-  let canceled = false;
-  const isCanceled = () => canceled;
   let writer: ExportFileWriter | null = null;
   let output: FilmOutput | null = null;
   let encoder: EncoderSetup = {
@@ -285,20 +294,20 @@ export async function exportSceneVideo(
     scene.startSoundAt(film.start);
     // A first look: it opens the media, whose sound could only begin a frame late otherwise, and the person sees
     // the film while an encoder is being looked for.
-    await scene.step(film.start);
+    await unlessAborted(scene.step(film.start), signal);
     if (hasVideo) drawUnlessPressed(() => scene.draw(false));
     options.onProgress?.(progress.sample(0));
     await letPageTurn();
-    options.signal?.throwIfAborted();
+    signal.throwIfAborted();
     if (!sink) {
       if (hasVideo) {
-        encoder = await chooseEncoderSetup(codec, width, height, bitrate, fps);
+        encoder = await unlessAborted(chooseEncoderSetup(codec, width, height, bitrate, fps), signal);
         console.log(
           `[velk] export video encoder: ${codec} · ${encoder.latencyMode} · ${encoder.hardwareAcceleration} · ${encoder.bitrateMode} bitrate · ${(bitrate / 1e6).toFixed(1)} Mbps · ${width}×${height}@${fps}`,
         );
       }
       writer = await ExportFileWriter.open(options.target);
-      output = new FilmOutput(writer, film, scene, encoder, audio, isCanceled);
+      output = new FilmOutput(writer, film, scene, encoder, audio);
     }
   } catch (error) {
     await writer?.abort();
@@ -307,12 +316,10 @@ export async function exportSceneVideo(
   }
 
   return {
-    cancel() {
-      canceled = true;
-    },
+    cancel: () => ending.abort(),
     async render() {
       try {
-        return await renderFilm({ film, scene, sound, output, encoder, progress, options, isCanceled });
+        return await renderFilm({ film, scene, sound, output, encoder, progress, options, signal });
       } finally {
         scene.dispose();
       }
@@ -328,21 +335,18 @@ interface FilmRun {
   encoder: EncoderSetup;
   progress: ReturnType<typeof createExportProgressTracker>;
   options: SceneExportOptions;
-  isCanceled: () => boolean;
+  signal: AbortSignal;
 }
 
 async function renderFilm(run: FilmRun): Promise<ExportResult> {
-  const { film, scene, sound, output, encoder, progress, options } = run;
+  const { film, scene, sound, output, encoder, progress, options, signal } = run;
   const { velkFrameSink: sink, onProgress } = options;
   const { frames, fps, width, height, hasVideo } = film;
   const release = async () => {
     if (output) await output.cancel();
     else await sink?.cancel();
   };
-  const cancel = async (): Promise<ExportResult> => {
-    await release();
-    return { type: "canceled" };
-  };
+  const wait = <Result>(work: Promise<Result>) => unlessAborted(work, signal);
   try {
     if (sink) await sink.start({ width, height, frameRate: fps, totalFrames: frames, alpha: film.isClear });
     else await output!.start();
@@ -351,8 +355,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const addSound = async (until: number) => {
       if (!sound) return;
       for (const block of sound.blocksUntil(until)) {
-        if (sink) await sink.addSound!(block);
-        else await output!.addSound(block, sound);
+        await wait(Promise.resolve(sink ? sink.addSound!(block) : output!.addSound(block, sound)));
       }
     };
 
@@ -360,20 +363,20 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     for (let frame = 0; frame < frames; frame++) {
       await letPageTurn();
       if (frame % CLEAN_UP_FRAMES === 0) cleanUpMemory();
-      if (run.isCanceled()) return await cancel();
-      await scene.step(film.start + frame / fps);
+      signal.throwIfAborted();
+      await wait(scene.step(film.start + frame / fps));
       if (hasVideo) {
         if (output && !hasGraphicsCard()) scene.turnCanvas(CANVASES);
         // What was pressed may be the button that ends the export.
-        while (!drawUnlessPressed(() => scene.draw()) || (await scene.sharpen())) {
+        while (!drawUnlessPressed(() => scene.draw()) || (await wait(scene.sharpen()))) {
           await letPageTurn();
-          if (run.isCanceled()) return await cancel();
+          signal.throwIfAborted();
         }
         fillEdges(scene);
         if (film.needsGround) paintGround(scene, "#000");
       }
-      if (hasVideo && sink) await sink.add(scene.context, frame);
-      else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);
+      if (hasVideo && sink) await wait(Promise.resolve(sink.add(scene.context, frame)));
+      else if (hasVideo) await wait(output!.addPicture(frame / fps, 1 / fps));
       // What begins before the next frame is only known with that.
       await addSound(frame / fps);
       const encoded = output?.picture ? output.encodedFrames : frame + 1;
@@ -389,12 +392,12 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const rendered = performance.now();
     const rate = (count: number) => (count * 1000) / (performance.now() - began);
     console.log(`Encoded frames at ${rate(frames).toFixed(2)}FPS`);
-    if (sound) await scene.step(film.start + film.duration);
+    if (sound) await wait(scene.step(film.start + film.duration));
     await addSound(Infinity);
-    if (run.isCanceled()) return await cancel();
+    signal.throwIfAborted();
     console.log("Finalizing file");
     const finalizing = performance.now();
-    const data = sink ? await sink.finish() : await output!.finish();
+    const data = sink ? await sink.finish() : await output!.finish(signal);
     onProgress?.(progress.finalizing());
     if (output) {
       const after = (time: number) => Math.round(Math.max(0, time - finalizing));
@@ -406,6 +409,6 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     return { type: "success", data };
   } catch (error) {
     await release().catch(() => {});
-    return { type: "error", error: asError(error) };
+    return signal.aborted ? { type: "canceled" } : { type: "error", error: asError(error) };
   }
 }

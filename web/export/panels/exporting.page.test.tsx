@@ -97,6 +97,23 @@ test("a batch keeps what is in the folder, goes on after a failure and tells how
   expect(await textOf("Scene 2.mp4")).toBe("old");
 });
 
+test("a batch that is cancelled at once leaves no film", async () => {
+  const scenes = [film(5), film(5)];
+  vi.stubGlobal("showDirectoryPicker", async () => folder);
+  selectOnly(world, scenes[0]!);
+  for (const scene of scenes) attachComponent(world, scene, world.components.Selected);
+  await userEvent.click(page.getByRole("button", { name: "Export" }));
+  await userEvent.click(page.getByRole("button", { name: "Video" }));
+  await userEvent.click(page.getByLabelText("Export 2 scenes").getByRole("button", { name: "Export" }));
+  const find = () => document.querySelector<HTMLElement>("[aria-label='Cancel export']");
+  await vi.waitUntil(find, { interval: 1 });
+  find()!.click();
+  await vi.waitUntil(() => !find(), { timeout: 1000 });
+  const names: string[] = [];
+  for await (const name of folder.keys()) names.push(name);
+  expect(names).toEqual([]);
+});
+
 test("a cancelled export leaves the old file, wakes the editor and says nothing", async () => {
   await write("Scene 1.mp4", "old");
   const pick = vi.fn(async () => folder.getFileHandle("Scene 1.mp4"));

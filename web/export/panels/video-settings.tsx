@@ -8,6 +8,7 @@ import {
   exportCodecCandidates,
   exportSizeLabel,
   isProResCodec,
+  keepsTransparency,
   ownExportLines,
   sampleRateChoices,
   tooLargeSizesNote,
@@ -52,7 +53,7 @@ export function ExportSettingsPanel(props: {
       <Show when={isGif()}>
         <RowNote>Loops forever, with no sound</RowNote>
       </Show>
-      <Show when={isGif() || (hasVideo() && (format() === "webm" || isProResCodec(videoCodec())))}>
+      <Show when={(isGif() || hasVideo()) && keepsTransparency(format(), videoCodec())}>
         <RowNote>Supports transparency</RowNote>
       </Show>
       <Show when={!isGif()} fallback={<FrameRateRow film={film} />}>

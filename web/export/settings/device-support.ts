@@ -28,6 +28,9 @@ export async function canEncodeAtSize(
   return false;
 }
 
+/** Some encoders take no thinner film. A larger size helps then, and not a smaller one. */
+export const isThin = (width: number, height: number): boolean => Math.min(width, height) < 16;
+
 export interface SizeCandidate {
   value: number;
   width: number;
@@ -44,7 +47,8 @@ async function findTooLargeSizes(
   const tooLarge = new Set<number>();
   if (format === "gif" || format === "ogg" || codec === "prores") return tooLarge;
   for (const { value, width, height, bitrate } of candidates) {
-    if (!(await canEncodeAtSize(codec ?? "avc", width, height, bitrate))) tooLarge.add(value);
+    if (!isThin(width, height) && !(await canEncodeAtSize(codec ?? "avc", width, height, bitrate)))
+      tooLarge.add(value);
   }
   return tooLarge;
 }

@@ -146,6 +146,10 @@ export const isProResCodec = (codec: string | null | undefined): boolean => code
 export const isProResExport = (config: ExportConfig): boolean =>
   config.format !== "gif" && isProResCodec(config.video?.codec);
 
+/** Whether a file keeps what is clear. Players take the clear parts of a WebM film from VP8 and VP9 alone. */
+export const keepsTransparency = (format?: string | null, codec?: string | null): boolean =>
+  format === "gif" || isProResCodec(codec) || (format === "webm" && codec !== "av1");
+
 export const codecLabel = (codec?: string | null): string =>
   isProResCodec(codec) ? "ProRes 4444" : (codec ?? "avc").toUpperCase();
 
