@@ -1,15 +1,11 @@
 import { projectOfRoute } from "@contracts/tabs";
 import { pause } from "@engine/basics";
+import { isProjectSomeoneElses } from "@engine/cloud/project-access";
 import { desktopTabsState } from "@engine/page";
 import { waitForProjectReady } from "@engine/render/loop";
 import { SCRATCH_PROJECT_ID } from "@engine/store";
-import {
-  createProject,
-  deleteProject,
-  getProjectEntry,
-  getProjectName,
-  listRecentProjects,
-} from "@engine/store/projects";
+import { createProject, getProjectEntry, getProjectName, listRecentProjects } from "@engine/store/projects";
+import { deletePersonsProject } from "../dashboard/delete-project";
 import { studioRoute } from "../root/routes";
 import { deleteOpenProject } from "../studio/project-deletion";
 import { type Procedure, procedure, shownProjectId, text } from "./procedure";
@@ -36,14 +32,14 @@ export const projectProcedures: Record<string, Procedure> = {
     const id = shownProjectId();
     return id && id !== SCRATCH_PROJECT_ID ? { id, name: await getProjectName(id) } : null;
   }),
-  "project.list": procedure({}, async () =>
-    (await listRecentProjects(Number.POSITIVE_INFINITY)).map(({ id, name, createdAt, lastAccessedAt }) => ({
-      id,
-      name,
-      createdAt,
-      lastAccessedAt,
-    })),
-  ),
+  "project.list": procedure({}, async () => {
+    const entries = await listRecentProjects(Number.POSITIVE_INFINITY);
+    // Several people may use one device.
+    const areOthers = await Promise.all(entries.map(({ id }) => isProjectSomeoneElses(id)));
+    return entries
+      .filter((_, at) => !areOthers[at])
+      .map(({ id, name, createdAt, lastAccessedAt }) => ({ id, name, createdAt, lastAccessedAt }));
+  }),
   "project.create": procedure({ name: text }, async (input) => {
     const { id, name } = await createProject(input.name);
     await showProject(id);
@@ -63,7 +59,7 @@ export const projectProcedures: Record<string, Procedure> = {
       await deleteOpenProject(id, () => {
         location.hash = "/projects";
       });
-    } else await deleteProject(id);
+    } else await deletePersonsProject(id);
     return { id, name };
   }),
 };

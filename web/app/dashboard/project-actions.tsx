@@ -1,7 +1,6 @@
 import { isProjectSomeoneElses, ownerOfProject } from "@engine/cloud/project-access";
 import {
   announceProjectChange,
-  deleteProject,
   duplicateProject,
   getProjectEntry,
   renameProject,
@@ -10,6 +9,7 @@ import { toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { askPerson } from "../root/question";
 import { trackEvent } from "../start/analytics";
+import { deletePersonsProject } from "./delete-project";
 import { moveToAccount } from "./device-projects";
 import { type DashboardProject, isTeamProject } from "./project-list";
 
@@ -87,9 +87,7 @@ export function createProjectActions() {
       const isOfTeam = isTeamProject(project);
       if (!(await confirmProjectDelete(project, isOfTeam))) return;
       await whileTheirs(project.id, "Couldn’t delete project", async () => {
-        // Somebody may be at work in it: then it stays here, too, instead of going behind their back later.
-        if (isOfTeam) await (await import("@engine/cloud/studio")).deleteCloudProject(project.id);
-        await deleteProject(project.id);
+        await deletePersonsProject(project.id, isOfTeam);
         trackEvent("project_deleted");
         announceProjectChange();
       });

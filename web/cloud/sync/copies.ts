@@ -280,14 +280,28 @@ export async function adoptCloudVersion(
 
 /**
  * Puts an older document in the place of the device's copy. It counts as a change made here, so that it becomes the
- * account's newest version. Only while nobody has the project open.
+ * account's newest version; one that was kept on this device needs no account for that. `keepPresent` is called once
+ * all is there that may fail to come. Only while nobody has the project open.
  */
-export async function putBack(copies: ProjectCopies, document: ProjectDocument): Promise<void> {
+export async function putBack(
+  copies: ProjectCopies,
+  document: ProjectDocument,
+  { isKeptHere, keepPresent }: { isKeptHere: boolean; keepPresent(): Promise<void> },
+): Promise<void> {
   await finishInstall(copies);
-  const head = await copies.fetchHead();
-  const theirs = head?.version ? await readNewest(copies, head) : null;
-  const then = head && theirs ? syncedFields(head.version, theirs) : {};
+  const readTheirs = async () => {
+    const head = await copies.fetchHead();
+    return head?.version ? { version: head.version, newest: await readNewest(copies, head) } : null;
+  };
+  const found = await readTheirs().catch((error) => {
+    if (!isKeptHere) throw error;
+    console.warn("[velk/cloud] an older copy comes back without the account", error);
+    return null;
+  });
+  const theirs = found?.newest;
+  const then = found ? syncedFields(found.version, found.newest) : {};
   const next = await snapshotProjectDocument(document);
+  await keepPresent();
   await installProjectDocument(copies, next, null, { ...then, restore: undefined }, theirs?.document);
 }
 

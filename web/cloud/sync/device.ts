@@ -66,8 +66,10 @@ export async function savePicture(projectId: string, userId: string): Promise<vo
 export async function backUpLocalCopy(
   { document, json, sha256 }: DocumentSnapshot,
   reason: "merge" | "restore",
+  /** The copy that is about to be put back stays, however old it is. */
+  spared?: string,
 ) {
-  return keepLocalBackup({
+  const backup = {
     projectId: document.projectId,
     takenAt: new Date().toISOString(),
     reason,
@@ -76,7 +78,8 @@ export async function backUpLocalCopy(
     entities: document.entities.length,
     layers: countProjectContents(document).layers,
     picture: (await getProjectEntry(document.projectId).catch(() => null))?.thumbnail,
-  });
+  };
+  return keepLocalBackup(backup, spared);
 }
 
 /** A project that no list of this device has yet, and what the account learns of it with its first version. */

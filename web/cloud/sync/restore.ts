@@ -45,11 +45,14 @@ export async function restoreProjectVersion(
     request.kind === "cloud-version"
       ? await copies.fetchVersion(request.version)
       : await readBackup(projectId, request.backupId);
-  const present = await copies.readLocal();
-  if (!(await backUpLocalCopy(present, "restore"))) {
-    throw new Error("There is no room to keep the present version.");
-  }
-  await putBack(copies, document);
+  const backupId = request.kind === "local-backup" ? request.backupId : undefined;
+  await putBack(copies, document, {
+    isKeptHere: backupId !== undefined,
+    async keepPresent() {
+      if (!(await backUpLocalCopy(await copies.readLocal(), "restore", backupId)))
+        throw new Error("There is no room to keep the present version.");
+    },
+  });
   restored.add(projectId);
   // Only a hint for the account: the person has what they asked for.
   if (request.kind === "cloud-version") await keepCloudVersion(projectId, request.version).catch(() => {});

@@ -252,15 +252,19 @@ export async function listLocalBackups(projectId: string): Promise<LocalBackup[]
   return backups.sort((a, b) => (a.takenAt < b.takenAt ? 1 : -1));
 }
 
-/** Keeps a copy of a document that is about to be replaced. A failure is logged; false tells that it wasn't kept. */
-export async function keepLocalBackup(backup: Omit<LocalBackup, "id">): Promise<boolean> {
+/**
+ * Keeps a copy of a document that is about to be replaced, and few older ones besides the `spared`. A failure is logged;
+ * false tells that it wasn't kept.
+ */
+export async function keepLocalBackup(backup: Omit<LocalBackup, "id">, spared?: string): Promise<boolean> {
   try {
     const transaction = (await openBaseDatabase()).transaction("backups", "readwrite");
     const known = await transaction.store.index("by-project").getAll(backup.projectId);
     known.sort((a, b) => (a.takenAt < b.takenAt ? 1 : -1));
     if (known[0]?.sha256 !== backup.sha256) {
       await transaction.store.put({ ...backup, id: `${backup.projectId}:${backup.takenAt}` });
-      await Promise.all(known.slice(BACKUPS_KEPT - 1).map(({ id }) => transaction.store.delete(id)));
+      const old = known.slice(BACKUPS_KEPT - 1).filter(({ id }) => id !== spared);
+      await Promise.all(old.map(({ id }) => transaction.store.delete(id)));
     }
     await transaction.done;
     return true;

@@ -1,0 +1,21 @@
+import { isProjectSomeoneElses, ownerOfProject } from "@engine/cloud/project-access";
+import { deleteProject } from "@engine/store/projects";
+
+async function isTeams(id: string): Promise<boolean> {
+  if ((await ownerOfProject(id)) === null) return false;
+  const { fetchCloudHead } = await import("@engine/cloud/studio");
+  return !!(await fetchCloudHead(id))?.team_id;
+}
+
+/**
+ * Deletes a project that this page doesn't show, here and in its account. Rejects, and changes nothing, when it is another
+ * person's, or when somebody of its team is at work in it.
+ */
+export async function deletePersonsProject(id: string, isOfTeam?: boolean): Promise<void> {
+  if (await isProjectSomeoneElses(id)) throw new Error("The project belongs to another account.");
+  // It would else go behind their back later.
+  if (isOfTeam ?? (await isTeams(id))) {
+    await (await import("@engine/cloud/studio")).deleteCloudProject(id);
+  }
+  await deleteProject(id);
+}
