@@ -1,4 +1,10 @@
-import { clipRate, getClipMediaDurationFrames, lastsToEnd, TRIM_TO_END } from "@engine/world/animation";
+import {
+  clipRate,
+  getClipMediaDurationFrames,
+  keyframesOf,
+  lastsToEnd,
+  TRIM_TO_END,
+} from "@engine/world/animation";
 import {
   type EditorWorld,
   entitySubtree,
@@ -79,6 +85,14 @@ export function clipEdgeBounds(
   const mediaEnd = length === null ? Infinity : Math.round(delay + length / clipRate(world, clip));
   // Media that became shorter must not push the end before the start.
   return { min: start + 1, max: Math.max(start + 1, mediaEnd) };
+}
+
+/** Moves the keyframes of a clip by so many of its own frames. */
+export function shiftKeyframes(world: EditorWorld, clip: number, by: number): void {
+  const { Cache, Keyframe } = world.components;
+  for (const track of Cache.keyframeTracks[clip] ?? [])
+    for (const key of keyframesOf(world, track))
+      setComponent(world, key, Keyframe, { time: Keyframe.time[key] + by });
 }
 
 /** Gives a layer that lasts to the end of what it lies in the length that it has now: elsewhere that may never come. */

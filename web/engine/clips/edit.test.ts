@@ -685,6 +685,31 @@ describe("pasting", () => {
   });
 });
 
+test.each([
+  ["dragged out", (inner: number) => reparentInPlace(world, inner, null)],
+  [
+    "pasted there",
+    (inner: number) => {
+      selectEntitiesOnly(world, [inner]);
+      copySelection(world);
+      selectEntitiesOnly(world, []);
+      pasteEntities(world);
+    },
+  ],
+])(
+  "a scene that is %s begins with the first thing in it, also what lay before its beginning",
+  (_how, take) => {
+    const { Computed, Delay } = world.components;
+    const inner = frame(0);
+    moveToParent(world, inner, scene);
+    setComponent(world, inner, Delay, 60);
+    for (const start of [-30, 10]) layer({ parent: inner, span: [start, start + 50] });
+    world.history.transaction("Take out", () => take(inner));
+    const alone = stackingOrderOf(world, null).find((eid) => eid !== scene)!;
+    expect(stackingOrderOf(world, alone).map((eid) => Computed.start[eid])).toEqual([0, 40]);
+  },
+);
+
 describe("what lasts to the end of its frame", () => {
   /** A title without a length of its own, in a frame of 600 frames. */
   function composed(...starts: number[]): number[] {

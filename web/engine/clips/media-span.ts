@@ -1,6 +1,6 @@
-import { keyframesOf, lastsToEnd, owningLayerOf } from "@engine/world/animation";
+import { lastsToEnd, owningLayerOf } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, noneOf, queryEntities, setComponent } from "@engine/world/core";
-import { playableFrames, setClipEnd } from "./clip-edges";
+import { playableFrames, setClipEnd, shiftKeyframes } from "./clip-edges";
 import { nextClipStart } from "./overlaps";
 
 /** The clips that show or play an asset. */
@@ -15,7 +15,7 @@ export function clipsOfAsset(world: EditorWorld, assetId: string): number[] {
  * where it did, and its keyframes stay at their moments.
  */
 export function playWithinMedia(world: EditorWorld, clip: number): void {
-  const { Cache, Computed, Delay, Keyframe, Trim } = world.components;
+  const { Computed, Delay, Trim } = world.components;
   const length = playableFrames(world, clip);
   if (!length || !hasComponent(world, clip, Trim) || lastsToEnd(world, clip)) return;
   const [start, end] = [Trim.start[clip] ?? 0, Trim.end[clip] ?? length];
@@ -26,9 +26,7 @@ export function playWithinMedia(world: EditorWorld, clip: number): void {
   if (!earlier) return;
   const delay = hasComponent(world, clip, Delay) ? (Delay[clip] ?? 0) : 0;
   setComponent(world, clip, Delay, delay + begin - (Computed.start[clip] ?? 0));
-  for (const track of Cache.keyframeTracks[clip] ?? [])
-    for (const key of keyframesOf(world, track))
-      setComponent(world, key, Keyframe, { time: Keyframe.time[key] - earlier });
+  shiftKeyframes(world, clip, -earlier);
 }
 
 /**

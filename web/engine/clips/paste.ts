@@ -25,7 +25,7 @@ import { panToReveal, placeCopiesBeside, placePastedScenes } from "./free-space"
 import { boxAround } from "./grouping";
 import { beginWithin, type HeldTime, seenTimeIn } from "./held-time";
 import { makeRoom, shiftClip } from "./overlaps";
-import { endMasking } from "./reparent";
+import { beginAlone, endMasking } from "./reparent";
 
 const isScene = ({ root, records }: CopiedEntities): boolean =>
   records.some((record) => record.eid === root && record.Scene !== undefined);
@@ -214,8 +214,7 @@ export function pasteEntities(
           if (from !== undefined || entry.projectId !== world.projectId) outOfFrames.push(copy);
           continue;
         }
-        // A scene that began late in another one is a film of its own now.
-        if (from !== undefined) setComponent(world, copy, world.components.Delay, 0);
+        if (from !== undefined) beginAlone(world, copy);
         if (entry.projectId === world.projectId) frames.set(entry.root, copy);
         else framesFromElsewhere.push(copy);
       } else if (from !== target) {

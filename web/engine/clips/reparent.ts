@@ -18,8 +18,9 @@ import {
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { updateLocalTimes } from "@engine/world/time";
-import { keepLength, setClipEnd } from "./clip-edges";
+import { keepLength, setClipEnd, shiftKeyframes } from "./clip-edges";
 import { cutClipStart } from "./end-anchors";
+import { shiftClip } from "./overlaps";
 
 /** The moment that a layer shows, with what it takes to show that in another scene. */
 export interface ShownMoment {
@@ -68,6 +69,22 @@ function showMoment(world: EditorWorld, layer: number, moment: ShownMoment): voi
   else if (start < 0 && end > 0) cutClipStart(world, layer, 0);
 }
 
+/**
+ * Makes a scene that began in another one a film of its own, which begins at 0. What was put before its beginning would be
+ * out of reach there: the film begins with that.
+ */
+export function beginAlone(world: EditorWorld, scene: number): void {
+  const { Cache, Computed, Delay, Trim } = world.components;
+  setComponent(world, scene, Delay, 0);
+  const layers = [...(Cache.children[scene] ?? []), ...(Cache.masks[scene] ?? [])];
+  const isTrimmed = hasComponent(world, scene, Trim);
+  const first = isTrimmed ? Trim.start[scene] : Math.min(...layers.map((layer) => Computed.start[layer]));
+  if (!(first < 0) || first === -Infinity) return;
+  for (const layer of layers) if (!lastsToEnd(world, layer)) shiftClip(world, layer, -first);
+  if (isTrimmed) setComponent(world, scene, Trim, { start: 0, end: Trim.end[scene] - first });
+  shiftKeyframes(world, scene, -first);
+}
+
 /** What masked a group is an ordinary layer elsewhere: there it would mask all that is around it. */
 export function endMasking(world: EditorWorld, layer: number): void {
   detachComponent(world, layer, world.components.IsMask);
@@ -90,14 +107,19 @@ export function reparentInPlace(
   const isLeaving = parent !== null && rootOf(world, parent) !== root;
   if (isLeaving && templates.wouldShowItself(world, layer, parent))
     throw new Error("A template can't lie in a scene that it shows");
-  const { AdjustmentLayer, Computed, Sequential } = world.components;
+  const { AdjustmentLayer, Computed, Playback, Scene, Sequential } = world.components;
   const end = Computed.end[layer] ?? 0;
   const before = surroundingsAtRest(world, layer);
-  if (parent !== null && hasComponent(world, parent, Sequential)) keepLength(world, layer);
+  const isScene = hasComponent(world, layer, Scene);
+  if (parent === null ? isScene : hasComponent(world, parent, Sequential)) keepLength(world, layer);
   moveToParent(world, layer, parent);
+  // Beside the scenes it may have been playing by itself.
+  if (parent !== null && !isScene && hasComponent(world, layer, Playback))
+    setComponent(world, layer, Playback, { playing: 0 }, false);
   endMasking(world, layer);
   if (rootOf(world, layer) !== root) {
-    if (hasComponent(world, layer, world.components.Scene)) beginSceneIn(world, layer, parent);
+    if (isScene && parent === null) beginAlone(world, layer);
+    else if (isScene) beginSceneIn(world, layer, parent);
     else showMoment(world, layer, moment);
     updateLocalTimes(world, rootOf(world, layer), layer);
   } else if (lastsToEnd(world, layer) && !hasComponent(world, layer, AdjustmentLayer)) {

@@ -566,6 +566,30 @@ test("the controls of a clip stay while the pointer is on them", () => {
   expect(Math.abs(Computed.localTime[clip] - 150)).toBeLessThan(3);
 });
 
+test("a film that lies beside the scenes is played there, and wound within the part that was kept of it", () => {
+  const { world, frame, click } = test_;
+  const { AssetId, Computed, Paint, Playback, Trim } = world.components;
+  world.assets.set("film", { id: "film", type: "VIDEO", duration: 10 } as never);
+  const clip = addBox(world, [100, 100, 400, 300]);
+  const fill = createEntity(world);
+  setComponent(world, fill, Paint, PaintKind.VIDEO);
+  setComponent(world, fill, AssetId, "film");
+  appendChild(world, fill, clip);
+  setComponent(world, clip, Trim, { start: 60, end: 120 });
+  select(clip);
+  frame();
+  const press = (control: string) => {
+    const target = world.hitRegions.find((region) => region.target.id === `${control}:${clip}`)?.target;
+    if (target?.kind !== "hud") throw new Error(`There is no ${control}`);
+    const [a, , c] = target.quad;
+    click((a.x + c.x) / 2, (a.y + c.y) / 2);
+  };
+  press("clipseek");
+  expect(Math.abs(Computed.localTime[clip]! - 90)).toBeLessThan(3);
+  press("clipplay");
+  expect(Playback.playing[clip]).toBe(1);
+});
+
 test("a double click enters a group; its members are picked alone until something else is", () => {
   const { world, click, doubleClick, frame } = test_;
   const { Group, ItemIndex } = world.components;

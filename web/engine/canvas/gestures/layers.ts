@@ -1,4 +1,5 @@
 import { type GestureEvent, parseHudRegionId } from "@engine/canvas/input";
+import { playedFrames } from "@engine/world/animation";
 import {
   attachComponent,
   detachComponent,
@@ -83,8 +84,8 @@ function seekClip(world: EditorWorld, eid: number, event: GestureEvent): void {
   if (length === 0) return;
   const along = ((event.clientX - from.x) * edge.x + (event.clientY - from.y) * edge.y) / length;
   const { Computed } = world.components;
-  const lastFrame = Math.max(0, (Computed.duration[eid] ?? 0) - 1);
-  const frame = Math.round(Math.min(1, Math.max(0, along)) * lastFrame);
+  const { start, end } = playedFrames(world, eid);
+  const frame = start + Math.round(Math.min(1, Math.max(0, along)) * Math.max(0, end - start - 1));
   Computed.localTime[eid] = frame;
   Computed.localTimeInSeconds[eid] = frame / (world.frameRate || 30);
   notePictureChange();

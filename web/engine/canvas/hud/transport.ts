@@ -2,6 +2,7 @@ import { formatClockTime } from "@engine/basics";
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { handleTransportGesture } from "@engine/canvas/gestures";
 import { layoutVideoControls } from "@engine/render/paint";
+import { playedFrames, playsByItself } from "@engine/world/animation";
 import {
   anyOf,
   ChildOf,
@@ -46,32 +47,30 @@ function hasSound(world: EditorWorld, eid: number): boolean {
  */
 export function drawTransports(frame: HudFrame): HitRegion[] {
   const { world } = frame;
-  const { Playback, Geometry, Group, Scene, Deleted, Culled, Hidden, Selected, Hovering } = world.components;
-  const clips = queryEntities(world, [
-    Playback,
+  const { Geometry, Group, Scene, Deleted, Culled, Hidden, Selected, Hovering } = world.components;
+  // At rest a clip on the canvas shows its picture and nothing else.
+  const layers = queryEntities(world, [
+    anyOf(Selected, Hovering),
     anyOf(Geometry, Group),
     noneOf(Scene, Deleted, Culled, Hidden, ChildOf("*")),
   ]);
   const regions: HitRegion[] = [];
-  for (const eid of clips) {
-    // At rest a clip on the canvas shows its picture and nothing else.
-    const shown = hasComponent(world, eid, Selected) || hasComponent(world, eid, Hovering);
-    if (shown) drawTransport(frame, eid, regions);
-  }
+  for (const eid of layers) if (playsByItself(world, eid)) drawTransport(frame, eid, regions);
   return regions;
 }
 
 function drawTransport({ world, context }: HudFrame, eid: number, regions: HitRegion[]): void {
   const { Computed, Muted, Playback } = world.components;
   const { width, height, mat } = mediaFrame(world, eid);
-  const frame = Computed.localTime[eid] ?? 0;
+  const { start, end } = playedFrames(world, eid);
+  const frame = Math.max(0, (Computed.localTime[eid] ?? 0) - start);
   const label = formatClockTime(frame / (world.frameRate || 30));
   context.font = TIME_FONT;
   const layout = layoutVideoControls({
     width,
     height,
     frame,
-    duration: Computed.duration[eid] ?? 0,
+    duration: end - start,
     playing: Playback.playing[eid] === 1,
     hasSound: hasSound(world, eid),
     muted: hasComponent(world, eid, Muted),

@@ -9,6 +9,7 @@ import {
   isLayer,
   noneOf,
   PaintKind,
+  parentOf,
   perWorld,
   queryEntities,
 } from "@engine/world/core";
@@ -190,8 +191,12 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number): 
 }
 
 /** Where a clip's footage is at the playhead. */
-const footageFrame = (world: EditorWorld, clip: number): number =>
-  clipSourceFrame(world, clip, world.components.Computed.localTime[clip] ?? 0);
+function footageFrame(world: EditorWorld, clip: number): number {
+  const { Computed } = world.components;
+  // Beside the scenes a clip is its own clock, which runs when it played in the scene that it was taken from.
+  const late = parentOf(world, clip) === null ? (Computed.delay[clip] ?? 0) : 0;
+  return clipSourceFrame(world, clip, (Computed.localTime[clip] ?? 0) - late);
+}
 
 export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
   if (isFar(world, root, clip)) {

@@ -3,6 +3,7 @@ import { setComponent } from "../core/set-component";
 import { ChildOf, noneOf } from "../core/store";
 import type { FrameSpan } from "../core/work-area";
 import type { EditorWorld } from "../core/world";
+import { getClipMediaDurationFrames } from "./clip-timing";
 
 /** Keeps a time that stands a rounding error below a frame from falling into the frame before. Seconds. */
 export const TIME_EPSILON = 1e-6;
@@ -28,11 +29,17 @@ export function advancePlaybackClock(world: EditorWorld, eid: number): void {
   AudioPlayback.wasPlaying[eid] = playing;
 }
 
+/** Whether something that lies on the canvas itself can be played there: a scene, a film, a sound or an image sequence. */
+export const playsByItself = (world: EditorWorld, eid: number): boolean =>
+  parentOf(world, eid) === null &&
+  (hasComponent(world, eid, world.components.Playback) || getClipMediaDurationFrames(world, eid) !== null);
+
 /** The frames between which an entity's clock runs when no work area is set. */
 export function playedFrames(world: EditorWorld, eid: number): { start: number; end: number } {
-  const { Computed, Trim } = world.components;
-  // What isn't trimmed begins at 0, also where its first layer begins later.
-  const start = hasComponent(world, eid, Trim) ? (Computed.start[eid] ?? 0) : 0;
+  const { Computed, Scene, Trim } = world.components;
+  // A film that isn't trimmed begins at 0, also where its first layer begins later.
+  const isWhole = hasComponent(world, eid, Scene) && !hasComponent(world, eid, Trim);
+  const start = isWhole ? 0 : (Computed.start[eid] ?? 0);
   return { start, end: Computed.end[eid] ?? start + (Computed.duration[eid] ?? 0) };
 }
 
@@ -98,20 +105,27 @@ function resetAudioDecoders(world: EditorWorld, eid: number): void {
   reset(eid);
 }
 
+/** The nearest clock at or above an entity. A film that was played beside the scenes has none of its own within one. */
+function clockOf(world: EditorWorld, eid: number): number | null {
+  const { Playback, Scene } = world.components;
+  const isClock = (at: number) =>
+    hasComponent(world, at, Playback) && (parentOf(world, at) === null || hasComponent(world, at, Scene));
+  let at: number | null = eid;
+  while (at !== null && !isClock(at)) at = parentOf(world, at);
+  return at;
+}
+
 /** Whoever keys a value wants the frame on screen. That is no step to undo. */
 export function pausePlaybackOf(world: EditorWorld, eid: number): void {
   const { Playback } = world.components;
-  let at: number | null = eid;
-  while (at !== null && !hasComponent(world, at, Playback)) at = parentOf(world, at);
+  const at = clockOf(world, eid);
   if (at !== null && Playback.playing[at] === 1) setComponent(world, at, Playback, { playing: 0 }, false);
 }
 
 /** The frame of the nearest clock at or above an entity; 0 when there is none. */
 export function playbackClockFrame(world: EditorWorld, eid: number): number {
-  const { Playback, Computed } = world.components;
-  let at: number | null = eid;
-  while (at !== null && !hasComponent(world, at, Playback)) at = parentOf(world, at);
-  return at === null ? 0 : (Computed.localTime[at] ?? 0);
+  const at = clockOf(world, eid);
+  return at === null ? 0 : (world.components.Computed.localTime[at] ?? 0);
 }
 
 /** The frame that the outermost layer around an entity shows: starts and ends of all layers in it count from there. */
