@@ -4,6 +4,7 @@ import { nanoid } from "nanoid";
 import { WebSocket, WebSocketServer } from "ws";
 import * as Y from "yjs";
 import { visitRoom } from "../services/collab/testing";
+import { LIMITS } from "../services/server";
 import { startTestService } from "../services/testing";
 import type { Comparison } from "./comparison";
 
@@ -24,6 +25,8 @@ interface Side {
 }
 
 async function startRoom(): Promise<Side> {
+  // They are one person's, who would have fewer.
+  Object.assign(LIMITS, { pagesInRoom: PEOPLE });
   const velk = await startTestService();
   const { token } = await velk.signUp("ada@example.com");
   const query = { id: nanoid(), baseVersion: "0", sha256: "a", format: "1", name: "Film" };

@@ -23,6 +23,7 @@ export const works = {
     "copying",
     async () => (await import("../orvel/uploads/playable")).writePlayableCopy,
   ),
+  findAllKeys: work("file", async () => (await import("../projects/keys")).findAllKeys),
   drawToFill: work("file", async () => (await import("../generation/makers/draw-anew")).drawToFill),
   drawAmidst: work("file", async () => (await import("../generation/makers/draw-anew")).drawAmidst),
   speak: work("file", async () => (await import("../generation/makers/speech")).speak),

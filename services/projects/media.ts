@@ -1,54 +1,27 @@
-import { Readable } from "node:stream";
-import { pipeline } from "node:stream/promises";
-import { createGunzip } from "node:zlib";
 import type { Queries } from "../db";
-import { readFile, removeObjects } from "../objects";
+import { removeObjects } from "../objects";
 import { type Service, whenIdle } from "../server";
+import { KEY, readKeys } from "./keys";
 
-/** As uploads are named; documents hold them alone and inside addresses. */
-export const KEY = /users\/[\da-f-]{36}\/[\da-f]{32}\w*(?:\.\w+)?/g;
-export const KEY_LENGTH = 100;
-/** Each piece of text is a turn of its own: with half as many, reading takes a fifth less. Longer ones need more memory. */
-const PIECE_BYTES = 32 * 1024;
-/** No page could open a longer text. */
-const MAX_TEXT_BYTES = 2 ** 30;
+/** How many keys a statement gets: everybody waits for each. */
+const KEYS_AT_ONCE = 1000;
 
-/** The media that a stored document names. Pages pack it as they like best: plainly or by gzip. */
-export async function readKeys(body: Readable): Promise<Set<string>> {
-  const keys = new Set<string>();
-  const collect = async (text: AsyncIterable<Buffer>) => {
-    let size = 0;
-    let rest = "";
-    for await (const piece of text) {
-      const known = rest + piece.toString("latin1");
-      // A key that is cut off here names nothing, and comes whole with the next piece.
-      for (const [key] of known.matchAll(KEY)) keys.add(key);
-      rest = known.slice(-KEY_LENGTH);
-      if ((size += piece.length) > MAX_TEXT_BYTES) return;
-    }
-  };
-  const { text, isPacked } = await peekAtText(body);
-  if (!isPacked) await collect(text);
-  else {
-    await pipeline(text, createGunzip({ chunkSize: PIECE_BYTES }), collect).catch((error) => {
-      // Nobody can open a document that doesn't unpack, so it needs no media.
-      if (!/^Z_/.test(error?.code)) throw error;
-    });
-  }
-  return keys;
+function* portionsOf(keys: readonly string[]): Generator<string> {
+  for (let at = 0; at < keys.length; at += KEYS_AT_ONCE)
+    yield JSON.stringify(keys.slice(at, at + KEYS_AT_ONCE));
 }
 
-/** A stored document from its beginning, and whether it is packed. */
-export async function peekAtText(body: Readable): Promise<{ text: Readable; isPacked: boolean }> {
-  const pieces = body[Symbol.asyncIterator]();
-  const { value: first = Buffer.alloc(0) } = await pieces.next();
-  const text = Readable.from(
-    (async function* () {
-      yield first;
-      yield* pieces;
-    })(),
-  );
-  return { text, isPacked: first[0] === 0x1f && first[1] === 0x8b };
+/** Those of the names in a document that stand for something: anybody can make up thousands. */
+export async function findKept({ query }: Queries, named: readonly string[]): Promise<string[]> {
+  const kept: string[] = [];
+  for (const list of portionsOf(named)) {
+    const found = await query<{ key: string }>(
+      "select key from objects where key in (select jsonb_array_elements_text($1::text::jsonb))",
+      [list],
+    );
+    for (const { key } of found) kept.push(key);
+  }
+  return kept;
 }
 
 /**
@@ -59,16 +32,18 @@ const mayRead = (person: string) => `(objects.person_id = ${person} or exists (
   select from project_media named join project_rights rights on rights.project_id = named.project_id
   where named.key = objects.key and rights.person_id = ${person} and not is_deleted))`;
 
-/** Writes down what one version names, unless another copy of the program has. Versions come in their order. */
-const noteVersion = ({ db }: Service, id: string, version: number, keys: ReadonlySet<string>) =>
-  db.transaction(async ({ query }) => {
-    const [project] = await query<{ media_version: number }>(
-      "select media_version from projects where id = $1 and media_version < $2 for update",
-      [id, version],
-    );
-    if (!project) return;
-    if (keys.size > 0) {
-      const list = JSON.stringify([...keys]);
+/**
+ * Writes down what one version names, unless another copy of the program has. Versions come in their order. Whoever ends
+ * half-way leaves what the next one finds done.
+ */
+async function noteVersion({ db }: Service, id: string, version: number, keys: readonly string[]) {
+  for (const list of portionsOf(keys)) {
+    const isNew = await db.transaction(async ({ query }) => {
+      const [project] = await query<{ media_version: number }>(
+        "select media_version from projects where id = $1 and media_version < $2 for update",
+        [id, version],
+      );
+      if (!project) return false;
       await query(
         `update project_media set last_version = $2 where project_id = $1 and last_version = $3
            and key in (select jsonb_array_elements_text($4::text::jsonb))`,
@@ -82,9 +57,15 @@ const noteVersion = ({ db }: Service, id: string, version: number, keys: Readonl
            and objects.key not in (select key from project_media where project_id = $1 and last_version = $2::int)`,
         [id, version, list],
       );
-    }
-    await query("update projects set media_version = $2 where id = $1", [id, version]);
-  });
+      return true;
+    });
+    if (!isNew) return;
+  }
+  await db.query("update projects set media_version = $2 where id = $1 and media_version < $2", [
+    id,
+    version,
+  ]);
+}
 
 function groupBy<T>(list: readonly T[], keyOf: (item: T) => string): Map<string, T[]> {
   const groups = new Map<string, T[]>();
@@ -120,9 +101,10 @@ async function noteNewVersions(
     id: string;
     version: number;
     file: string;
+    bytes: number;
     person_id: string | null;
   }>(
-    `select projects.id, saved.version, file, saved.person_id from projects
+    `select projects.id, saved.version, file, bytes, saved.person_id from projects
      join project_versions saved on project_id = projects.id and saved.version > media_version
      where media_version < projects.version and ${condition}
      -- Clocks may go back; a project's versions come in their order even so.
@@ -133,7 +115,7 @@ async function noteNewVersions(
   for (let at = 0; at < versions.length; at += READ_AT_ONCE) {
     const some = versions.slice(at, at + READ_AT_ONCE);
     const read = await Promise.allSettled(
-      some.map(async ({ file }) => readKeys(await readFile(service, file, null))),
+      some.map(async (document) => findKept(service.db, await readKeys(service, document))),
     );
     for (const [i, { id, version, person_id: saver }] of some.entries()) {
       const keys = read[i]!;
@@ -147,13 +129,16 @@ async function noteNewVersions(
   return { found: versions.length, failures };
 }
 
-async function namesUnreadable({ query }: Queries, personId: string, keys: ReadonlySet<string>) {
-  const found = await query(
-    `select from objects where key in (select jsonb_array_elements_text($2::text::jsonb)) and not ${mayRead("$1")}
-     limit 1`,
-    [personId, JSON.stringify([...keys])],
-  );
-  return found.length > 0;
+async function namesUnreadable({ query }: Queries, personId: string, keys: readonly string[]) {
+  for (const list of portionsOf(keys)) {
+    const found = await query(
+      `select from objects where key in (select jsonb_array_elements_text($2::text::jsonb)) and not ${mayRead("$1")}
+       limit 1`,
+      [personId, list],
+    );
+    if (found.length > 0) return true;
+  }
+  return false;
 }
 
 export async function noteMediaOfProject(service: Service, id: string): Promise<void> {

@@ -12,7 +12,8 @@ import {
   storeBytes,
 } from "../objects";
 import type { Service } from "../server";
-import { KEY, KEY_LENGTH, noteMediaOfProject, peekAtText, readKeys } from "./media";
+import { KEY, KEY_LENGTH, peekAtText, readKeys, type StoredDocument } from "./keys";
+import { noteMediaOfProject } from "./media";
 import { describeProject, findFull, type Project, refuseEdit } from "./record";
 
 /** As it stands in documents. */
@@ -70,7 +71,7 @@ async function storeCopy(
 /** Room for what packing adds to the shortest texts. */
 const SPARE_BYTES = 4096;
 
-const NEWEST = `select file, sha256 from projects
+const NEWEST = `select file, bytes, sha256 from projects
   join project_versions on project_id = projects.id and project_versions.version = projects.version
   where projects.id = $1 and deleted_at is null`;
 
@@ -86,19 +87,19 @@ export async function takeSnapshot(
 ): Promise<Snapshot | null> {
   const { db } = service;
   await noteMediaOfProject(service, id);
-  const [newest] = await db.query<{ file: string; sha256: string }>(NEWEST, [id]);
+  const [newest] = await db.query<StoredDocument & { sha256: string }>(NEWEST, [id]);
   if (!newest) return null;
-  const named = await readKeys(await readFile(service, newest.file, null));
+  const named = await readKeys(service, newest);
   const open = await db.query<{ key: string }>(
     `select distinct key from project_media join projects on id = project_id
      where id = $1 and version between first_version and last_version
        and key in (select jsonb_array_elements_text($2::text::jsonb))`,
-    [id, JSON.stringify([...named])],
+    [id, JSON.stringify(named)],
   );
   const media = new Map(open.map(({ key }) => [key, keyOfNobody(key)]));
   const names = new Map([...media, [id, snapshotId]]);
   const file = await storeCopy(service, newest.file, names, null, maxBytes);
-  return { file, sha256: newest.sha256, media, missing: [...named].filter((key) => !media.has(key)) };
+  return { file, sha256: newest.sha256, media, missing: named.filter((key) => !media.has(key)) };
 }
 
 const nameMedia = ({ query }: Queries, id: string, version: number, media: readonly string[]) =>
@@ -165,10 +166,7 @@ export async function beginWith(
   { id, name }: { id: string; name: string },
 ): Promise<ReturnType<typeof describeProject> | null> {
   const { db } = service;
-  const [newest] = await db.query<{ file: string; sha256: string; bytes: number }>(
-    NEWEST.replace("select file", "select bytes, file"),
-    [snapshotId],
-  );
+  const [newest] = await db.query<StoredDocument & { sha256: string }>(NEWEST, [snapshotId]);
   if (!newest) return null;
   const full = await findFull(db, personId);
   if (full) refuseEdit(full);

@@ -82,6 +82,11 @@ export const LIMITS = {
    */
   invitations: 20,
 
+  /** Media that one document names; further names are left out. No project has so many. */
+  documentKeys: 50_000,
+  /** How much of a document's text is read in this process. Most are shorter, and another one takes a while to start. */
+  documentHereBytes: 8 * 2 ** 20,
+
   /** Times that one person can put another one on boards, in a day: each of them is told with the first one's words. */
   boardInvitations: 20,
 

@@ -1,3 +1,4 @@
+import { gzipSync } from "node:zlib";
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
@@ -16,11 +17,11 @@ async function upload(): Promise<string> {
   await velk.ask(`PUT ${putUrl}`, { bytes: "x" });
   return key;
 }
-const save = (id: string, baseVersion: number, bytes: string) => {
+const save = (id: string, baseVersion: number, bytes: string | Buffer<ArrayBuffer>) => {
   const query = new URLSearchParams({
     id,
     baseVersion: `${baseVersion}`,
-    sha256: bytes,
+    sha256: "a",
     format: "3",
     name: "Film",
   });
@@ -64,4 +65,23 @@ it("shows the newest version and its media to whoever has the link, until it is 
   ]).toEqual([false, 404, 200]);
   await velk.ask("POST /v1/studio/delete", { token, json: { id } });
   expect((await velk.ask(`GET ${next}`)).status).toBe(404);
+});
+
+it.each([
+  ["at the end of a long document", (key: string) => " ".repeat(9 * 2 ** 20) + key],
+  [
+    "among thousands of names that stand for nothing",
+    (key: string) => {
+      const invented = Array.from({ length: 60_000 }, (_, at) =>
+        `users/${"a".repeat(36)}/${at}`.padEnd(75, "0"),
+      );
+      return [key, ...invented].join();
+    },
+  ],
+])("finds a film's photo %s", async (_, write) => {
+  const [id, key] = [nanoid(), await upload()];
+  await save(id, 0, gzipSync(write(key)));
+  const { link } = await share(id, true);
+  const { urls } = await velk.askJson(`POST ${pathOf(link.url)}/sign`, { json: { keys: [key] } });
+  expect(Object.keys(urls)).toEqual([key]);
 });
