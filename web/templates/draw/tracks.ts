@@ -41,6 +41,31 @@ export function sampleParamTrack(track: ParamTrack, time: number): number {
   return from.value + (to.value - from.value) * applyNamedEasing(from.easing, share);
 }
 
+/** Between keyframes as close as this, which is a frame of most projects, a value doesn't move but jumps. */
+const JUMP_SECONDS = 0.045;
+
+/** Until when a value moves on from what it is at a time, without a jump. */
+function movesUntil(track: ParamTrack, time: number): number {
+  const leap = track.findIndex(
+    (from, at) =>
+      track[at + 1]?.time > time &&
+      (from.easing.startsWith("steps(") || track[at + 1].time - from.time < JUMP_SECONDS),
+  );
+  return leap < 0 ? Number.POSITIVE_INFINITY : Math.max(time, track[leap].time);
+}
+
+/**
+ * The parameters that an open shutter sees some seconds after it was opened. It never sees beyond a cut: both views would
+ * be in the picture, each half clear.
+ */
+export function paramsInShutter(params: TemplateParams, opened: number, after: number): TemplateParams {
+  const seen = Object.entries(readParamTracks(params)).map(([key, track]) => {
+    const value = sampleParamTrack(track, Math.min(opened + after, movesUntil(track, opened)));
+    return [key, value] as const;
+  });
+  return seen.length ? { ...params, ...Object.fromEntries(seen) } : params;
+}
+
 /** These decide how long a loop takes, or which picture stands where: in the middle of a loop they can't change. */
 const NEVER_KEYED = new Set(
   (

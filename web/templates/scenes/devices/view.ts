@@ -6,7 +6,7 @@ import { screenWithStatusBar } from "../../chrome/status-bar";
 import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import { type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
-import { applyFamilyParamTracks } from "../../draw/tracks";
+import { paramsInShutter } from "../../draw/tracks";
 import type { Step } from "../../slots/pictures";
 import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
@@ -145,7 +145,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     hasFilmed = true;
     uniforms.uSaaVar.value = shutterSec ? 0.25 : 0;
     const moments = Array.from({ length: shutterSec ? samples : 0 }, (_, at) =>
-      applyFamilyParamTracks(frame.params, frame.time + ((at + 0.5) / samples - 0.5) * shutterSec, []),
+      paramsInShutter(frame.params, frame.time, ((at + 0.5) / samples) * shutterSec),
     );
     // A phone often stands while a film plays on it. Keyboards mirror the screen, and cards take the picture's shape.
     const isApart = rig.model !== undefined && deviceClass !== "laptop" && !made.printed;
