@@ -1,7 +1,7 @@
 import { createScratches } from "@engine/effects/pass/scratch";
 import { drawWithBehind, noteBoundDrawing, setBehind } from "@engine/render/paint";
 import { getTransitionWindow, shownRootFrame } from "@engine/world/animation";
-import { type EditorWorld, parentOf, queryEntities, TransitionType } from "@engine/world/core";
+import { type EditorWorld, hasComponent, parentOf, queryEntities, TransitionType } from "@engine/world/core";
 import { type DrawEntity, drawHooks } from "./hooks";
 
 /** Two clips of which the first turns into the second, and how far it has come (0..1). */
@@ -30,6 +30,34 @@ export function runningTransitions(
     running.set(clip, { next, progress: (frame - start) / (end - start) });
   }
   return running;
+}
+
+/** How far a clip and the one that pushes it aside are drawn from their places; null for other transitions. */
+function slideOf(world: EditorWorld, parent: number, clip: number, { progress }: ClipTransition) {
+  const { Computed, Transition } = world.components;
+  const type = Transition.type[clip];
+  if (type !== TransitionType.SLIDE_FROM_RIGHT && type !== TransitionType.SLIDE_FROM_LEFT) return null;
+  const side = type === TransitionType.SLIDE_FROM_RIGHT ? 1 : -1;
+  const width = Computed.width[parent] ?? 0;
+  const away = Math.trunc((1 - progress) ** 2 * width);
+  return { clip: side * (away - width), next: side * away };
+}
+
+/** The same for all clips of a sequence that are on their way. */
+export function clipsOnTheWay(world: EditorWorld, sequence: number): ReadonlyMap<number, number> | null {
+  const { Cache, Sequential } = world.components;
+  if (!hasComponent(world, sequence, Sequential)) return null;
+  const running = runningTransitions(world, sequence, Cache.children[sequence] ?? []);
+  const ways = [...(running ?? [])].flatMap(([clip, transition]) => {
+    const slide = slideOf(world, sequence, clip, transition);
+    return slide
+      ? ([
+          [clip, slide.clip],
+          [transition.next, slide.next],
+        ] as const)
+      : [];
+  });
+  return ways.length ? new Map(ways) : null;
 }
 
 const scratchCanvas = createScratches();
@@ -102,11 +130,10 @@ export function drawClipTransition(
     } else if (type === TransitionType.DISSOLVE) {
       dissolve(world, clip, transition, draw);
     } else {
-      const side = type === TransitionType.SLIDE_FROM_RIGHT ? 1 : -1;
-      const away = Math.trunc((1 - progress) ** 2 * width);
-      ctx.translate(side * (away - width), 0);
+      const slide = slideOf(world, parent, clip, transition)!;
+      ctx.translate(slide.clip, 0);
       draw(world, clip);
-      ctx.translate(side * width, 0);
+      ctx.translate(slide.next - slide.clip, 0);
       draw(world, next);
     }
   } finally {

@@ -13,6 +13,7 @@ import {
   deleteEntity,
   PaintKind,
   setComponent,
+  TransitionType,
 } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { createImageEncoder, describeMissingFiles, type ImageEncoderOptions } from ".";
@@ -54,6 +55,28 @@ test("an image of a scene shows its frames as the canvas does, and changes nothi
   ]);
   expect(queue).not.toHaveBeenCalled();
   expect(world.history.undoCount).toBe(steps);
+});
+
+test("an image of a sequence shows both clips while one pushes the other aside", async () => {
+  const { world } = await createStage();
+  const { Group, Sequential, Transition } = world.components;
+  const scene = addScene(world, { length: 60 });
+  const sequence = createEntity(world);
+  for (const kind of [Group, Sequential]) attachComponent(world, sequence, kind);
+  appendChild(world, sequence, scene);
+  const first = addClip(world, sequence, { width: 300, height: 200, fill: 0xff0000 }, 0, 20);
+  addClip(world, sequence, { width: 300, height: 200, fill: 0x0000ff }, 20, 40);
+  setComponent(world, first, Transition, { type: TransitionType.SLIDE_FROM_RIGHT, duration: 10 });
+  const points: [number, number][] = [
+    [1, 100],
+    [298, 100],
+    [302, 100],
+    [598, 100],
+  ];
+  // The second clip has a quarter of its way to go.
+  expect(await images(world, { eid: sequence, frames: [20], scale: 1 }, points)).toEqual([
+    `600×200 ${RED} ${RED} ${BLUE} ${BLUE}`,
+  ]);
 });
 
 test("a scene that grows shows nothing beside itself before it has grown", async () => {

@@ -75,6 +75,7 @@ export function runTimeSystem(world: EditorWorld): void {
 /** Times and visibility alone, for renderers that drive the media themselves. */
 export function refreshLocalTimes(world: EditorWorld): void {
   for (const root of rootLayers(world)) updateLocalTimes(world, root, root);
+  showTransitions(world);
 }
 
 function rootLayers(world: EditorWorld): readonly number[] {
