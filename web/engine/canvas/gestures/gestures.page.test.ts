@@ -403,6 +403,17 @@ test.each(["hidden", "over", "clear"])("what lies in a container that is %s isn'
   expect(selection()).toEqual([title]);
 });
 
+test("a double click into a group takes the member that is seen there", () => {
+  const { world, doubleClick, frame } = test_;
+  const [seen, hidden] = [0, 1].map(() => addBox(world, [100, 100, 100, 100]));
+  selectEntitiesOnly(world, [seen, hidden]);
+  groupSelection(world);
+  attachComponent(world, hidden, world.components.Hidden);
+  frame();
+  doubleClick(150, 150);
+  expect(selection()).toEqual([seen]);
+});
+
 test("of texts that lie over each other the front one is written into, and none below a picture", () => {
   const { world, frame } = test_;
   const { Appearance, ItemIndex } = world.components;

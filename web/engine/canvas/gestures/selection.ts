@@ -1,6 +1,6 @@
 import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import { layerChildren } from "@engine/canvas/snap";
-import { hitTestEntity } from "@engine/render/hit";
+import { hitTestEntity, isSeen } from "@engine/render/hit";
 import {
   activateScene,
   ancestorsOf,
@@ -93,11 +93,12 @@ export function pickedLayer(world: EditorWorld, eid: number): number {
   return parent !== null && isPickedAsParent(world, eid, parent) ? parent : eid;
 }
 
-/** The frontmost layer directly inside another one at a device-pixel point. */
+/** The frontmost layer directly inside another one at a device-pixel point. One that isn't seen counts only where no other lies. */
 export function childAtPoint(world: EditorWorld, eid: number, x: number, y: number): number | null {
   const { Geometry, Group, IsMask, Culled } = world.components;
   const children = childrenInOrder(world, eid, [anyOf(Geometry, Group), noneOf(IsMask, Culled)]);
-  return children.findLast((child) => hitTestEntity(world, child, { x, y })) ?? null;
+  const there = children.filter((child) => hitTestEntity(world, child, { x, y }));
+  return there.findLast((child) => isSeen(world, child)) ?? there.at(-1) ?? null;
 }
 
 /** Lets the members of a group be picked, and those of the groups that it lies in. */

@@ -63,6 +63,7 @@ function isOnLayer(world: EditorWorld, eid: number, point: Point): boolean {
   const width = seenWidth(world, eid);
   const height = Computed.height[eid] ?? 0;
   if (!local || !isWithin(local, width, height, slack)) return false;
+  if (isRounded(world, eid) && !isInOutline(world, eid, local)) return false;
   if (kind === GeometryKind.ELLIPSE && width > 0 && height > 0) {
     if ((local.x / (width / 2) - 1) ** 2 + (local.y / (height / 2) - 1) ** 2 > 1) return false;
   }
@@ -124,6 +125,27 @@ function probeContext(): OffscreenCanvasRenderingContext2D | null {
   return probe;
 }
 
+function isRounded(world: EditorWorld, eid: number): boolean {
+  const { Computed, Geometry, MixedCornerRadius } = world.components;
+  if (Geometry[eid] !== GeometryKind.RECT) return false;
+  return (Computed.cornerRadius[eid] ?? 0) > 0 || hasComponent(world, eid, MixedCornerRadius);
+}
+
+/** Whether a point relative to a shape's corner lies in what it fills; so it does in a layer that is no shape. */
+function isInOutline(world: EditorWorld, eid: number, { x, y }: Point): boolean {
+  const context = probeContext();
+  const outline = context && outlineOf(world, eid);
+  return !outline || context.isPointInPath(outline.path, x, y, outline.rule);
+}
+
+/** Whether a frame that cuts off its contents shows them at a point of its plane. */
+function isInFrame(world: EditorWorld, frame: number, point: Point): boolean {
+  if (!isPointInEntityBox(world, frame, point)) return false;
+  const isPlain = world.components.Geometry[frame] === GeometryKind.RECT && !isRounded(world, frame);
+  const local = isPlain ? null : toBox(world, frame, point.x, point.y);
+  return !local || isInOutline(world, frame, local);
+}
+
 function hitTestVectorPath(world: EditorWorld, eid: number, x: number, y: number, scale: number): boolean {
   const { Cache, Computed } = world.components;
   const probe = probeContext();
@@ -145,11 +167,9 @@ function hitTestVectorPath(world: EditorWorld, eid: number, x: number, y: number
 function isOnMask(world: EditorWorld, mask: number, { x, y }: Point): boolean {
   const { Cache, Computed, Hidden, MaskMode } = world.components;
   if (Computed.visibility[mask] === 0 || hasComponent(world, mask, Hidden)) return true;
-  const outline = outlineOf(world, mask);
-  if (outline && MaskMode[mask] !== 1) {
+  if (MaskMode[mask] !== 1 && outlineOf(world, mask)) {
     const local = toBox(world, mask, x, y);
-    const context = probeContext();
-    return !local || !context || context.isPointInPath(outline.path, local.x, local.y, outline.rule);
+    return !local || isInOutline(world, mask, local);
   }
   const reachesOut = [Cache.effects, Cache.shadows, Cache.strokes].some((list) => list[mask]?.length);
   return reachesOut || isPointInEntityBox(world, mask, { x, y });
@@ -166,7 +186,7 @@ function isShownThere(world: EditorWorld, eid: number, point: Point): boolean {
     const clips = at !== eid && hasComponent(world, at, ClipsContent);
     if (clips || (masks.length && !isMask)) {
       const flat = toFlatPlane(world, at, point);
-      if (clips && !isPointInEntityBox(world, at, flat)) return false;
+      if (clips && !isInFrame(world, at, flat)) return false;
       if (!isMask && !masks.every((mask) => isOnMask(world, mask, flat))) return false;
     }
     isMask = hasComponent(world, at, world.components.IsMask);

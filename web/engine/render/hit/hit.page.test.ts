@@ -17,6 +17,20 @@ it("finds an ellipse inside its curve only", () => {
   expect(hitTestEntity(world, ellipse, { x: 50, y: 25 })).toBe(true);
 });
 
+it("finds nothing beyond rounded corners, nor what these cut off", () => {
+  const { ClipsContent, CornerRadius } = world.components;
+  const frame = addShape(world, { width: 100, height: 100, fill: 0 });
+  setComponent(world, frame, CornerRadius, 50);
+  attachComponent(world, frame, ClipsContent);
+  const inside = addShape(world, { width: 100, height: 100, fill: 0, parent: frame });
+  stage.draw();
+  const found = (x: number) => [frame, inside].map((eid) => hitTestEntity(world, eid, { x, y: x }));
+  expect([found(8), found(20)]).toEqual([
+    [false, false],
+    [true, true],
+  ]);
+});
+
 it("finds turned shapes by their own sides", () => {
   const square = addShape(world, { x: 50, y: 50, width: 60, height: 60, fill: 0 });
   setComponent(world, square, world.components.Rotation, 45);
