@@ -24,6 +24,7 @@ export const works = {
     async () => (await import("../orvel/uploads/playable")).writePlayableCopy,
   ),
   findAllKeys: work("file", async () => (await import("../projects/keys")).findAllKeys),
+  findNotes: work("file", async () => (await import("../notes")).findNotes),
   drawToFill: work("file", async () => (await import("../generation/makers/draw-anew")).drawToFill),
   drawAmidst: work("file", async () => (await import("../generation/makers/draw-anew")).drawAmidst),
   speak: work("file", async () => (await import("../generation/makers/speech")).speak),

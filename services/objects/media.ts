@@ -4,6 +4,7 @@ import { z } from "zod";
 import type { Queries } from "../db";
 import { isSigned, signText } from "../db/secrets";
 import { type Call, openRoute, type Part, refuse, type Service, sendBytes } from "../server";
+import { openBare } from "./bare";
 import { dropFiles, keepFile, leaveShared, readFile, type StoredFile } from "./files";
 import { mediaAddress } from "./uploads";
 
@@ -15,6 +16,8 @@ export interface StoredObject {
   person_id: string | null;
   type: string;
   size: number;
+  /** Whether everybody gets it without what a camera has written beside the picture. */
+  is_bare: boolean;
 }
 
 export async function findObject(queries: Queries, key: string): Promise<StoredObject | null> {
@@ -25,7 +28,7 @@ export async function findObject(queries: Queries, key: string): Promise<StoredO
 /** Makes an object of one stored file. */
 export async function addObject(
   queries: Queries,
-  { key, person_id, type }: Omit<StoredObject, "size">,
+  { key, person_id, type }: Pick<StoredObject, "key" | "person_id" | "type">,
   file: StoredFile,
 ): Promise<void> {
   await keepFile(queries, file);
@@ -90,15 +93,23 @@ const IS_MEDIA = /^(image|video|audio)\//;
 /** A request that gets a file for an answer. */
 export type Answering = Service & Pick<Call<unknown, unknown, unknown>, "request" | "response">;
 
-/** Sends a stored file so that nothing in it ever runs as a page of this origin. */
-export async function sendObject(service: Answering, object: StoredObject): Promise<void> {
+/**
+ * Sends a stored file so that nothing in it ever runs as a page of this origin. Strangers get it bare: they must not learn
+ * from it where somebody lives.
+ */
+export async function sendObject(
+  service: Answering,
+  object: StoredObject,
+  { isBare = object.is_bare } = {},
+): Promise<void> {
   const { type } = object;
+  const read = isBare ? await openBare(service, object) : null;
   const canRun = CAN_RUN.test(type);
   await sendBytes(
     service.request,
     service.response,
     object.size,
-    (part) => readObject(service, object, part),
+    (part) => (read ? read(part) : readObject(service, object, part)),
     {
       "Content-Type": canRun && !type.startsWith("image/") ? "application/octet-stream" : type,
       ...((canRun || !IS_MEDIA.test(type)) && { "Content-Disposition": "attachment" }),
@@ -116,13 +127,14 @@ export const mediaSize = z.object({ small: z.literal("true").optional() });
 export async function sendMedia(
   service: Answering & { query: z.infer<typeof mediaSize> },
   object: StoredObject,
+  options?: { isBare: boolean },
 ): Promise<void> {
-  if (!service.query.small) return sendObject(service, object);
+  if (!service.query.small) return sendObject(service, object, options);
   const [picture] = await service.db.query<StoredObject>(
     "select objects.* from library_rows join objects on objects.key = thumb_key where path = $1",
     [object.key],
   );
-  if (picture) await sendObject(service, picture);
+  if (picture) await sendObject(service, picture, options);
 }
 
 /** The same address for up to one span, so that browsers find what they have; good for one to two spans. */
@@ -170,8 +182,8 @@ export async function copyForNobody({ query }: Queries, keys: ReadonlyMap<string
   const LIST = "jsonb_to_recordset($1::text::jsonb) as list (old text, fresh text)";
   // Whoever deletes one of them just now waits, and then finds that its bytes are needed.
   await query(
-    `insert into objects (key, person_id, type, size)
-     select fresh, null, type, size from ${LIST} join objects on key = old for share of objects`,
+    `insert into objects (key, person_id, type, size, is_bare)
+     select fresh, null, type, size, true from ${LIST} join objects on key = old for share of objects`,
     [list],
   );
   await query(

@@ -153,7 +153,7 @@ const readMedia = openRoute("GET /v1/studio/shared/:token/media/*key", { query: 
   const { id } = await findShared(call.db, call.path.token!);
   const [key] = await listShownMedia(call, id, [call.path.key!]);
   const object = key && (await findObject(call.db, key));
-  await sendMedia(call, object || refuseLink());
+  await sendMedia(call, object || refuseLink(), { isBare: true });
 });
 
 export const sharesArea: Area = {

@@ -11,10 +11,10 @@ beforeAll(async () => {
 });
 afterAll(() => velk.close());
 
-async function upload(): Promise<string> {
-  const json = { filename: "a.png", contentType: "image/png", size: 1, assetType: "assets" };
+async function upload(bytes = "x"): Promise<string> {
+  const json = { filename: "a.png", contentType: "image/png", size: bytes.length, assetType: "assets" };
   const { putUrl, key } = await velk.askJson("POST /v1/upload-presign", { token, json });
-  await velk.ask(`PUT ${putUrl}`, { bytes: "x" });
+  await velk.ask(`PUT ${putUrl}`, { bytes });
   return key;
 }
 const save = (id: string, baseVersion: number, bytes: string | Buffer<ArrayBuffer>) => {
@@ -84,4 +84,14 @@ it.each([
   const { link } = await share(id, true);
   const { urls } = await velk.askJson(`POST ${pathOf(link.url)}/sign`, { json: { keys: [key] } });
   expect(Object.keys(urls)).toEqual([key]);
+});
+
+it("tells nobody with a link where a recording was made, whichever part of the file they ask for", async () => {
+  const [id, key] = [nanoid(), await upload("ID3\x04\0\0\0\0\0\x04Oslo, sung")];
+  await save(id, 0, key);
+  const { link } = await share(id, true);
+  const { urls } = await velk.askJson(`POST ${pathOf(link.url)}/sign`, { json: { keys: [key] } });
+  const read = async (Range = "") => (await fetch(urls[key], { headers: Range ? { Range } : {} })).text();
+  const all = await Promise.all([read(), read("bytes=12-17"), read("bytes=14-")]);
+  expect(all).toEqual(["ID3\x04\0\0\0\0\0\x04\0\0\0\0, sung", "\0\0, su", ", sung"]);
 });

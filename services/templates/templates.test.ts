@@ -66,6 +66,12 @@ it("refuses a project that can't be read to its end", async () => {
   expect((await publish(ada.token, id)).status).toBe(500);
 });
 
+/** A recording that says where it was made, and what others get of it. */
+const [SONG, BARE] = ["Oslo", "\0\0\0\0"].map((place) => `ID3\x04\0\0\0\0\0\x04${place}, sung`) as [
+  string,
+  string,
+];
+
 it("outlives its publisher's project, files and account, and tells nothing of them", async () => {
   const { id, key } = await saveProject(ada, "a picture");
   expect(await publish(ada.token, nanoid())).toMatchObject({ status: 404 });
@@ -83,7 +89,7 @@ it("outlives its publisher's project, files and account, and tells nothing of th
   expect(first).toMatchObject({ name: "Launch kit", version: 1 });
 
   // What they add afterwards is theirs alone, until they publish again.
-  await publish(ada.token, (await saveProject(ada, "another picture")).id, { replace: 1 });
+  await publish(ada.token, (await saveProject(ada, SONG)).id, { replace: 1 });
   expect(await publish(ada.token, id, { replace: 1 })).toMatchObject({ status: 409, error: "version_moved" });
   const leave = { token: ada.token, json: { password: "long enough" } };
   expect((await velk.ask("POST /backend/functions/v1/delete-account", leave)).status).toBe(200);
@@ -92,7 +98,7 @@ it("outlives its publisher's project, files and account, and tells nothing of th
   const second = await begin(other.token);
   for (const [project, picture] of [
     [first, "a picture"],
-    [second, "another picture"],
+    [second, BARE],
   ] as const) {
     const text = await readDocument(other.token, project.id);
     expect(JSON.stringify(text)).not.toContain(ada.id);

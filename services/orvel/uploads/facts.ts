@@ -1,10 +1,9 @@
 import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
+import { type Blank, findNotes, type ReadBytes } from "../../notes";
 import { describePicture, type PictureType, shrinkPicture } from "../../pictures";
 import { refuse } from "../../server";
 import { readFilm, refuseUnplayable } from "./film";
-import type { Blank } from "./film-notes";
 import { readLook } from "./look";
-import { leaveOutNotes } from "./notes";
 
 /** What the bytes of a file say of it, whatever its sender has said. */
 export interface MediaFacts {
@@ -18,7 +17,7 @@ export interface MediaFacts {
   colorScript: { hex: string; t: number; weight: number }[];
   /** To be kept in place of what was sent. */
   bytes?: Buffer;
-  /** Of a film: what must be left out of it before others get it. */
+  /** What must be left out of it before others get it. */
   notes?: Blank[];
   /** Of a film. */
   poster?: Buffer;
@@ -38,7 +37,7 @@ const DRAWN_SIDE = 2400;
 const COPY_QUALITY = 95;
 
 async function readPicture(bytes: Buffer): Promise<MediaFacts> {
-  const { type, isAnimated, hasNotes, orientation, ...facts } = await describePicture(bytes);
+  const { type, isAnimated, hasNotes, ...facts } = await describePicture(bytes);
   const told = {
     kind: "image" as const,
     ...{ width: facts.width, height: facts.height, isAnimated, colorScript: [] },
@@ -51,16 +50,15 @@ async function readPicture(bytes: Buffer): Promise<MediaFacts> {
   // Nobody looks for notes in what moves, so there may be some.
   if (!hasNotes && !isAnimated) return { ...told, type };
   // Strangers can have the whole file, and must not learn from it where somebody lives.
-  const bare = leaveOutNotes(bytes, type, orientation);
-  if (bare) return { ...told, type, bytes: bare };
+  const notes = await findNotes(bytes.length, async (start, end) => bytes.subarray(start, end)).catch(
+    () => null,
+  );
+  if (notes) return { ...told, type, notes };
   const copyType = type === "image/jpeg" || type === "image/png" ? type : "image/webp";
   const longSide = Math.max(facts.width, facts.height);
   const copy = await shrinkPicture(bytes, longSide, { type: copyType, quality: COPY_QUALITY });
   return { ...told, type: copy.type, bytes: copy.bytes, isAnimated: false };
 }
-
-/** Reads some bytes of a file, up to `end`. */
-export type ReadBytes = (start: number, end: number) => Promise<Buffer>;
 
 /**
  * Reads a file through `read`. One that is no picture or film which browsers show is refused in a sentence. It runs in a

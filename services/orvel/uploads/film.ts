@@ -4,11 +4,11 @@ import { join } from "node:path";
 import { ORVEL_UPLOAD_LIMITS } from "@contracts/orvel";
 import type { InputVideoTrack } from "mediabunny";
 import { encode } from "../../encoder";
+import { findNotes, type ReadBytes } from "../../notes";
 import { describePicture } from "../../pictures";
 import { refuse } from "../../server";
 import { encodeBlurhash } from "../media/blurhash";
-import type { MediaFacts, ReadBytes } from "./facts";
-import { findFilmNotes } from "./film-notes";
+import type { MediaFacts } from "./facts";
 import { readLook } from "./look";
 import { findUnplayable, isIsoFormat } from "./playable";
 
@@ -113,7 +113,7 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
     type: isIsoFile ? "video/mp4" : "video/webm",
     ...{ width: Math.round(width), height: Math.round(height), isAnimated: false },
     // Nobody gets what was sent where there is a copy.
-    notes: needsCopy ? [] : await findFilmNotes(size, read, isIsoFile).catch(unreadable),
+    notes: needsCopy ? [] : await findNotes(size, read).catch(unreadable),
     colors: colors[0] ?? [],
     colorScript: colors.flatMap((seen, at) => {
       const t = Math.min(1, Math.max(0, times[at]! / seconds));

@@ -3,6 +3,7 @@ import { buffer } from "node:stream/consumers";
 import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
 import { doAside } from "../../aside";
 import type { Queries } from "../../db";
+import { leaveBlank } from "../../notes";
 import { addObject, readFile, removeFile, type StoredFile, storeBytes } from "../../objects";
 import { Refusal, refuse, type Service } from "../../server";
 import { colorWord } from "../../stock/color-words";
@@ -12,7 +13,6 @@ import { mediaKey } from "../media/files";
 import { describeMediaFor, findMedia, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { copyWaitingFilms } from "./copies";
 import type { MediaFacts } from "./facts";
-import { leaveBlank } from "./film-notes";
 
 /** What somebody has said of a file. */
 export interface Wish {

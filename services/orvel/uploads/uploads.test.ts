@@ -109,7 +109,8 @@ it("keeps nothing of what a camera writes beside the picture, and shows it uprig
     headers: bo.headers,
   });
   const { exif, autoOrient, format } = await sharp(await answer.arrayBuffer()).metadata();
-  expect([exif?.length, autoOrient, format]).toEqual([32, { width: 200, height: 300 }, "jpeg"]);
+  const more = exif?.subarray(32).some(Boolean);
+  expect([more, autoOrient, format]).toEqual([false, { width: 200, height: 300 }, "jpeg"]);
 });
 
 it("reads a film's size and looks, and lets players seek in it", async () => {

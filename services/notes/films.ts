@@ -1,11 +1,4 @@
-/** Where a film's file holds more than pictures and sound, and what stands there in a copy: `head`, then nothing. */
-export interface Blank {
-  start: number;
-  end: number;
-  head: Uint8Array;
-}
-
-type Read = (start: number, end: number) => Promise<Uint8Array>;
+import type { Blank, ReadBytes } from "./blank";
 
 const WINDOW = 64 * 1024;
 /** The index of the longest film that may come, many times over. */
@@ -16,7 +9,7 @@ const NOTHING = new Uint8Array();
 const brokenFilm = () => new Error("The film's file isn't written as it should be.");
 
 /** Small parts of a large file, read in larger ones. */
-function headReader(size: number, read: Read) {
+function headReader(size: number, read: ReadBytes) {
   let [start, kept] = [0, Buffer.alloc(0)];
   return async (from: number, bytes: number): Promise<Buffer> => {
     const end = Math.min(size, from + bytes);
@@ -27,7 +20,7 @@ function headReader(size: number, read: Read) {
   };
 }
 
-interface Box {
+export interface Box {
   type: string;
   start: number;
   /** Of what stands in it. */
@@ -60,7 +53,7 @@ const PLAYED = /^(ftyp|styp|moov|mdat|moof|mfra|sidx|ssix|wide)$/;
 const NOTES = /^(udta|meta|uuid|free|skip|tref)$/;
 
 /** The boxes that lie in a part of the index. */
-function* boxesIn(index: Buffer, from: number, to: number): Generator<Box> {
+export function* boxesIn(index: Buffer, from: number, to: number): Generator<Box> {
   for (let at = from; at + 8 <= to; ) {
     const box = readBox(index.subarray(at, at + 16), at, to);
     if (!box || box.end > to) throw brokenFilm();
@@ -68,7 +61,7 @@ function* boxesIn(index: Buffer, from: number, to: number): Generator<Box> {
     at = box.end;
   }
 }
-function findBox(index: Buffer, { content, end }: Box, ...path: string[]): Box | null {
+export function findBox(index: Buffer, { content, end }: Box, ...path: string[]): Box | null {
   const [type, ...rest] = path;
   for (const box of boxesIn(index, content, end)) {
     if (box.type === type) return rest.length > 0 ? findBox(index, box, ...rest) : box;
@@ -122,7 +115,7 @@ function* notesInIndex(index: Buffer, start: number): Generator<Blank> {
   }
 }
 
-async function* notesInBoxes(size: number, read: Read): AsyncGenerator<Blank> {
+async function* notesInBoxes(size: number, read: ReadBytes): AsyncGenerator<Blank> {
   const headAt = headReader(size, read);
   for (let at = 0; at + 8 <= size; ) {
     const box = readBox(await headAt(at, 16), at, size);
@@ -157,7 +150,7 @@ function readLength(bytes: Buffer, at: number, keepsMark: boolean): { value: num
   return { value: isUnknown && !keepsMark ? Number.NaN : value, bytes: length };
 }
 
-async function* notesInElements(size: number, read: Read): AsyncGenerator<Blank> {
+async function* notesInElements(size: number, read: ReadBytes): AsyncGenerator<Blank> {
   const headAt = headReader(size, read);
   for (let at = 0; at + 2 <= size; ) {
     const head = await headAt(at, 12);
@@ -181,33 +174,11 @@ async function* notesInElements(size: number, read: Read): AsyncGenerator<Blank>
  * What a camera or program has written into a film besides what is seen and heard, such as the place where it was taken,
  * in the order of the file.
  */
-export async function findFilmNotes(size: number, read: Read, isIsoFile: boolean): Promise<Blank[]> {
+export async function findFilmNotes(size: number, read: ReadBytes, isIsoFile: boolean): Promise<Blank[]> {
   const found: Blank[] = [];
   for await (const blank of isIsoFile ? notesInBoxes(size, read) : notesInElements(size, read)) {
     if (blank.end - blank.start > blank.head.length) found.push(blank);
     if (found.length > MOST_BLANKS) throw brokenFilm();
   }
   return found.sort((a, b) => a.start - b.start);
-}
-
-/** The bytes of a file with nothing in these places. */
-export async function* leaveBlank(bytes: AsyncIterable<Buffer> | Iterable<Buffer>, blanks: readonly Blank[]) {
-  let at = 0;
-  let first = 0;
-  for await (const piece of bytes) {
-    const end = at + piece.length;
-    const bare = Buffer.from(piece);
-    for (let next = first; next < blanks.length && blanks[next]!.start < end; next++) {
-      const blank = blanks[next]!;
-      const from = Math.max(blank.start, at);
-      if (from < blank.end) {
-        bare.fill(0, from - at, Math.min(blank.end, end) - at);
-        const head = blank.head.subarray(from - blank.start, end - blank.start);
-        bare.set(head, from - at);
-      }
-      if (next === first && blank.end <= end) first++;
-    }
-    yield bare;
-    at = end;
-  }
 }

@@ -6,9 +6,8 @@ import { join } from "node:path";
 import { promisify } from "node:util";
 import sharp from "sharp";
 import { afterAll, expect, it } from "vitest";
-import { fixture } from "../../../e2e/fixtures.mjs";
-import { findFilmNotes, leaveBlank } from "./film-notes";
-import { leaveOutNotes } from "./notes";
+import { fixture } from "../../e2e/fixtures.mjs";
+import { findNotes, leaveBlank } from ".";
 
 const run = promisify(execFile);
 const folder = mkdtempSync(join(tmpdir(), "velk-notes-"));
@@ -16,31 +15,56 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 const HOME = "+48.2082+016.3738/";
 
+/** The file without its notes, as it comes from the disk. */
+async function leaveOutNotes(bytes: Buffer): Promise<Buffer> {
+  const notes = await findNotes(bytes.length, async (start, end) => bytes.subarray(start, end));
+  const pieces = Array.from({ length: Math.ceil(bytes.length / 1000) }, (_, at) =>
+    bytes.subarray(1000 * at, 1000 * (at + 1)),
+  );
+  const bare: Buffer[] = [];
+  for await (const piece of leaveBlank(pieces, notes)) bare.push(piece);
+  return Buffer.concat(bare);
+}
+
 /** Two frames of which the second one is darker. */
 const moving = () => {
   const frames = Buffer.concat([200, 90].map((light) => Buffer.alloc(3 * 8 * 8, light)));
   return sharp(frames, { raw: { width: 8, height: 16, channels: 3, pageHeight: 8 } });
 };
+const still = () => sharp({ create: { width: 8, height: 4, channels: 3, background: "#a41" } });
 const told = { IFD0: { ImageDescription: HOME } };
+const turned = { IFD0: { ImageDescription: HOME, Orientation: "6" } };
 
 it.each([
-  ["image/png", () => moving().withExif(told).png().toBuffer()],
-  ["image/webp", () => moving().withExif(told).webp().toBuffer()],
+  ["JPEG", () => still().withExif(told).jpeg().toBuffer()],
   [
-    "image/gif",
+    "JPEG with a film of the moment",
+    async () => Buffer.concat([await still().jpeg().toBuffer(), Buffer.from(`ftyp ${HOME}`)]),
+  ],
+  ["turned JPEG", () => still().withExif(turned).jpeg().toBuffer()],
+  ["turned PNG", () => still().withExif(turned).png().toBuffer()],
+  ["turned WebP", () => still().withExif(turned).webp().toBuffer()],
+  ["AVIF", () => still().withExif(told).avif().toBuffer()],
+  ["moving PNG", () => moving().withExif(told).png().toBuffer()],
+  ["moving WebP", () => moving().withExif(told).webp().toBuffer()],
+  [
+    "moving GIF",
     async () => {
       const bytes = await moving().gif().toBuffer();
       const comment = Buffer.from([0x21, 0xfe, HOME.length, ...Buffer.from(HOME), 0]);
       return Buffer.concat([bytes.subarray(0, -1), comment, bytes.subarray(-1)]);
     },
   ],
-] as const)("leaves everything out of a picture of type %s but the picture", async (type, make) => {
+] as const)("leaves everything out of a %s but the picture", async (_, make) => {
   const bytes = await make();
   expect(bytes.includes(HOME)).toBe(true);
-  const bare = leaveOutNotes(bytes, type, 1)!;
+  const bare = await leaveOutNotes(bytes);
   expect(bare.includes(HOME)).toBe(false);
-  const pixelsOf = (picture: Buffer) => sharp(picture, { animated: true }).raw().toBuffer();
-  expect(await pixelsOf(bare)).toEqual(await pixelsOf(bytes));
+  const seenOf = async (picture: Buffer) => ({
+    pixels: await sharp(picture, { animated: true }).raw().toBuffer(),
+    turn: (await sharp(picture).metadata()).orientation ?? 1,
+  });
+  expect(await seenOf(bare)).toEqual(await seenOf(bytes));
 });
 
 it.each([
@@ -66,16 +90,9 @@ it.each([
   ]);
   const bytes = await readFile(file!);
   expect(bytes.includes(HOME)).toBe(true);
-  const read = async (start: number, end: number) => bytes.subarray(start, end);
-  const notes = await findFilmNotes(bytes.length, read, !name.endsWith("webm"));
-  // As it comes from the disk.
-  const pieces = Array.from({ length: Math.ceil(bytes.length / 1000) }, (_, at) =>
-    bytes.subarray(1000 * at, 1000 * (at + 1)),
-  );
-  const bare: Buffer[] = [];
-  for await (const piece of leaveBlank(pieces, notes)) bare.push(piece);
-  await writeFile(copy!, Buffer.concat(bare));
-  expect(Buffer.concat(bare).includes(HOME)).toBe(false);
+  const bare = await leaveOutNotes(bytes);
+  await writeFile(copy!, bare);
+  expect(bare.includes(HOME)).toBe(false);
   const playedOf = async (path: string) =>
     (await run("ffmpeg", ["-v", "error", "-i", path, "-map", "0:v", "-map", "0:a?", "-f", "framemd5", "-"]))
       .stdout;
