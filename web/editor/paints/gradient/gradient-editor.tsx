@@ -1,6 +1,7 @@
 import { toHundredths } from "@engine/basics";
 import { clearGradientEditTarget, setGradientEditTarget } from "@engine/canvas/gradient";
 import { useLiveField } from "@engine/live";
+import { valueAtRest } from "@engine/world/animation";
 import { PaintKind, setComponent } from "@engine/world/core";
 import { KeyframeToggle, useWorld } from "@ui/controls";
 import { createEffect, onCleanup } from "solid-js";
@@ -47,7 +48,7 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
     setKind: (next) => setComponent(world, props.fillEid, Paint, next),
     rotation: useLiveField(Computed.rotation, () => props.fillEid, 0),
     turnTo,
-    turnBy: (degrees) => turnTo((Computed.rotation[props.fillEid] ?? 0) + degrees),
+    turnBy: (degrees) => turnTo(valueAtRest(world, props.fillEid, "rotation") + degrees),
     flip: () => flipGradient(world, props.fillEid),
     stops,
     insert: (offset) => insertStop(world, props.fillEid, offset),

@@ -1,4 +1,5 @@
 import { gradientStops } from "@engine/paints";
+import { valueAtRest } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import type { Accessor } from "solid-js";
@@ -6,13 +7,12 @@ import type { BarStop } from "./gradient-bar";
 
 /** The stops of a gradient as they are at the playhead, from the lowest offset to the highest. */
 export function readStops(world: EditorWorld, fill: number): BarStop[] {
-  const { Computed } = world.components;
   return gradientStops(world, fill)
     .map((eid) => ({
       id: eid,
-      offset: Computed.stopOffset[eid] ?? 0,
-      color: Computed.stopColor[eid] ?? 0xffffff,
-      opacity: Computed.stopOpacity[eid] ?? 1,
+      offset: valueAtRest(world, eid, "stop.offset"),
+      color: valueAtRest(world, eid, "stop.color"),
+      opacity: valueAtRest(world, eid, "stop.opacity"),
     }))
     .sort((a, b) => a.offset - b.offset);
 }

@@ -1,3 +1,4 @@
+import { valueAtRest } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 
@@ -17,14 +18,13 @@ const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
 const toDegrees = (radians: number) => (radians * 180) / Math.PI;
 
 export function readPlacement(world: EditorWorld, fill: number): GradientPlacement {
-  const { Computed, Position } = world.components;
-  const placed = hasComponent(world, fill, Position);
+  const placed = hasComponent(world, fill, world.components.Position);
   return {
-    x: placed ? (Computed.positionX[fill] ?? 0.5) : 0.5,
-    y: placed ? (Computed.positionY[fill] ?? 0.5) : 0.5,
-    scaleX: Computed.scaleX[fill] ?? 1,
-    scaleY: Computed.scaleY[fill] ?? 1,
-    rotation: Computed.rotation[fill] ?? 0,
+    x: placed ? valueAtRest(world, fill, "position.x") : 0.5,
+    y: placed ? valueAtRest(world, fill, "position.y") : 0.5,
+    scaleX: valueAtRest(world, fill, "scale.x"),
+    scaleY: valueAtRest(world, fill, "scale.y"),
+    rotation: valueAtRest(world, fill, "rotation"),
   };
 }
 
