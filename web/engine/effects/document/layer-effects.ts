@@ -1,3 +1,5 @@
+import { placeAtRest } from "@engine/transforms";
+import { valueAtRest } from "@engine/world/animation";
 import {
   appendChild,
   childrenInOrder,
@@ -72,18 +74,16 @@ function placeEffects(world: EditorWorld, effects: readonly number[]): void {
 }
 
 function measureLayer(world: EditorWorld, layer: number): LayerMeasures {
-  const { Computed, Geometry, Position, TextStyle, WorldTransform } = world.components;
-  const camera = Math.hypot(world.camera.a, world.camera.b) * world.resolution;
-  const shown = Math.hypot(WorldTransform.a[layer] ?? 0, WorldTransform.b[layer] ?? 0);
-  const isPlaced = hasComponent(world, layer, Position);
+  const { Computed, Geometry } = world.components;
+  const place = placeAtRest(world, layer);
   const isText = hasComponent(world, layer, Geometry) && Geometry[layer] === GeometryKind.TEXT;
   return {
-    x: (isPlaced && Position.x[layer]) || 0,
-    y: (isPlaced && Position.y[layer]) || 0,
+    x: valueAtRest(world, layer, "position.x"),
+    y: valueAtRest(world, layer, "position.y"),
     width: Computed.width[layer] ?? 0,
     height: Computed.height[layer] ?? 0,
-    scale: shown / camera || 1,
-    ...(isText && { fontSize: TextStyle.fontSize[layer] }),
+    scale: Math.hypot(place.a, place.b) || 1,
+    ...(isText && { fontSize: valueAtRest(world, layer, "textStyle.fontSize") }),
   };
 }
 

@@ -1,6 +1,6 @@
 import type { EditorWorld } from "@engine/world/core";
 import type { TextStylePatch } from "./keys";
-import { colorFillOf } from "./ranges";
+import { styleAtPosition } from "./ranges";
 
 const REMEMBERED = [
   "leading",
@@ -31,12 +31,9 @@ let preset: TextStylePreset | null = null;
 export const rememberedTextStyle = (): TextStylePreset | null => preset;
 
 export function rememberTextStyle(world: EditorWorld, text: number): void {
-  const { TextStyle, Color } = world.components;
-  const style: Record<string, unknown> = {};
-  for (const key of REMEMBERED) {
-    const value = TextStyle[key][text];
-    if (value !== undefined) style[key] = value;
-  }
-  const fill = colorFillOf(world, text);
-  preset = { style, color: fill === null ? null : Color[fill] };
+  const { color = null, ...written } = styleAtPosition(world, text, -1);
+  const style = Object.fromEntries(
+    REMEMBERED.flatMap((key) => (written[key] === undefined ? [] : [[key, written[key]]])),
+  );
+  preset = { style, color };
 }

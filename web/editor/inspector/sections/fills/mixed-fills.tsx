@@ -1,6 +1,7 @@
 import { FillEditorPanel, FillRow } from "@editor/paints";
 import { isTemplateMount } from "@engine/edit/kinds";
 import { appendFill, layerFillsOf, NEW_FILL_COLOR } from "@engine/paints";
+import { valueAtRest } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
 import { firstOf, PanelSection, pacedReader, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
@@ -33,7 +34,7 @@ function fillStatus(world: EditorWorld, layers: Iterable<number>): "none" | "sam
 function replaceFills(world: EditorWorld, layers: ReadonlySet<number>): void {
   const { Color, Paint } = world.components;
   const solid = panelFills(world, firstOf(layers)).find((fill) => Paint[fill] === PaintKind.SOLID);
-  const color = (solid === undefined ? undefined : Color[solid]) ?? NEW_FILL_COLOR;
+  const color = solid === undefined ? NEW_FILL_COLOR : valueAtRest(world, solid, "color");
   world.history.transaction("Replace fills", () => {
     for (const layer of layers) {
       for (const fill of panelFills(world, layer)) deleteEntity(world, fill);
