@@ -28,10 +28,13 @@ export function createSliderValue(props: SliderValueProps) {
   const format = (value: number) => props.format?.(value) ?? formatToStep(value, step());
   /** Shares can be shown as percent, and seconds as frames: how many of the shown units the value's own unit is. */
   const shownUnits = () => {
-    const ratioAt = (value: number) => (parseSliderText(format(value)) ?? Number.NaN) / value;
-    const [half, whole] = [ratioAt(max() / 2), ratioAt(max())];
-    const isSteady = whole > 0 && Math.abs(half / whole - 1) < 0.05;
-    return isSteady && Math.abs(whole - 1) > 0.05 ? whole : 1;
+    const shownAt = (value: number) => parseSliderText(format(value)) ?? Number.NaN;
+    const [half, whole] = [shownAt(max() / 2), shownAt(max())];
+    const units = whole / max();
+    // Half of it may have been rounded up.
+    const isSteady =
+      units > 0 && (Math.abs((2 * half) / whole - 1) < 0.05 || Math.abs(half - whole / 2) <= 0.5);
+    return isSteady && Math.abs(units - 1) > 0.05 ? units : 1;
   };
 
   const [shown, setShown] = createSignal(props.value);

@@ -28,6 +28,15 @@ test.each([
 
 test("a new stop changes nothing that is seen", () => {
   expect(insertStop(gradient(0, 1), 0.5).stops[2]).toEqual({ offset: 0.5, color: "#808080", opacity: 1 });
+  const [first, last] = gradient(0, 1).stops;
+  const fading = {
+    ...gradient(0, 1),
+    stops: [
+      { ...first!, opacity: 1 },
+      { ...last!, opacity: 0 },
+    ],
+  };
+  expect(insertStop(fading, 0.25).stops[2]!.opacity).toBe(0.75);
   expect([-90, 450, 350 + 90].map(wrapDegrees)).toEqual([270, 90, 80]);
   const saved = { id: "s", type: "angular", rotation: 370, stops: [...gradient(0, 1).stops] } as const;
   expect(fromSaved({ ...saved, stops: [...saved.stops] })).toMatchObject({ kind: "radial", rotation: 10 });

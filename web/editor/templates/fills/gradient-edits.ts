@@ -49,7 +49,11 @@ export const changeStop = (
 export function insertStop(gradient: TemplateGradient, offset: number): TemplateGradient {
   const placed = placedStops(gradient);
   const color = colorIntToHex(placed.length ? gradientStopColor(placed, offset) : 0xffffff);
-  const opacity = placed.find((stop) => stop.offset >= offset)?.opacity ?? placed.at(-1)?.opacity ?? 1;
+  const next = placed.find((stop) => stop.offset >= offset) ?? placed.at(-1);
+  const before = placed.findLast((stop) => stop.offset < offset) ?? next;
+  const [from, to] = [before?.opacity ?? 1, next?.opacity ?? 1];
+  const span = (next?.offset ?? 0) - (before?.offset ?? 0);
+  const opacity = span > 0 ? from + ((to - from) * (offset - before!.offset)) / span : to;
   return { ...gradient, stops: [...gradient.stops, { offset, color, opacity }] };
 }
 

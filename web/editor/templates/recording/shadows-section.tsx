@@ -51,12 +51,15 @@ export function RecordingShadowsSection(props: { edited: EditedTemplate }) {
     write(shadows().with(at, { ...shadows()[at], ...patch }));
   const move = (at: number, by: number) => {
     const moved = shadows()[at];
-    if (shadows()[at + by])
-      write(
-        shadows()
-          .toSpliced(at, 1)
-          .toSpliced(at + by, 0, moved),
-      );
+    if (!shadows()[at + by]) return;
+    write(
+      shadows()
+        .toSpliced(at, 1)
+        .toSpliced(at + by, 0, moved),
+    );
+    // The editor stays with its shadow.
+    if (open() === at) setOpen(at + by);
+    else if (open() === at + by) setOpen(at);
   };
   const remove = (at: number) => {
     setOpen(null);
