@@ -1,15 +1,39 @@
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
-import { sliderOf } from "../draw/tracks";
+import { readParamTracks, sliderOf } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import { followLabels } from "../slots/slots";
 import { withMedia } from "./media-params";
 import { persistTemplateNow, scheduleTemplatePersist } from "./save";
 import { changedParams, currentTemplate, loadedFamily, loopSeconds, setTemplateSettings } from "./settings";
-import { followTemplate, lengthOf, setTemplateLength } from "./surroundings";
+import { followTemplate, lengthOf, presetOf, setTemplateLength } from "./surroundings";
 import type { TemplateSettings } from "./text";
 
 type TemplateChange = Partial<Pick<TemplateSettings, "params" | "images">>;
+
+const HALF_FRAME_S = 1 / 60;
+
+/** Keyframes with which a template came last as long as its loop, for as long as nobody has changed them. */
+function withOwnMoves(shown: TemplateSettings, params: TemplateParams): TemplateParams {
+  const { loopSec } = FAMILIES.get(shown.template) ?? {};
+  const preset = presetOf(shown)?.params;
+  const own = preset ? readParamTracks(preset) : {};
+  if (!loopSec || !preset || !Object.keys(own).length) return params;
+  const [usual, before, now] = [preset, shown.params, params].map(loopSec);
+  if (Math.abs(before - now) < HALF_FRAME_S) return params;
+  const tracks = readParamTracks(params);
+  const paramTracks = Object.entries(tracks).map(([key, track]) => {
+    const keys = own[key] ?? [];
+    const isOwn =
+      keys.length === track.length &&
+      track.every(
+        ({ time, value }, at) =>
+          value === keys[at].value && Math.abs(time - (keys[at].time * before) / usual) <= HALF_FRAME_S,
+      );
+    return [key, isOwn ? keys.map((one) => ({ ...one, time: (one.time * now) / usual })) : track] as const;
+  });
+  return paramTracks.length ? { ...params, paramTracks: Object.fromEntries(paramTracks) } : params;
+}
 
 /**
  * Changes what a template shows. It belongs to the undo step that is open, or is one. Answers whether anything is
@@ -31,7 +55,7 @@ export function editTemplate(
   const { images, params: wanted } = change.images
     ? changed
     : followLabels(changed, labels(shown.params), labels(changed.params));
-  const all = withMedia(world, family, wanted, images, shown.images);
+  const all = withOwnMoves(shown, withMedia(world, family, wanted, images, shown.images));
   const isChanged = Object.keys(changedParams(shown.params, all)).length > 0;
   if (!isChanged && JSON.stringify(images) === JSON.stringify(shown.images)) return false;
   const params = Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined));
@@ -73,8 +97,15 @@ export function setTemplateDuration(world: EditorWorld, host: number, seconds: n
   const duration = durationFor(world, host, shown, seconds);
   const hasClips = FAMILIES.get(shown.template)?.clips !== undefined;
   if (duration === null) setTemplateLength(world, host, hasClips ? loop : seconds);
-  else
-    editTemplate(world, host, "Edit template setting", ({ params }) => ({ params: { ...params, duration } }));
+  else {
+    editTemplate(world, host, "Edit template setting", ({ params }) => {
+      const delay = Number(params.delay) * (seconds / loop);
+      const slower = { ...params, duration, delay: Math.round(delay * 1e4) / 1e4 };
+      // Rests within the loop get longer and shorter with it.
+      const isWithin = delay > 0 && Math.abs(loopSeconds(world, host, slower) - seconds) <= 0.01;
+      return { params: isWithin ? slower : { ...params, duration } };
+    });
+  }
 }
 
 /** Gives a template other parameters, outside the history. */

@@ -3,9 +3,12 @@ import { addClip, addScene, createStage } from "@engine/render/offline/testing";
 import { setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
+import { CATALOGUE, type FamilyEntry, loadPreset } from "../catalogue";
+import { readParamTracks } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
-import { addTemplateLayer, editTemplate, mountTemplatePreset, replaceTemplate } from ".";
-import { currentTemplate } from "./settings";
+import { addTemplateLayer, editTemplate, mountTemplatePreset, replaceTemplate, shownTemplate } from ".";
+import { setTemplateDuration } from "./edit";
+import { currentTemplate, loopSeconds } from "./settings";
 import { getTemplateDrawingSurface } from "./surfaces";
 
 test("a template's clip follows its loop as far as there is room, and not where somebody trimmed it", async () => {
@@ -73,4 +76,27 @@ test("another template in place of a film's first clip leaves the film its name 
   const name = Name[frame];
   await replaceTemplate(world, frame, ...(await presetOf("flicker01")));
   expect([Trim.end[clip], Name[frame], Name[clip]]).toEqual([length, name, "Flicker 01"]);
+});
+
+test("a template that is made shorter plays its own moves faster, with its rests, and leaves those of the person", async () => {
+  const { world } = await createStage();
+  const placeNamed = async (slug: string) => {
+    const entry = CATALOGUE.find((one): one is FamilyEntry => one.slug === slug)!;
+    return mountTemplatePreset(world, entry.family, await loadPreset(entry));
+  };
+  const phone = await placeNamed("iphone-17-pro-02");
+  const timesOf = (host: number) =>
+    Object.values(readParamTracks(shownTemplate(world, host)!.params)).flatMap((track) =>
+      track.map(({ time }) => time),
+    );
+  const before = Math.max(...timesOf(phone));
+  const loop = loopSeconds(world, phone, shownTemplate(world, phone)!.params);
+  setTemplateDuration(world, phone, loop / 2);
+  expect(Math.max(...timesOf(phone))).toBeCloseTo(before / 2, 1);
+  world.history.undo();
+  expect(Math.max(...timesOf(phone))).toBeCloseTo(before, 3);
+
+  const runway = await placeNamed("runway-01");
+  setTemplateDuration(world, runway, 7.5);
+  expect(shownTemplate(world, runway)!.params).toMatchObject({ duration: 7.5, delay: 0.875 });
 });

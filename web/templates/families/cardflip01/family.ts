@@ -3,6 +3,7 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
+import { followInCircle } from "../../slots/places";
 
 const DECK_DEFAULTS = {
   count: 12,
@@ -38,5 +39,6 @@ export const cardflip01: TemplateFamily = {
   space: { hasMiddle: true },
   slugs: numberedSlugs("deck", 12),
   loopSec: deckLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

@@ -45,3 +45,19 @@ test("in a single lane each card keeps the shape of its picture", () => {
   expect(cards[first + 1]).toMatchObject({ slot: 1, height: 600, cy: 500 + 150 + 100 + 300 });
   expect(cards[first - 1]).toMatchObject({ slot: 6 });
 });
+
+test("no picture ever passes beside itself, and each is in a lane that is seen", () => {
+  for (let pictures = 2; pictures <= 8; pictures++) {
+    for (const count of [4, 5, 6, 7]) {
+      const slots = Array.from({ length: pictures }, () => ({ width: 100, height: 100 }));
+      const seen = new Set<unknown>();
+      for (const lane of [-1, 0, 1]) {
+        const cards = [0, 2.5, 5, 7.5].map((time) => inLane(lane, { count, lanes: 5 }, time, slots));
+        for (const { slot } of cards.flat()) seen.add(slot);
+        const isTwin = cards.some((all) => all.some((card, at) => at > 0 && card.slot === all[at - 1]!.slot));
+        expect(isTwin, `${pictures} pictures in ${count} places`).toBe(false);
+      }
+      expect(seen.size, `${pictures} pictures in ${count} places`).toBe(pictures);
+    }
+  }
+});

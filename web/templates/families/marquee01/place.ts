@@ -26,25 +26,28 @@ function placeSingleLane(
   lengths: readonly number[],
   { count, gap, offset, moved }: { count: number; gap: number; offset: number; moved: number },
 ): LaneCard[] {
-  const pitches = Array.from({ length: count }, (_, card) =>
-    Math.max(1, lengths[card % lengths.length] + gap),
-  );
+  const pictures = picturesOfLane(0, 1, count, lengths.length);
+  const pitches = pictures.map((slot) => Math.max(1, lengths[slot] + gap));
   const whole = pitches.reduce((sum, pitch) => sum + pitch, 0);
   const origin = (from + to) / 2 - pitches[0] / 2 - (offset * whole) / count + moved * whole;
   const placed: LaneCard[] = [];
   let start = origin + Math.floor((from - origin) / whole) * whole;
   for (let card = 0; start < to && placed.length < MAX_IN_LANE; card = (card + 1) % count) {
     const pitch = pitches[card];
-    const slot = card % lengths.length;
+    const slot = pictures[card];
     if (start + pitch > from) placed.push({ slot, at: start + pitch / 2, length: lengths[slot] });
     start += pitch;
   }
   return placed;
 }
 
-/** The pictures of a lane in their order. Neighbouring lanes show others, as far as there are enough. */
+/**
+ * The pictures of a lane in their order, `lane` counted among those that are seen. Neighbouring lanes show others, as far as
+ * there are enough.
+ */
 function picturesOfLane(lane: number, lanes: number, count: number, pictures: number): number[] {
-  const groups = clamp(Math.floor(pictures / 2), 1, lanes);
+  // Two can't take turns in an odd number of places.
+  const groups = clamp(Math.floor(pictures / (count % 2 ? 3 : 2)), 1, lanes);
   const used = Math.min(pictures, groups * count);
   const group = lane % groups;
   const first = Math.floor((group * used) / groups);
@@ -65,7 +68,8 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
   if (!slots.length) return [];
   const { number, text, easing, duration, lanes } = readMarquee(params);
   const wanted = Math.round(number("count"));
-  const count = wanted > 0 ? Math.min(wanted, MAX_COUNT) : slots.length;
+  const places = wanted > 0 ? Math.min(wanted, MAX_COUNT) : slots.length;
+  const count = slots.length === 2 ? places + (places % 2) : places;
   const isHorizontal = text("axis") === "horizontal";
   const heading = text("direction") === "reverse" ? -1 : 1;
   const isAlternating = text("alternate") === "on" || text("direction") === "alternating";
@@ -115,20 +119,20 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
     const since = share * count - step;
     return step + marqueeEase(rest ? smootherstep(Math.min(1, since / (1 - rest))) : since);
   };
-  for (let lane = 0; lane < lanes; lane++) {
+  const middleOf = (lane: number) => across / 2 + (lane - (lanes - 1) / 2) * lanePitch;
+  const [low, high] = isHorizontal ? view.down : view.across;
+  const isSeen = (lane: number) => middleOf(lane) + breadth / 2 > low && middleOf(lane) - breadth / 2 < high;
+  const seen = Array.from({ length: lanes }, (_, lane) => lane).filter(isSeen);
+  for (const [place, lane] of seen.entries()) {
     const direction = isAlternating && lane % 2 ? -heading : heading;
     const phase = positiveModulo(progress - (lane * Math.max(0, number("stagger"))) / 300, 1);
     const offset = marqueeLaneOffset({ number }, lane);
     const origin = along / 2 + (direction * stepsAt(phase) - offset) * pitch;
-    const pictures = picturesOfLane(lane, lanes, count, slots.length);
+    const pictures = picturesOfLane(place, seen.length, count, slots.length);
     for (const card of cardsInView(stretch, { origin, pitch, size: length })) {
       // Counted from the middle, none changes places while the sizes of all change.
       const slot = pictures[positiveModulo(card, count)];
-      add(
-        { slot, at: origin + card * pitch, length },
-        across / 2 + (lane - (lanes - 1) / 2) * lanePitch,
-        breadth,
-      );
+      add({ slot, at: origin + card * pitch, length }, middleOf(lane), breadth);
     }
   }
   return turnWall(cards, width, height, angle);

@@ -111,11 +111,16 @@ function runwayPath(params: TemplateParams): Waypoint[] {
   return cells.map(([c, r], stop) => ({ c, r, t: stop / (cells.length - 1) }));
 }
 
+/** How much of the time of a stop it may rest there. */
+const MOST_REST = 0.8;
+
 /** Where the camera is, how far it has drawn back (0 to 1), and its whole tour. */
 export function runwayTourAt(params: TemplateParams, time: number) {
-  const { easing, duration, delay } = readRunway(params);
+  const { easing, duration, delay: wanted } = readRunway(params);
   const path = runwayPath(params);
   const moves = path.length - 1;
+  // However short the tour is, the camera moves and doesn't jump.
+  const delay = Math.min(wanted, (MOST_REST * duration) / moves);
 
   // The camera sets off at once and rests where it arrives.
   const now = positiveModulo(time + delay, duration);

@@ -35,3 +35,23 @@ test.each<[string, TemplateParams, number, number]>([
   const setting = { count: 8, duration: 2, stagger: 1, videoLoop: true, ...params };
   expect(scaleup01SlotTime(setting, 0, 8.5, slots)).toBe(expected);
 });
+
+const LARGE = { count: 8, imageFit: "fill", planeSize: 100 };
+
+test("a card that shrinks away reveals the next one, however late that begins", () => {
+  for (let time = 0; time < 24; time += 0.05) {
+    const [behind] = place({ ...LARGE, scaleStyle: "recede", stagger: 3 }, time);
+    expect([behind?.width, behind?.opacity], `${time}`).toEqual([1000, undefined]);
+  }
+});
+
+test.each([10, -20])("cards go on growing evenly when each is %s %% larger than the next", (sizeStep) => {
+  const widths = new Map<unknown, number>();
+  for (let time = 8; time < 16; time += 0.01) {
+    for (const { slot, width } of place({ ...LARGE, count: 4, sizeStep }, time)) {
+      // One that begins anew is small.
+      if (width > 100) expect(Math.abs(width - (widths.get(slot) ?? width)), `${time}`).toBeLessThan(30);
+      widths.set(slot, width);
+    }
+  }
+});

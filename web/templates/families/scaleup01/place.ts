@@ -1,6 +1,6 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
-import type { Card, PlaceCards } from "../../draw/cards";
+import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
 import { elapsedSinceLatestAnchor } from "../../slots/timing";
@@ -24,6 +24,9 @@ const ANCHORS: Readonly<Record<string, readonly Anchor[]>> = {
   cycle: [TOP, RIGHT, BOTTOM, LEFT],
 };
 
+/** The share of a card's time in which the next one comes. */
+const COMING = 0.25;
+
 export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, count, stagger, growth, shown, isReceding } = readScaleup(params);
@@ -37,23 +40,29 @@ export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }
 
   const starts = positiveModulo(time, stagger * count) / stagger;
   const newest = Math.floor(starts);
-  const placed: { card: Card; size: number; age: number }[] = [];
-  for (let rank = 0; rank < shown; rank++) {
+  /** The sides of a picture in a box that is 1 wide. */
+  const fitOf = (slot: number): PictureSize | null => {
+    const picture = slots[slot];
+    if (!picture) return null;
+    const shape = text("imageFit") === "fill" ? aspect : picture.width / picture.height;
+    const across = Math.min(1, shape / aspect);
+    return { width: across, height: across / shape };
+  };
+  /** A card by how many began after it; the next one to begin is -1. */
+  const cardAt = (rank: number) => {
     const index = positiveModulo(newest - rank, count);
     const slot = index % slots.length;
-    const picture = slots[slot];
-    if (!picture) continue;
+    const fit = fitOf(slot);
+    if (!fit) return null;
     const age = starts - newest + rank;
     const share = clamp((age * stagger) / growth, 0, 1);
-    const whole = planeSize * Math.max(0.05, 1 + rank * sizeStep);
+    // It goes on growing from one card to the next: all at once it would jump.
+    const whole = planeSize * Math.max(0.05, 1 + Math.max(0, age - 1) * sizeStep);
     const size = whole * evaluateEasing(isReceding ? 1 - share : share, ease);
-    if (size <= 0.0008) continue;
+    if (size <= 0.0008) return null;
 
     const boxWidth = size * width * Math.min(1, aspect / frameAspect);
-    const boxHeight = boxWidth / aspect;
-    const shape = text("imageFit") === "fill" ? aspect : picture.width / picture.height;
-    const cardWidth = Math.min(boxWidth, boxHeight * shape);
-    const cardHeight = cardWidth / shape;
+    const [cardWidth, cardHeight] = [boxWidth * fit.width, boxWidth * fit.height];
     const [x, y] = anchors[index % anchors.length];
     // The oldest card leaves softly where those above it, of other shapes, leave it in view.
     const isLeaving = !isReceding && (age - 1) * stagger >= growth;
@@ -69,9 +78,18 @@ export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }
       shadow: number("shadow"),
       opacity: isLeaving ? clamp(shown - age, 0, 1) : undefined,
     };
-    placed.push({ card, size: sizeStep ? size / whole : size, age });
-  }
-  return placed.sort((a, b) => b.size - a.size || b.age - a.age).map(({ card }) => card);
+    return { card, size: sizeStep ? size / whole : size, age };
+  };
+  const placed = Array.from({ length: shown }, (_, rank) => cardAt(rank) ?? []).flat();
+  placed.sort((a, b) => b.size - a.size || b.age - a.age);
+  const cards = placed.map(({ card }) => card);
+  // One that shrinks away reveals the next, which is there before. It comes softly where it reaches beyond the other.
+  const next = isReceding && count > 1 ? cardAt(-1)?.card : undefined;
+  if (!next) return cards;
+  const [front, behind] = [positiveModulo(newest, count) % slots.length, next.slot ?? 0].map(fitOf);
+  const isCovered = front && behind && front.width >= behind.width && front.height >= behind.height;
+  const opacity = isCovered ? undefined : clamp((starts - newest) / COMING, 0, 1);
+  return [{ ...next, opacity }, ...cards.filter(({ slot }) => slot !== next.slot || slots.length === 1)];
 };
 
 /** The film in a slot begins anew with each card that shows it. */

@@ -2,6 +2,7 @@ import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { followInCircle } from "../../slots/places";
 
 export const SCRAPBOOK_DEFAULTS = {
   mode: "flip",
@@ -116,5 +117,8 @@ export const scrapbook01: TemplateFamily = {
   defaults: SCRAPBOOK_DEFAULTS,
   slugs: numberedSlugs("scrapbook", 11),
   loopSec: scrapbookLoopSeconds,
+  // A deck turns from its last card to its first.
+  followPictures: (params, pictures, before) =>
+    scrapbookTimeline(params).isBoard ? params : followInCircle(params, pictures, before),
   load: async () => (await import("./contents")).contents,
 };

@@ -3,6 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { followInCircle } from "../../slots/places";
 
 const STORIES_DEFAULTS = {
   count: 8,
@@ -50,5 +51,6 @@ export const stories01: TemplateFamily = {
   defaults: STORIES_DEFAULTS,
   slugs: numberedSlugs("stories", 4),
   loopSec: storiesLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };
