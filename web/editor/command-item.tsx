@@ -1,6 +1,6 @@
 import { selectEntitiesOnly } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
-import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import { commandKeys, getCommand, isCommandEnabled, keysNow, runCommand } from "@engine/world/commands";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
 import { ContextMenuItem, ContextMenuShortcut } from "@ui/kit";
@@ -13,6 +13,7 @@ export function CommandItem(props: { name: string; label?: string; layer?: numbe
   const canRun = (live: EditorWorld) => isBeside(live) || isCommandEnabled(live, props.name);
   // The press that opened the menu selects a layer one frame later, so this goes on looking.
   const isEnabled = useLiveValue(canRun, canRun(world));
+  const keys = useLiveValue((live) => keysNow(live, props.name), keysNow(world, props.name));
   const run = () => {
     if (isBeside(world)) selectEntitiesOnly(world, [props.layer!]);
     runCommand(world, props.name);
@@ -20,7 +21,7 @@ export function CommandItem(props: { name: string; label?: string; layer?: numbe
   return (
     <ContextMenuItem disabled={!isEnabled()} onSelect={run}>
       {props.label ?? getCommand(props.name).label}
-      <ContextMenuShortcut>{commandKeys(props.name)}</ContextMenuShortcut>
+      <ContextMenuShortcut>{isBeside(world) ? commandKeys(props.name) : keys()}</ContextMenuShortcut>
     </ContextMenuItem>
   );
 }

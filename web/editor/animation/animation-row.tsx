@@ -5,6 +5,7 @@ import {
   copyAnimation,
   duplicateAnimation,
   getAnimationPhase,
+  isCutOff,
   removeAnimation,
   setAnimationHidden,
 } from "@engine/text-animator";
@@ -33,6 +34,7 @@ export function AnimationRow(props: {
   const name = useDocumentValue(() => animationName(world, animation));
   const phase = useDocumentValue(() => getAnimationPhase(world, animation));
   const isHidden = useDocumentValue(() => hasComponent(world, animation, world.components.Hidden));
+  const isCut = useDocumentValue(() => isCutOff(world, animation));
   const opened = (made: number | null) => made !== null && props.onOpened(made);
   const remove = () => removeAnimation(world, animation);
   return (
@@ -41,7 +43,14 @@ export function AnimationRow(props: {
         as={PickerRow}
         label={phase() === "out" ? "OUT" : "IN"}
         icon={<Icon name="keyframe-indicator-default" />}
-        value={<span classList={{ "opacity-50": isHidden() }}>{name()}</span>}
+        value={
+          <span
+            classList={{ "opacity-50": isHidden() || isCut() }}
+            title={isCut() ? "It was cut off with the end of the clip, and comes back with that" : undefined}
+          >
+            {name()}
+          </span>
+        }
         aria-current={props.active ? "true" : undefined}
         class={props.active ? "[&>div]:bg-accent" : undefined}
         onClick={() => props.onOpen()}

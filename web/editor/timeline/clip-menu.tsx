@@ -12,7 +12,7 @@ import { copyEasingOf, hasEasingCurve, pasteEasing, readCopiedEasing } from "@en
 import { isAudioLayer } from "@engine/edit/kinds";
 import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
 import { hasKeyframesOnClipboard, keysLabel, selectedForEdit } from "@engine/world/commands";
-import { hasComponent, type Tag, type TransitionType } from "@engine/world/core";
+import { type EditorWorld, hasComponent, type Tag, type TransitionType } from "@engine/world/core";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -28,7 +28,7 @@ import { createSignal, For, onCleanup, onMount, type ParentProps, Show } from "s
 import type { ContextTarget } from "./canvas/surface";
 import { clipAsset } from "./clips/clip-media";
 import { useTimeline } from "./controller-of";
-import { toggleTag } from "./panel/layer-row";
+import { layersOfMenu, toggleTag } from "./panel/layer-row";
 import { useWorld } from "./panel/list-state";
 
 /** The menu of the tracks: for the clip, the keyframe or the easing under the pointer. Empty ground has none. */
@@ -94,7 +94,6 @@ function MenuItem(props: { label: string; keys?: string; disabled?: boolean; onS
 function ClipMenu(props: { clip: number }) {
   const world = useWorld();
   const { Muted, PictureOff } = world.components;
-  const type = clipAsset(world, props.clip)?.type;
   return (
     <>
       <CommandItem name="cut" />
@@ -111,11 +110,11 @@ function ClipMenu(props: { clip: number }) {
       <TransitionMenu />
       <CommandItem name="bring-to-front" />
       <CommandItem name="send-to-back" />
-      <Show when={type === "VIDEO" || type === "AUDIO"}>
+      <Show when={hasMedia(world, props.clip, "audio")}>
         <ContextMenuSeparator />
         <ToggleItem clip={props.clip} tag={Muted} media="audio" />
       </Show>
-      <Show when={type === "VIDEO" && !isAudioLayer(world, props.clip)}>
+      <Show when={hasMedia(world, props.clip, "video")}>
         <ToggleItem clip={props.clip} tag={PictureOff} media="video" />
       </Show>
     </>
@@ -155,10 +154,19 @@ function TransitionMenu() {
   );
 }
 
-function ToggleItem(props: { clip: number; tag: Tag; media: string }) {
+/** Whether a clip has a sound, or a picture that moves, which can be taken from it. */
+function hasMedia(world: EditorWorld, clip: number, media: "audio" | "video"): boolean {
+  const type = clipAsset(world, clip)?.type;
+  return media === "audio"
+    ? type === "VIDEO" || type === "AUDIO"
+    : type === "VIDEO" && !isAudioLayer(world, clip);
+}
+
+function ToggleItem(props: { clip: number; tag: Tag; media: "audio" | "video" }) {
   const world = useWorld();
   const label = `${hasComponent(world, props.clip, props.tag) ? "Restore" : "Remove"} ${props.media}`;
-  return <MenuItem label={label} onSelect={() => toggleTag(world, props.clip, props.tag, label)} />;
+  const others = () => layersOfMenu(world, props.clip).filter((clip) => hasMedia(world, clip, props.media));
+  return <MenuItem label={label} onSelect={() => toggleTag(world, props.clip, props.tag, label, others())} />;
 }
 
 function KeyframeMenu(props: { keyframe: number; kind: "keyframe" | "chip" }) {

@@ -311,6 +311,30 @@ describe("keyframes of Out animations", () => {
     expect(rows()).toEqual(after);
   });
 
+  test("and entrances come back with the end that was cut off with them", () => {
+    const { Keyframe } = world.components;
+    const layer = clip(null, 0, 150);
+    const keyframe = anchored(layer, 135, 15);
+    const last = anchored(layer, 150, 0);
+    const entrance = addTextAnimation(world, layer, findTextPreset("fade")!, "in", 20);
+    const first = sortedKeyframesOf(world, entrance)[0]!;
+    updateEndAnchors(world);
+    const times = () => [first, keyframe, last].map((key) => Keyframe.time[key]);
+    world.history.transaction("Cut", () => {
+      cutClipEnd(world, layer, () => setClipEnd(world, layer, 100));
+      cutClipStart(world, layer, 50);
+    });
+    for (const end of [120, 150]) {
+      world.history.transaction("Length", () => setClipEnd(world, layer, end));
+      expect(times()).toEqual([0, 135, 150]);
+    }
+    world.history.transaction("Length", () => setClipStart(world, layer, 0));
+    expect(times()).toEqual([0, 135, 150]);
+    // They are at its ends again.
+    world.history.transaction("Length", () => setClipEnd(world, layer, 170));
+    expect(times()).toEqual([0, 155, 170]);
+  });
+
   test("of a deleted clip are left alone", () => {
     const layer = clip(null, 0, 70);
     const keyframe = anchored(layer, 58, 12);

@@ -106,8 +106,10 @@ function followClipStarts(world: EditorWorld, { entrances }: AnchorState): void 
     const { start } = getClipFrameRange(world, clip);
     const first = Keyframe.time[keyframes[0]];
     const known = entrances.get(animator);
+    // Cut off with the beginning, it comes back with that.
+    const isCutOff = known && Keyframe.time[keyframes.at(-1)!] <= known.start;
     // Keyframes that have moved too were moved by someone who knew of it.
-    const shift = known && known.first === first ? start - known.start : 0;
+    const shift = known && known.first === first && !isCutOff ? start - known.start : 0;
     if (shift) {
       for (const key of [...keyframes])
         setFollowing(world, key, Keyframe, { time: Keyframe.time[key] + shift });
@@ -116,9 +118,21 @@ function followClipStarts(world: EditorWorld, { entrances }: AnchorState): void 
   }
 }
 
+/** Whether the keyframes of a track lie beyond the end of their clip: cut off with that, they come back with it. */
+function isBeyondEnd(world: EditorWorld, track: number | null): boolean {
+  const { Cache, EndAnchor } = world.components;
+  const keyframes = (track !== null && Cache.keyframes[track]) || [];
+  const anchors = keyframes.filter((key) => hasComponent(world, key, EndAnchor)).map((key) => EndAnchor[key]);
+  return Math.max(...anchors) <= 0 && Math.min(...anchors) < 0;
+}
+
 function syncEndAnchoredKeyframes(world: EditorWorld, state: AnchorState): void {
   const { Keyframe, EndAnchor } = world.components;
-  for (const keyframe of anchoredKeyframes(world)) {
+  const keyframes = anchoredKeyframes(world);
+  // Before the first of them gets another distance.
+  const tracks = new Set(keyframes.map((keyframe) => parentOf(world, keyframe)));
+  const beyond = new Set([...tracks].filter((track) => isBeyondEnd(world, track)));
+  for (const keyframe of keyframes) {
     const clip = owningLayerOf(world, keyframe);
     if (clip === null) continue;
     const { end } = getClipFrameRange(world, clip);
@@ -130,7 +144,7 @@ function syncEndAnchoredKeyframes(world: EditorWorld, state: AnchorState): void 
       if (last === undefined) state.times.set(keyframe, time);
       continue;
     }
-    if (last !== undefined && last !== time) {
+    if (last !== undefined && (last !== time || beyond.has(parentOf(world, keyframe)))) {
       if (EndAnchor[keyframe] !== anchor) setFollowing(world, keyframe, EndAnchor, anchor);
       state.times.set(keyframe, time);
       continue;

@@ -80,6 +80,12 @@ export function readAnimationTiming(
   return { time: span / fps, delay: (out ? end - last : first - start) / fps };
 }
 
+/** Whether a clip was cut so that an animation lies wholly beyond what is left of it. */
+export function isCutOff(world: EditorWorld, animation: number): boolean {
+  const timing = timingOf(world, animation);
+  return timing !== null && (timing.out ? timing.first >= timing.end : timing.last <= timing.start);
+}
+
 function moveKeyframes(
   world: EditorWorld,
   keyframes: readonly number[],

@@ -6,7 +6,7 @@ import { deleteLayers } from "@engine/world/commands";
 import { hasComponent } from "@engine/world/core";
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
-import { toggleSolo, toggleTag } from "./layer-row";
+import { layersOfMenu, toggleSolo, toggleTag } from "./layer-row";
 import { useWorld } from "./list-state";
 
 export function LayerMenu(props: { placed: PlacedRow }) {
@@ -23,7 +23,7 @@ export function LayerMenu(props: { placed: PlacedRow }) {
     </ContextMenuItem>
   );
   const toggle = (label: string, tag: typeof Muted) =>
-    item(label, () => toggleTag(world, target, tag, label));
+    item(label, () => toggleTag(world, target, tag, label, layersOfMenu(world, target)));
   return (
     <Show
       when={!velkZoomClips}
@@ -51,7 +51,7 @@ export function LayerMenu(props: { placed: PlacedRow }) {
         <CommandItem name="release-mask" layer={target} />
       </Show>
       <ContextMenuSeparator />
-      {item("Delete", () => deleteLayers(world, [target], "Delete layer"))}
+      {item("Delete", () => deleteLayers(world, layersOfMenu(world, target), "Delete layer"))}
     </Show>
   );
 }

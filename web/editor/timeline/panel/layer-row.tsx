@@ -32,12 +32,28 @@ import {
 } from "./list-state";
 
 /** Adds a tag to a layer, or takes it off, as the undo step `label`. */
-export function toggleTag(world: EditorWorld, eid: number, tag: Component, label: string): void {
+export function toggleTag(
+  world: EditorWorld,
+  eid: number,
+  tag: Component,
+  label: string,
+  also: readonly number[] = [],
+): void {
+  const isOn = hasComponent(world, eid, tag);
   world.history.transaction(label, () => {
-    if (hasComponent(world, eid, tag)) detachComponent(world, eid, tag);
-    else attachComponent(world, eid, tag);
+    for (const one of new Set([eid, ...also])) {
+      if (hasComponent(world, one, tag) !== isOn) continue;
+      if (isOn) detachComponent(world, one, tag);
+      else attachComponent(world, one, tag);
+    }
   });
 }
+
+/** The layers that a menu is about: all that are selected, where the one under the pointer is among them. */
+export const layersOfMenu = (world: EditorWorld, layer: number): number[] =>
+  hasComponent(world, layer, world.components.Selected)
+    ? [layer, ...selectedForEdit(world).filter((eid) => eid !== layer && eid !== world.selection.scene)]
+    : [layer];
 
 /** Only one layer is soloed at a time. */
 export function toggleSolo(world: EditorWorld, eid: number): void {

@@ -11,7 +11,7 @@ import {
 } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
 import { createSettingSignal, pageSettings } from "@engine/settings";
-import { keysLabel } from "@engine/world/commands";
+import { keysLabel, keysNow } from "@engine/world/commands";
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import {
   DropdownMenu,
@@ -111,6 +111,7 @@ function Header(props: { viewOnly?: boolean }) {
 function SplitButton() {
   const world = useWorld();
   const state = useLiveValue<ReturnType<typeof splitTarget>>(splitTarget, "layers");
+  const keys = useLiveValue((live) => keysNow(live, "split"), keysNow(world, "split"));
   const labels = {
     layers: "Split at playhead",
     film: "Split screen video",
@@ -120,7 +121,7 @@ function SplitButton() {
     <TooltipIconButton
       icon="split"
       label={labels[state()]}
-      shortcut={keysLabel("Mod+B")}
+      shortcut={keys()}
       aria-disabled={state() === "none"}
       class={state() === "none" ? "opacity-50" : undefined}
       onClick={() => state() !== "none" && splitAtPlayhead(world)}

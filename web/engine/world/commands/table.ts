@@ -102,3 +102,10 @@ export function commandKeys(name: string): string | undefined {
   const keys = getCommand(name).keys?.[0];
   return keys === undefined ? undefined : keysLabel(keys);
 }
+
+/** The keys that run a command now; undefined while another one has them, as "Bold" has those of "Split" beside texts. */
+export function keysNow(world: EditorWorld, name: string): string | undefined {
+  const keys = getCommand(name).keys?.[0];
+  const taker = keys && commandsOnKeys(normalizeKeys(keys)).find((other) => other.enabled?.(world) !== false);
+  return !taker || taker.name === name ? commandKeys(name) : undefined;
+}
