@@ -65,6 +65,7 @@ function describeMissing(files: readonly MediaGapEntry[]): { title: string; desc
   let description = "Your scenes and timing are intact. Review each file to see what happened.";
   if (areAll("download_failed"))
     description = "The media is saved in your account, but this device could not download it.";
+  if (areAll("sequence")) description = REASONS.sequence!;
   if (areAll("pending")) description = "The media has not finished uploading from the device that added it.";
   return { title: `${count} unavailable on this device`, description };
 }
@@ -105,8 +106,8 @@ export function createMissingMedia(world: EditorWorld) {
     if (status.kind !== "saved") return before;
     const files = [...status.missing].flatMap(([id, reason]) => {
       const asset = world.assets.get(id);
-      // That it stays where its folder is was known when it was added.
-      if (!asset || reason === "sequence") return [];
+      // That it stays where its folder is was known there when it was added.
+      if (!asset || (reason === "sequence" && (asset.directoryHandle || !asset.velkGap))) return [];
       const { name, velkGap, generationId } = asset;
       return [{ id, name, reason, isHere: !velkGap, isGenerated: !!generationId }];
     });

@@ -3,11 +3,12 @@ import { lendSlots } from "@engine/basics";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import type { AssetRecord } from "@engine/media/import";
 import type { EditorEngine } from "@engine/run";
-import { createEntity, EditorTool } from "@engine/world/core";
+import { createEntity, EditorTool, parentOf } from "@engine/world/core";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { placeAssetInView } from "../media/place";
 import { libraryAssets } from "./dropped-media";
 import { FirstFramePlaceholder } from "./first-frame";
 
@@ -66,4 +67,15 @@ test("what is drawn into the offered scene makes one step with it", async () => 
   pointer("pointerup", 420, 320);
   expect(world.history.undoLabels).toEqual(["Add scene", "Draw"]);
   await vi.waitFor(() => expect(world.history.undoLabels).toEqual(["Add scene"]));
+});
+
+test("a picture that is chosen among the media lies in the offered scene, and both make one step", async () => {
+  const { world } = stage;
+  const photo = { id: "photo", name: "photo", type: "IMAGE", width: 80, height: 60 } as AssetRecord;
+  world.assets.set(photo.id, photo);
+  await placeAssetInView(world, photo);
+  const { Name } = world.components;
+  const layer = Name.indexOf("photo");
+  expect(parentOf(world, layer)).toBe(world.selection.scene);
+  expect(world.history.undoLabels).toEqual(["Add scene"]);
 });

@@ -3,6 +3,7 @@ import { isPanMode } from "@engine/canvas/camera";
 import { createScene, drawingToolOf } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import { runFrameSystem } from "@engine/render/loop";
+import { offerFirstScene } from "@engine/world/commands";
 import {
   activateScene,
   EditorTool,
@@ -131,6 +132,16 @@ function Placeholder() {
     create(true);
     runFrameSystem(world, "transform");
   }
+
+  onMount(() =>
+    onCleanup(
+      offerFirstScene(() => {
+        createWithContent();
+        const step = world.history.newestSerial;
+        return () => addContentTo(step);
+      }),
+    ),
+  );
 
   /** Whoever draws into the frame that is offered means it. */
   function createUnderPen(event: PointerEvent) {

@@ -2,6 +2,7 @@ import { screenToCanvasPoint } from "@engine/canvas/camera";
 import { settleEdits } from "@engine/canvas/gestures";
 import { selectEntitiesOnly } from "@engine/clips";
 import { type AssetRecord, insertAssetIntoScene, placeAsset } from "@engine/media/import";
+import { placeInFirstScene } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 
 /** What `placeAssetInView` is going to do. */
@@ -12,10 +13,11 @@ export const placeActionLabel = (world: EditorWorld): string =>
 export async function placeAssetInView(world: EditorWorld, asset: AssetRecord): Promise<void> {
   settleEdits(world);
   const { clientWidth = 0, clientHeight = 0 } = world.canvas ?? {};
-  const layer =
+  const layer = await placeInFirstScene(world, () =>
     world.selection.scene === null
-      ? await placeAsset(world, asset, screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2))
-      : await insertAssetIntoScene(world, asset);
+      ? placeAsset(world, asset, screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2))
+      : insertAssetIntoScene(world, asset),
+  );
   if (layer === null) return;
   selectEntitiesOnly(world, [layer]);
   // It is moved next, not the selection among the files.

@@ -3,7 +3,12 @@ import { placeWords } from "@engine/canvas/tools/text";
 import { boxAround, pasteEntities, pasteTarget } from "@engine/clips";
 import { saveScriptAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
-import { type CopiedEntities, ENTITY_CLIPBOARD_MARKER, getCopiedEntities } from "@engine/world/commands";
+import {
+  type CopiedEntities,
+  ENTITY_CLIPBOARD_MARKER,
+  getCopiedEntities,
+  placeInFirstScene,
+} from "@engine/world/commands";
 import { type EditorWorld, stackingOrderOf } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
@@ -109,7 +114,7 @@ export async function pasteFromSystemClipboard(world: EditorWorld): Promise<bool
         notices.error("Couldn’t paste", "That is too much text for one layer.");
       else {
         await world.history.whenFree();
-        placeWords(world, text.replace(/\r\n?/g, "\n").trim());
+        await placeInFirstScene(world, () => placeWords(world, text.replace(/\r\n?/g, "\n").trim()));
       }
       return true;
     }

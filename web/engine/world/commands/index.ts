@@ -2,6 +2,7 @@ export * from "./clipboard";
 export * from "./clipboard-marker";
 export { deleteLayers, deleteSelection, registerMarkedKeyframes, selectedForEdit } from "./delete";
 export { type Draft, draft } from "./draft";
+export * from "./first-scene";
 export * from "./frame-keys";
 export * from "./keyboard-owner";
 export { isMac, keysLabel } from "./keys";

@@ -4,6 +4,7 @@ import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { type EditorWorld, isLive } from "@engine/world/core";
 import { type ClipboardKind, getClipboardKind } from "../clipboard";
+import { placeInFirstScene } from "../first-scene";
 import { canvasPointToWorld } from "../placement";
 
 /** Pastes what it knows from the clipboard; answers whether there was such a thing. */
@@ -52,11 +53,14 @@ export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> 
   if (!files.length) return false;
   const assets = await importMediaFiles(world, files, { failure: "Couldn’t paste media" });
   if (!assets.length) return true;
-  const { canvas, selection } = world;
-  // Another one may have been opened while the files came in.
-  const frame = scene !== null && isLive(world, scene) ? scene : selection.scene;
-  const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });
-  selectEntitiesOnly(world, await placeAssetsAsLayers(world, assets, frame === null ? middle : null, frame));
+  const layers = await placeInFirstScene(world, () => {
+    const { canvas, selection } = world;
+    // Another one may have been opened while the files came in.
+    const frame = scene !== null && isLive(world, scene) ? scene : selection.scene;
+    const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });
+    return placeAssetsAsLayers(world, assets, frame === null ? middle : null, frame);
+  });
+  selectEntitiesOnly(world, layers);
   return true;
 }
 
