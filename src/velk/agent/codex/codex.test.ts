@@ -1,7 +1,10 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { ItemEvent } from "@contracts/agent";
 import { expect, it } from "vitest";
 import { codexArgs, codexReferences } from "./codex";
-import { disableServersArgs } from "./lockdown";
+import { codexLockdown, disableServersArgs } from "./lockdown";
 import { codexModels } from "./models";
 import { codexReader } from "./reader";
 
@@ -39,6 +42,21 @@ it("leaves out the person's other tool servers", () => {
     "mcp_servers.docs.enabled=false",
   ]);
   for (const out of ["", "[", "{}"]) expect(disableServersArgs(out)).toBeNull();
+});
+
+it("leaves out a tool server that was added after the last turn", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "velk-agent-"));
+  const [agent, servers] = [join(folder, "agent"), join(folder, "servers.json")];
+  writeFileSync(agent, `#!/bin/sh\n[ "$1" = mcp ] && exec cat "${servers}"\necho "--json"\n`, {
+    mode: 0o755,
+  });
+  const lockdown = (names: string[]) => {
+    writeFileSync(servers, JSON.stringify(names.map((name) => ({ name }))));
+    return codexLockdown(agent, { env: process.env } as Parameters<typeof codexLockdown>[1]);
+  };
+  expect(await lockdown([])).toEqual([]);
+  expect(await lockdown(["docs"])).toEqual(["-c", "mcp_servers.docs.enabled=false"]);
+  rmSync(folder, { recursive: true });
 });
 
 it("lists models that others took the place of last", () => {

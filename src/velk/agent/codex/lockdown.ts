@@ -21,26 +21,34 @@ export function disableServersArgs(out: string): string[] | null {
   });
 }
 
-async function findLockdown(path: string, env: AgentEnv): Promise<string[] | null> {
+const lockdownCache = new Map<string, Promise<boolean | null>>();
+
+/** Whether this version can leave all of the person's settings out; null where it doesn't say. */
+async function knowsToIgnore(path: string, env: AgentEnv): Promise<boolean | null> {
   const help = await runOnce(path, ["exec", "--help"], env, LIMIT_MS);
-  if (help?.out.includes(IGNORE_SETTINGS)) return [IGNORE_SETTINGS];
-  const servers = await runOnce(path, ["mcp", "list", "--json"], env, LIMIT_MS);
-  return help?.code === 0 && servers?.code === 0 ? disableServersArgs(servers.out) : null;
+  if (help?.out.includes(IGNORE_SETTINGS)) return true;
+  return help?.code === 0 ? false : null;
 }
 
-const lockdownCache = new Map<string, Promise<string[] | null>>();
+async function findLockdown(path: string, env: AgentEnv): Promise<string[] | null> {
+  const known = lockdownCache.get(path) ?? knowsToIgnore(path, env);
+  lockdownCache.set(path, known);
+  const canIgnore = await known;
+  // An agent that was too slow to answer is asked again at the next turn.
+  if (canIgnore === null) lockdownCache.delete(path);
+  if (canIgnore !== false) return canIgnore && [IGNORE_SETTINGS];
+  // The person may have added one since the last turn.
+  const servers = await runOnce(path, ["mcp", "list", "--json"], env, LIMIT_MS);
+  return servers?.code === 0 ? disableServersArgs(servers.out) : null;
+}
 
 /**
  * Keeps the person's own tools out of the chat, by the means that their version of the agent has. There nothing is asked
  * before it runs, so without these means there is no turn.
  */
 export async function codexLockdown(path: string, env: AgentEnv): Promise<string[]> {
-  const found = lockdownCache.get(path) ?? findLockdown(path, env);
-  lockdownCache.set(path, found);
-  const args = await found;
+  const args = await findLockdown(path, env);
   if (args) return args;
-  // An agent that was too slow to answer is asked again at the next turn.
-  lockdownCache.delete(path);
   throw new Error(
     "Codex didn’t say how to leave your other tools out of this chat. Try again, or update Codex.",
   );
