@@ -59,6 +59,16 @@ it("keeps the first copy of a film, the newest copies, and none of a deleted one
   expect(await db.query("select key from objects where key like '%_export.mp4'")).toEqual([]);
 });
 
+it("takes no copy of a film from before the person turned them off", async () => {
+  const choose = (on: boolean) => velk.ask("POST /v1/studio/export-copies", { token, json: { on } });
+  const id = await add();
+  await choose(false);
+  expect(await putCopy(id, "film")).toMatchObject({ status: 409 });
+  expect((await list())[0].copy).toBe("none");
+  await choose(true);
+  await velk.ask(`DELETE /v1/studio/exports/${id}`, { token });
+});
+
 it("reads the list page by page", async () => {
   const ids = [];
   for (let count = 0; count < 101; count++) ids.unshift(await add({ copy: "none" }));

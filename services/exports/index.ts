@@ -37,14 +37,16 @@ async function removeRecords(queries: Queries, personId: string, which: string, 
 const wantsCopies = async ({ query }: Queries, personId: string): Promise<boolean> =>
   (await query("select from export_copies_off where person_id = $1", [personId])).length === 0;
 
-const chooseCopies = route(contract.chooseExportCopies, async ({ db, person, body }) => {
-  await db.query(
-    body.on
-      ? "delete from export_copies_off where person_id = $1"
-      : "insert into export_copies_off values ($1) on conflict do nothing",
-    [person.id],
-  );
-});
+const chooseCopies = route(contract.chooseExportCopies, ({ db, person, body }) =>
+  db.transaction(async ({ query }) => {
+    if (body.on) return void (await query("delete from export_copies_off where person_id = $1", [person.id]));
+    await query("insert into export_copies_off values ($1) on conflict do nothing", [person.id]);
+    // They may be made later, by a device that hasn't heard of it.
+    await query("update export_records set copy = 'none' where person_id = $1 and copy = 'coming'", [
+      person.id,
+    ]);
+  }),
+);
 
 const add = route(contract.addExport, ({ db, person, body: { copy, ...described } }) =>
   db.transaction(async (queries) => {
@@ -116,13 +118,17 @@ async function makeRoom(queries: Queries, personId: string, allowed: number): Pr
 /** The first copy counts; a sender who didn't hear that it arrived may repeat it. */
 const saveCopy = route(contract.saveExportCopy, async (call) => {
   const { db, person, path, settings } = call;
-  if ((await readCopyState(db, person.id, path.id)) === "there") return;
+  const state = await readCopyState(db, person.id, path.id);
+  if (state === "there") return;
+  // They have turned it off since the film was made.
+  if (state === "none" || !(await wantsCopies(db, person.id))) refuse(409, "copies_off");
   const file = await storeBody(call, call.request, person.id, MAX_COPY_BYTES);
   const key = `users/${person.id}/${randomUUID().replaceAll("-", "")}_export.mp4`;
   let isKept = false;
   try {
     isKept = await db.transaction(async (queries) => {
-      if ((await readCopyState(queries, person.id, path.id, "for update")) === "there") return false;
+      const now = await readCopyState(queries, person.id, path.id, "for update");
+      if (now === "there" || now === "none") return false;
       await addObject(queries, { key, person_id: person.id, type: "video/mp4" }, file);
       await queries.query("update export_records set copy = 'there', copy_key = $2 where id::text = $1", [
         path.id,
