@@ -10,7 +10,7 @@ import {
 } from "@contracts/teams";
 import { describePerson } from "../auth/people";
 import { notifyPeople } from "../data";
-import { isTaken } from "../db";
+import { isTaken, type Queries } from "../db";
 import {
   describeProject,
   lockForEdit,
@@ -83,13 +83,27 @@ const discard = route(discardTeam, async ({ db, person }) => {
 const noMember = (): never =>
   refuse(404, "no_such_member", { message: "They are not in the team any more." });
 
+/** Others can edit at once what somebody can't edit any more. */
+const endEditing = ({ query }: Queries, teamId: string, personId: string) =>
+  query(
+    `delete from edit_locks using sign_ins, projects
+       where sign_ins.id = sign_in_id and projects.id = project_id and team_id = $1 and sign_ins.person_id = $2`,
+    [teamId, personId],
+  );
+
 const setSeat = route(setMemberSeat, async ({ db, person, body }) => {
   const team = await findOwnTeam(db, person.id);
-  const [changed] = await db.query<{ person_id: string | null }>(
-    `update team_members set seat = $3
-       where id = $1 and team_id = $2 and person_id is distinct from $4 returning person_id`,
-    [body.memberId, team.team_id, body.seat, person.id],
-  );
+  const changed = await db.transaction(async (queries) => {
+    const [member] = await queries.query<{ person_id: string | null }>(
+      `update team_members set seat = $3
+         where id = $1 and team_id = $2 and person_id is distinct from $4 returning person_id`,
+      [body.memberId, team.team_id, body.seat, person.id],
+    );
+    if (member?.person_id && body.seat === "viewer") {
+      await endEditing(queries, team.team_id, member.person_id);
+    }
+    return member;
+  });
   if (!changed) return noMember();
   if (!changed.person_id) return;
   await notifyPeople(db, [changed.person_id], {
@@ -117,12 +131,10 @@ const remove = route(removeTeamMember, async (call) => {
   const actor = memberPerson ? await describePerson(db, memberPerson) : null;
   await db.transaction(async (queries) => {
     await queries.query("delete from team_members where id = $1", [body.memberId]);
-    await queries.query(
-      `delete from edit_locks using sign_ins, projects
-         where sign_ins.id = sign_in_id and projects.id = project_id and team_id = $1 and sign_ins.person_id = $2`,
-      [own.team_id, memberPerson],
-    );
-    if (memberPerson) await endLinksOf(queries, memberPerson, actor);
+    if (memberPerson) {
+      await endEditing(queries, own.team_id, memberPerson);
+      await endLinksOf(queries, memberPerson, actor);
+    }
     await removeEmptyTeams(queries);
   });
 });

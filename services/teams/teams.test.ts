@@ -202,6 +202,12 @@ it("gives exactly one of two members a project, and refuses the other's saves bu
   const { db } = await velk.service.awake;
   await db.query("update edit_locks set until = now() - interval '1 second'");
   expect(await acquire(ben!.token, id)).toMatchObject({ held: true });
+
+  // Whoever can only look from now on keeps nobody from editing.
+  const { members } = await velk.askJson("GET /v1/studio/team", { token: ada.token });
+  const memberId = members.find(({ email }: { email: string }) => email === ben!.email).id;
+  await post("/v1/studio/team/members/seat", ada.token, { memberId, seat: "viewer" });
+  expect(await acquire(ada.token, id)).toMatchObject({ held: true });
 });
 
 it("says who may change a team's project, who saved it, and whether it is new", async () => {
