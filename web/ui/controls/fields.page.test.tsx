@@ -210,11 +210,12 @@ describe("a slider field", () => {
     expect(value()).toBe(22);
   });
 
-  test("a press alone changes nothing; on the value it starts typing", async () => {
+  test("a press alone changes nothing and starts typing, also beside the value", async () => {
     const { at, y, value, history, input } = sliderField({ format: (v) => `${v}%` });
     await mouse.press(at(80), y);
     await mouse.release(at(80), y);
-    expect([value(), document.activeElement === input]).toEqual([20, false]);
+    expect([value(), document.activeElement === input]).toEqual([20, true]);
+    input.blur();
     await mouse.click(input);
     expect(document.activeElement).toBe(input);
     expect(input.selectionEnd! - input.selectionStart!).toBe(3);

@@ -79,9 +79,9 @@ export function useSliderDrag(props: SliderDragProps, slider: SliderValue) {
     };
     /** Holding on to the pointer has taken the press from what lies in the field. */
     const passOn = (target: Element, { clientX, clientY }: PointerEvent) => {
-      if (target === input) return input.focus();
       const pressed = target.closest<HTMLElement>(PRESSABLE);
-      if (!pressed || !field.contains(pressed)) return;
+      // The number is as wide as its digits: whoever presses beside them wants to type, too.
+      if (target === input || !pressed || !field.contains(pressed)) return input.focus();
       pressed.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, clientX, clientY }));
     };
     pointer.follow(press, { capture: field, onMove: move, onEnd: release });
