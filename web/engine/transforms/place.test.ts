@@ -1,4 +1,5 @@
 import "@engine/run/parts";
+import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
 import {
   copySelection,
   duplicateSelection,
@@ -31,6 +32,7 @@ import { createTestWorld } from "@engine/world/core/testing";
 import { resizeEntity } from "@engine/world/geometry";
 import { refreshLocalTimes } from "@engine/world/time";
 import { beforeEach, expect, test } from "vitest";
+import { readMatrix } from ".";
 
 let world: EditorWorld;
 let scene: number;
@@ -160,6 +162,47 @@ test.each<[string, (group: number, member: number) => void]>([
     const isFree = parentOf(world, still) !== group;
     if (!isFree || animate === comeIn) expect(placeAt(60)).toEqual(before);
   }
+});
+
+test("a turned group in the corner of a frame grows with it", () => {
+  const { LocalTransform, Rotation, UniformScale } = world.components;
+  const corner = addLayer(scene, 0);
+  selectEntitiesOnly(world, [corner, addLayer(scene, 150, 60)]);
+  const group = groupSelection(world)!;
+  setComponent(world, group, Rotation, 30);
+  setComponent(world, group, UniformScale, 1.5);
+  for (let frame = 0; frame < 2; frame++) showFrame(0);
+  const { e, f } = readMatrix(LocalTransform, group);
+  const content = collectScalableContent(world, scene);
+  const writer = createDragWriter(world);
+  world.history.transaction("Scale", () => {
+    resizeEntity(world, scene, { width: 2000, height: 2000 });
+    applyScaleToContent(world, content, 2, writer);
+    writer.finish();
+  });
+  showFrame(0);
+  const after = readMatrix(LocalTransform, group);
+  expect([after.e, after.f].map(Math.round)).toEqual([2 * e, 2 * f].map(Math.round));
+});
+
+test("a group in which everything is hidden counts nowhere in a turned one around it", () => {
+  const { Hidden, Rotation } = world.components;
+  const layers = [addLayer(scene, 200, 200), addLayer(scene, 300, 100), addLayer(scene, 50, 400)];
+  selectEntitiesOnly(world, layers.slice(1));
+  const inner = groupSelection(world)!;
+  selectEntitiesOnly(world, [layers[0], inner]);
+  const outer = groupSelection(world)!;
+  setComponent(world, outer, Rotation, 30);
+  showFrame(0);
+  for (const eid of layers.slice(1)) attachComponent(world, eid, Hidden);
+  showFrame(0);
+  const { originX, originY, width, height } = world.components.Computed;
+  const box = () => [originX, originY, width, height].map((side) => Math.round(side[outer]));
+  const before = box();
+  // As when the project is opened anew.
+  originX[inner] = originY[inner] = 0;
+  showFrame(0);
+  expect(box()).toEqual(before);
 });
 
 test("arrow keys move layers once, whether their adjustment layer is selected with them or alone", () => {

@@ -156,14 +156,19 @@ function turnTo(world: EditorWorld, eid: number, matrix: Affine): void {
   const { Rotation, Scale, Skew, UniformScale } = world.components;
   const before = layerParts(world, eid, linearNow(world, eid));
   const after = layerParts(world, eid, matrix);
-  const add = (channel: PropertyName, component: Component, value: number) => {
-    const by = value - valueAtRest(world, eid, channel);
-    if (!isNear(by, 0)) changeAll(world, eid, channel, component, (was) => fourDecimals(was + by));
+  // In a mirror all turns run the other way round.
+  const isMirrored = after.scaleY * before.scaleY < 0;
+  const turn = (channel: PropertyName, component: Component, value: number) => {
+    const now = valueAtRest(world, eid, channel);
+    const isKeyed = findKeyframeTrack(world, eid, channel) !== null;
+    if (isNear(value, now) && !(isMirrored && isKeyed)) return;
+    const way = isMirrored ? -1 : 1;
+    changeAll(world, eid, channel, component, (was) => fourDecimals(value + way * (was - now)));
   };
-  if (!isNear(after.rotation, before.rotation) || !isNear(after.skewX, before.skewX)) {
-    add("rotation", Rotation, after.rotation);
-    add("skew.x", Skew, after.skewX);
-    add("skew.y", Skew, 0);
+  if (isMirrored || !isNear(after.rotation, before.rotation) || !isNear(after.skewX, before.skewX)) {
+    turn("rotation", Rotation, after.rotation);
+    turn("skew.x", Skew, after.skewX);
+    turn("skew.y", Skew, 0);
   }
   const ratio = { x: after.scaleX / before.scaleX, y: after.scaleY / before.scaleY };
   if (isNear(ratio.x, 1) && isNear(ratio.y, 1)) return;

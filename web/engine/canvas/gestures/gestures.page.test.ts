@@ -1,9 +1,12 @@
+import { entityScreenTransform } from "@engine/canvas/camera";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { findTextLayerAt } from "@engine/canvas/tools";
 import { groupSelection } from "@engine/clips";
 import { setKeyframe } from "@engine/edit/keyframes";
 import { setAdjustmentTargets } from "@engine/effects";
 import { addText } from "@engine/text/testing";
+import { addTextAnimation, findTextPreset } from "@engine/text-animator";
+import { matrixAtRest, transformOrigin } from "@engine/transforms";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { deleteSelection, getCommand, performCommand } from "@engine/world/commands";
 import {
@@ -21,7 +24,7 @@ import {
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+import { applyAffine, type Quad, resizeEntity, rotationAffine } from "@engine/world/geometry";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { enterGroup } from ".";
 
@@ -939,3 +942,43 @@ test("a layer that passes over a scene lies on the canvas as before, one that le
   world.history.undo();
   expect(stackingOrderOf(world, null)).toEqual([scene, photo, title]);
 });
+
+test.each(["rotate", "spin", "twist"])(
+  "a layer dragged while it comes in with %s rests as it was meant to",
+  (preset) => {
+    const { world, drag, frame } = test_;
+    const { Computed, Rotation } = world.components;
+    const scene = addBox(world, [0, 0, 800, 600], { scene: true });
+    const eid = addBox(world, [300, 200, 200, 100], { parent: scene });
+    addTextAnimation(world, eid, findTextPreset(preset)!, "in");
+    Computed.localTime[scene] = 18;
+    select(eid);
+    frame();
+    const regionOf = (id: string) => {
+      const region = world.hitRegions.find(({ target }) => target.kind === "hud" && target.id === id)!;
+      const [from, , to] = (region.target as { quad: Quad }).quad;
+      return { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
+    };
+    const origin = transformOrigin(world, eid);
+    const middle = applyAffine(entityScreenTransform(world, eid), origin.x, origin.y);
+    const corner = regionOf("rbr");
+    const turned = applyAffine(rotationAffine(20), corner.x - middle.x, corner.y - middle.y);
+    drag([corner.x, corner.y], [middle.x + turned.x, middle.y + turned.y]);
+    expect(Rotation[eid]).toBeCloseTo(20, 0);
+    expect(positionOf(eid)).toEqual([300, 200]);
+
+    const start = () => {
+      const { x, y } = applyAffine(matrixAtRest(world, eid), 0, 50);
+      return [x, y];
+    };
+    const before = start();
+    frame();
+    const side = regionOf("r");
+    const { a, b } = entityScreenTransform(world, eid);
+    const length = Math.hypot(a, b);
+    drag([side.x, side.y], [side.x + (a / length) * 40, side.y + (b / length) * 40], { metaKey: true });
+    expect(Computed.width[eid]).toBeGreaterThan(220);
+    const after = start();
+    expect(Math.hypot(after[0] - before[0], after[1] - before[1])).toBeLessThan(1);
+  },
+);

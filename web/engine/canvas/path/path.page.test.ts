@@ -1,6 +1,7 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { readCurrentPath, setKeyframe, toggleKeyframeAtPlayhead } from "@engine/edit/keyframes";
 import { addShaderEffect, findLayerEffect, readEffectParams, writeEffectParams } from "@engine/effects";
+import { seenBounds } from "@engine/render/extent";
 import { hitTestEntity } from "@engine/render/hit";
 import { buildShapeOutline } from "@engine/render/shape";
 import { addTextAnimation, findTextPreset } from "@engine/text-animator";
@@ -332,6 +333,14 @@ test.each<[string, (eid: number) => void]>([
   expect([40, 30].map(placesAt)).toEqual(before);
   const seen = entityScreenQuad(world, eid)[0];
   expect(hitTestEntity(world, eid, { x: seen.x + 3, y: seen.y + 3 })).toBe(true);
+});
+
+test("a path is seen and picked also where it reaches beyond its box, as one that swings out of it", () => {
+  const { world } = page;
+  const eid = addPath("M0 0 L300 0 L300 80 L0 80 Z", 100, 80);
+  expect(hitTestEntity(world, eid, { x: 380, y: 150 })).toBe(true);
+  const { minX, maxX } = seenBounds(world, eid);
+  expect([minX <= 100, maxX >= 400, maxX < 700]).toEqual([true, true, true]);
 });
 
 test("a point added at one keyframe is in all of them, and the stroke goes on where it began", () => {

@@ -1,6 +1,6 @@
 import { createSlots } from "@engine/basics";
 import { adjustments } from "@engine/render/paint";
-import { overlayBounds } from "@engine/render/shape";
+import { overlayBounds, pathOverflow } from "@engine/render/shape";
 import { textInkBox, textLinesOf } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
@@ -130,7 +130,7 @@ function contentBounds(world: EditorWorld, layer: number, place: Affine, scale: 
   const box = layerBoxBounds(world, layer, place);
   if (!hasComponent(world, layer, Geometry)) return box;
   const reach = paintReach(world, layer, scale);
-  const bounds = grown(box, reach);
+  const bounds = grown(box, reach + scale * pathOverflow(world, layer));
   const lines = Geometry[layer] === GeometryKind.TEXT ? textLinesOf(world, layer) : null;
   if (lines?.some((line) => line.length > 0)) {
     const { x, y, w, h } = textInkBox(world, layer, lines);

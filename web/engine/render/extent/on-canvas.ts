@@ -1,4 +1,5 @@
 import { adjustments } from "@engine/render/paint";
+import { pathOverflow } from "@engine/render/shape";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { type Affine, type Bounds, boundsOverlap } from "@engine/world/geometry";
@@ -21,7 +22,9 @@ function isPlain(world: EditorWorld, eid: number): boolean {
 /** Where such a layer is seen. */
 function plainBounds(world: EditorWorld, eid: number, place: Affine): Bounds {
   const { minX, minY, maxX, maxY } = world.components.WorldBounds;
-  const reach = world.components.Cache.strokes[eid]?.length ? paintReach(world, eid, scaleOf(place)) : 0;
+  const scale = scaleOf(place);
+  const strokes = world.components.Cache.strokes[eid]?.length ? paintReach(world, eid, scale) : 0;
+  const reach = strokes + scale * pathOverflow(world, eid);
   const flat = {
     minX: minX[eid] - reach,
     minY: minY[eid] - reach,

@@ -1,5 +1,6 @@
 import { createSlots } from "@engine/basics";
 import { outlineOf } from "@engine/render/paint";
+import { pathOverflow } from "@engine/render/shape";
 import { hasTextPath, isNearTextPath, textPathHitSlack } from "@engine/text";
 import { type EditorWorld, GeometryKind, hasComponent, parentOf, stackingOrderOf } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
@@ -110,11 +111,12 @@ function hasVisiblePaint(world: EditorWorld, paints: readonly number[] | undefin
   return false;
 }
 
-/** How far a path's line reaches beyond its box: its mitres, and half the width that a pointer needs. */
+/** How far a path can be picked beyond its box: its outline, the line's mitres, and half the width that a pointer needs. */
 function pathHitSlack(world: EditorWorld, eid: number, scale: number): number {
   const { Cache, Computed, StrokeStyle } = world.components;
   const width = Cache.strokes[eid]?.length ? (Computed.strokeWidth[eid] ?? 1) : 0;
-  return width * Math.max(1, (StrokeStyle.miterLimit[eid] ?? 3) / 2) + LINE_REACH / scale;
+  const line = width * Math.max(1, (StrokeStyle.miterLimit[eid] ?? 3) / 2) + LINE_REACH / scale;
+  return pathOverflow(world, eid) + line;
 }
 
 let probe: OffscreenCanvasRenderingContext2D | null | undefined;

@@ -304,3 +304,33 @@ test("in a film, a tilted layer that reaches beyond a large frame stays as sharp
   const softest = Math.max(...columns.map((wanted, at) => Math.abs(data[4 * at]! - wanted)));
   expect(softest).toBeLessThan(20);
 });
+
+test.each(["transform-3d", "perspective-3d"])(
+  "what stands still in a group with %s does so while another layer flies out of it",
+  async (key) => {
+    const { world, draw } = await createStage(800, 400);
+    const { Computed, Group } = world.components;
+    const scene = addScene(world, { width: 800, height: 400, fill: 0xffffff, length: 90 });
+    const group = createEntity(world);
+    attachComponent(world, group, Group);
+    appendChild(world, group, scene);
+    const card = addClip(world, group, { x: 150, y: 100, width: 120, height: 120, fill: 0xff0000 }, 0, 90);
+    const flying = addClip(world, group, { x: 300, y: 100, width: 60, height: 60, fill: 0x00ff00 }, 0, 90);
+    runFrameSystem(world, "transform");
+    const pose = { rotateY: 45, perspective: 60 };
+    world.history.transaction("Stand", () => {
+      if (key === "transform-3d") return stand(world, group, pose);
+      stand(world, card, { ...pose, perspective: 0 });
+      return stand(world, group, { perspective: 60 }, key);
+    });
+    world.history.transaction("Fly", () => animate(world, flying, "position.x", { 0: 300, 60: 600 }));
+    const places = [0, 30, 60].map((frame) => {
+      Computed.localTime[scene] = frame;
+      draw();
+      draw();
+      return entityScreenQuad(world, card).flatMap(({ x, y }) => [Math.round(x), Math.round(y)]);
+    });
+    expect(places[1]).toEqual(places[0]);
+    expect(places[2]).toEqual(places[0]);
+  },
+);

@@ -195,11 +195,8 @@ const LABEL_WIDTH = 7;
 /** Pixels between a vertex and its coordinate. */
 const LABEL_GAP = 9;
 
-/** Within what a layer's path overlays are drawn, in its own units; null without any. */
-export function overlayBounds(world: EditorWorld, eid: number): Bounds | null {
-  const effects = pathEffects.overlaysOf(world, eid);
-  const outline = effects.length ? overlayOutline(world, eid) : null;
-  if (!outline?.length) return null;
+/** Within what an outline lies; its control points count as well. */
+function outlineBounds(outline: readonly SegmentSubpath[]): Bounds {
   const bounds = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
   const cover = (x: number, y: number) => {
     bounds.minX = Math.min(bounds.minX, x);
@@ -215,6 +212,36 @@ export function overlayBounds(world: EditorWorld, eid: number): Bounds | null {
       if (seg.k === "C") cover(seg.x2, seg.y2);
     }
   }
+  return bounds;
+}
+
+const strokeBounds = new WeakMap<readonly SegmentSubpath[], Bounds>();
+
+/**
+ * How far a path reaches beyond its layer's box, in the layer's units: one whose shape or size is animated leaves it, as the
+ * box is the same for the whole film or has keyframes of its own.
+ */
+export function pathOverflow(world: EditorWorld, eid: number): number {
+  const { Computed, Geometry, VectorPath } = world.components;
+  if (Geometry[eid] !== GeometryKind.PATH || !hasComponent(world, eid, VectorPath)) return 0;
+  const value = VectorPath[eid];
+  const { stroke } = resolveEntityPath(world, eid, value);
+  let bounds = strokeBounds.get(stroke);
+  if (!bounds) strokeBounds.set(stroke, (bounds = outlineBounds(stroke)));
+  const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
+  const { sx, sy } = vectorPathScale(value, width, height);
+  const { minX, minY, maxX, maxY } = bounds;
+  const most = Math.max(-minX * sx, -minY * sy, maxX * sx - width, maxY * sy - height);
+  // A box is rounded to whole pixels.
+  return most > 1 ? most : 0;
+}
+
+/** Within what a layer's path overlays are drawn, in its own units; null without any. */
+export function overlayBounds(world: EditorWorld, eid: number): Bounds | null {
+  const effects = pathEffects.overlaysOf(world, eid);
+  const outline = effects.length ? overlayOutline(world, eid) : null;
+  if (!outline?.length) return null;
+  const bounds = outlineBounds(outline);
   const side = Math.max(bounds.maxX - bounds.minX, bounds.maxY - bounds.minY);
   const unit = 1 / layerScale(world, eid);
   let room = 0;
