@@ -7,6 +7,7 @@ import {
   listRecentProjects,
 } from "@engine/store/projects";
 import { trackEvent } from "../start/analytics";
+import { forgetPerson } from "./forget-person";
 
 /** Nobody could ever open these copies again. Their account is gone, so it hears of nothing. */
 async function deleteLocalCopies(userId: string): Promise<void> {
@@ -32,9 +33,11 @@ export async function leaveForGood(password: string, closeProject: () => void): 
   trackEvent("account_deleted");
   closeProject();
   if (userId) {
-    await deleteLocalCopies(userId).catch((error) =>
-      console.warn("[velk/account] copies of a deleted account stay on this device", error),
-    );
+    for (const remove of [deleteLocalCopies, forgetPerson]) {
+      await remove(userId).catch((error) =>
+        console.warn("[velk/account] something of a deleted account stays on this device", error),
+      );
+    }
   }
   return null;
 }

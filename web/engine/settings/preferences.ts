@@ -48,6 +48,7 @@ interface KeptValue<T> extends Preference {
   replaceAll(base: unknown): void;
 }
 
+const NAMESPACE = "preferences.";
 const registered = new Map<string, Preference>();
 /** Those of the parts of the application that are loaded. */
 export const listPreferences = (): Preference[] => [...registered.values()];
@@ -59,6 +60,20 @@ let announce = (_isNew: boolean) => {};
 export function givePreferencesTo(owner: string | null): void {
   person = owner;
   for (const preference of registered.values()) preference.belongTo(owner);
+}
+
+/** Forgets what somebody whose account is gone has set and saved, also in parts of the application that aren't loaded. */
+export function forgetPreferencesOf(owner: string): void {
+  const prefix = pageSettings().getStorageId(NAMESPACE);
+  for (const name of Object.keys(localStorage)) {
+    if (!name.startsWith(prefix)) continue;
+    const key = NAMESPACE + name.slice(prefix.length);
+    const stored = pageSettings().get<Stored>(key);
+    if (!stored?.held) continue;
+    const { [owner]: _gone, ...held } = stored.held;
+    const kept = stored.owner === owner ? { owner: null, changes: [] } : stored;
+    pageSettings().set(key, { ...kept, held });
+  }
 }
 
 /**
@@ -82,7 +97,7 @@ function keepValue<T>(
   read: (value: unknown, before: T | undefined) => T,
   readEarlier: () => PreferenceChange[],
 ): KeptValue<T> {
-  const setting = `preferences.${key}`;
+  const setting = NAMESPACE + key;
 
   function load(): Stored {
     let stored: Stored | null = null;

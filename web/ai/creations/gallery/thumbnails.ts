@@ -1,12 +1,12 @@
 import { makeThumbnail } from "@engine/media/posters";
 import type { GenerationMode } from "../drafts";
+import { forgetThumbnails, openThumbnails } from "./kept-thumbnails";
 
 const LONG_SIDE = 640;
 const KEPT = 1200;
 const AT_ONCE = 6;
 /** A tile that scrolled by may come back at once. */
 const GRACE_MS = 400;
-const CACHE = "velk-production-thumbnails-v1";
 
 interface Task {
   waiters: number;
@@ -46,11 +46,9 @@ function keep(key: string, picture: Blob): string {
 const cacheRequest = (key: string) =>
   new Request(`${location.origin}/__velk/production-thumbnail/${encodeURIComponent(key)}`);
 
-const openCache = () => caches.open(CACHE);
-
 async function readCache(key: string): Promise<Blob | undefined> {
   try {
-    return await (await (await openCache()).match(cacheRequest(key)))?.blob();
+    return await (await (await openThumbnails()).match(cacheRequest(key)))?.blob();
   } catch {
     return undefined;
   }
@@ -59,9 +57,9 @@ async function readCache(key: string): Promise<Blob | undefined> {
 async function writeCache(key: string, picture: Blob): Promise<void> {
   try {
     const answer = () => new Response(picture, { headers: { "Content-Type": picture.type } });
-    const write = async () => (await openCache()).put(cacheRequest(key), answer());
+    const write = async () => (await openThumbnails()).put(cacheRequest(key), answer());
     // Nobody else ever empties it.
-    await write().catch(() => caches.delete(CACHE).then(write));
+    await write().catch(() => forgetThumbnails().then(write));
   } catch {
     // It is made again next time.
   }
