@@ -3,7 +3,7 @@ import { registerFramePicture, unregisterFramePicture } from "@engine/live";
 import { assetsRevision, mediaRevision } from "@engine/media/source";
 import { draftStep, quantizeFrame, sourceParity } from "@engine/render/loop";
 import { coveredBox, isSceneStatic, OfflineScene } from "@engine/render/offline";
-import { playedFrames } from "@engine/world/animation";
+import { playedFrames, settleFrame } from "@engine/world/animation";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { noteDetailed } from "../slots/pictures";
 import { type FrameSource, readFrame, watchFrames } from "./shown-frames";
@@ -23,9 +23,13 @@ function scaleOf({ mode }: EditorWorld, width: number, height: number, pixels: n
   return Math.min(finest, 2 ** (Math.ceil(Math.log2(Math.sqrt(pixels / area)) * 2) / 2));
 }
 
-/** The frame of a loop that shows at a time. */
-const loopFrameIndex = (seconds: number, length: number, frameRate: number): number =>
-  positiveModulo(Math.floor(seconds * frameRate + 1e-3), length);
+/** The frame of a loop that shows at a time. Films may have more of them than the canvas, and less. */
+function loopFrameIndex(seconds: number, length: number, { frameRate, mode }: EditorWorld): number {
+  const frame = seconds * frameRate;
+  // One that never changes has a single frame.
+  const shown = mode === "realtime" || length === 1 ? Math.floor(frame + 1e-3) : settleFrame(frame);
+  return positiveModulo(shown, length);
+}
 
 /** The keys of the frames that a world is shown in: shown within itself, a frame would never come to an end. */
 const showing = new WeakMap<EditorWorld, readonly string[]>();
@@ -58,7 +62,7 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
     },
     /** Answers false when it showed that already. */
     async show(seconds: number, pixels: number): Promise<boolean> {
-      const exact = first + loopFrameIndex(seconds, length, world.frameRate);
+      const exact = first + loopFrameIndex(seconds, length, world);
       // While playback stutters it changes half as often, and not all frames change at once.
       const frame = Math.max(0, quantizeFrame(exact, draftStep(world), sourceParity(key)));
       const scale = scaleOf(world, box.width, box.height, pixels);
