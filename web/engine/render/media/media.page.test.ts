@@ -15,6 +15,7 @@ import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
+  moveToParent,
   noneOf,
   PaintKind,
   queryEntities,
@@ -112,14 +113,26 @@ describe("the sound of a clip", () => {
     expect(Math.abs(pitch(sound, 0.52, 2.48) - 440)).toBeLessThan(1);
   });
 
-  test("is ready before the playhead comes to it", async () => {
+  test.each([
+    ["a scene", null, 20],
+    ["a group", null, 20],
+    ["a scene within it that begins later", 22, 22],
+  ])("in %s is ready before the playhead comes to it", async (where, begin, from) => {
     const audio = new AudioContext({ sampleRate: RATE });
     await audio.suspend();
     const { world, scene } = createScene(audio);
     const clip = await addClip(world, scene, await fixtureAsset("tone.webm", { ...tone, duration: 60 }));
-    const { AudioDecoder, Computed, Delay, Playback, Trim } = world.components;
+    const { AudioDecoder, Computed, Delay, Geometry, Group, Playback, Trim } = world.components;
     setComponent(world, clip, Trim, { start: 30, end: 90 });
     setComponent(world, clip, Delay, -10);
+    if (where !== "a scene") {
+      const around = createEntity(world);
+      if (begin === null) attachComponent(world, around, Group);
+      else setComponent(world, around, Geometry, GeometryKind.RECT);
+      appendChild(world, around, scene);
+      moveToParent(world, clip, around);
+      if (begin !== null) setComponent(world, around, Trim, { start: begin, end: 90 });
+    }
     Playback.playing[scene] = 1;
     Computed.localTime[scene] = 10;
     updateLocalTimes(world, scene, scene);
@@ -127,7 +140,7 @@ describe("the sound of a clip", () => {
       syncEntityMedia(world, scene, scene);
       return Math.min(...((AudioDecoder[clip] as AudioClipDecoder | undefined)?.audioNodes.values() ?? []));
     };
-    await expect.poll(scheduled).toBe((20 / 30) * RATE);
+    await expect.poll(scheduled).toBe((from / 30) * RATE);
     await audio.close();
   });
 
