@@ -1,7 +1,7 @@
 import { getActiveSegment } from "@engine/live";
 import { inspectedAsset, selectedAssets, setInspectedAsset } from "@engine/media/source";
 import { whenIdle } from "@engine/store";
-import { parentOf } from "@engine/world/core";
+import { parentOf, stackingOrderOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { DocumentContext, useDocumentValue, useEditorSelection, useEngine, useWorld } from "@ui/controls";
 import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
@@ -35,11 +35,19 @@ export function InspectorColumn() {
     const [only, ...others] = selectedNodes();
     return only === undefined || others.length ? null : templates.hostKind(world, only);
   });
+  /** What came with a selected frame and is still all that it holds, such as a dock before its wallpaper. */
+  const wholeTemplate = useDocumentValue(() => {
+    const [only, ...others] = selectedNodes();
+    if (only === undefined || others.length) return null;
+    return stackingOrderOf(world, only).find((eid) => templates.isOwnClip(world, eid)) ?? null;
+  });
   /** The layer that a template draws into stands for the template. */
   const nodes = createMemo(() => {
     hostKind();
+    const whole = wholeTemplate();
     const hostOf = (eid: number) => {
       const parent = parentOf(world, eid);
+      if (whole !== null && parentOf(world, whole) === eid) return whole;
       return parent !== null && templates.getTemplateDrawingSurface(world, parent) === eid ? parent : eid;
     };
     return new Set([...selectedNodes()].map(hostOf));

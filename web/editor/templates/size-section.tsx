@@ -9,14 +9,14 @@ import type { EditedTemplate } from "./edited-template";
 const getPreviewFps = ({ previewFps }: TemplateParams): number => Number(previewFps) || DEFAULT_FRAME_RATE;
 
 /** How large a template is, and how many of its frames are seen each second. */
-export function SizeSection(props: { edited: EditedTemplate }) {
+export function SizeSection(props: { edited: EditedTemplate; frame: number }) {
   const world = useWorld();
   const { edited } = props;
   return (
     <FrameSizeSection
-      selection={new Set([edited.host])}
+      selection={new Set([props.frame])}
       hideClipContent
-      onChoose={useGlidingSize(world, edited.host)}
+      onChoose={useGlidingSize(world, props.frame)}
     >
       <LabelledRow label="Frame rate" class="items-start" labelClass="leading-7">
         <FrameRateSelect
@@ -26,7 +26,7 @@ export function SizeSection(props: { edited: EditedTemplate }) {
               const previewFps = clampPreviewFps(rate);
               edited.applyTemplateParams({ previewFps });
               // Its film shows as many.
-              if (isScene(world, edited.host)) setSceneFrameRate(world, edited.host, previewFps);
+              if (isScene(world, props.frame)) setSceneFrameRate(world, props.frame, previewFps);
             })
           }
         />

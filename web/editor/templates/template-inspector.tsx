@@ -1,4 +1,6 @@
 import { isSameJson } from "@engine/store";
+import { parentOf } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { restoreTemplateSurface } from "@templates/programs";
 import { type ControlSection, missingSettings } from "@templates/registry/controls";
@@ -28,10 +30,13 @@ export function TemplateInspector(props: { host: number }) {
   const edited = useEditedTemplate(props.host);
   const panel = () => FAMILY_PANELS[edited.family()?.id ?? ""];
   const isFilled = () => edited.template()?.images.some((image) => image && !isSampleCardPath(image));
-  const selection = new Set([props.host]);
-  const background = () => <FillsSection selection={selection} title="Background" hideSurface />;
-  const images = () => <TemplateImagesSection host={props.host} edited={edited} />;
   const world = useWorld();
+  const selection = new Set([props.host]);
+  // A dock stands in a frame of its own, with a wallpaper behind it.
+  const around = templates.isOwnClip(world, props.host) ? (parentOf(world, props.host) ?? props.host) : null;
+  const frame = new Set([around ?? props.host]);
+  const background = () => <FillsSection selection={frame} title="Background" hideSurface />;
+  const images = () => <TemplateImagesSection host={props.host} edited={edited} />;
   // For the way back to what it came with.
   followTemplateCatalog();
   restoreTemplateSurface(world, props.host);
@@ -39,7 +44,7 @@ export function TemplateInspector(props: { host: number }) {
     <Show when={edited.template()}>
       <SlotOrSettings host={props.host} edited={edited} isOff={panel()?.editsFilmOnTimeline}>
         <TemplateUpdateNotice edited={edited} />
-        <SizeSection edited={edited} />
+        <SizeSection edited={edited} frame={around ?? props.host} />
         <Show when={panel()?.editsFilmOnTimeline && !isFilled()}>{images()}</Show>
         <Dynamic component={panel()?.first} edited={edited} />
         <Show when={panel()?.showsBackgroundFirst}>{background()}</Show>
@@ -50,7 +55,7 @@ export function TemplateInspector(props: { host: number }) {
           {images()}
         </Show>
         <FamilySections edited={edited} tab="animation" />
-        <LayoutGuidesHost selection={selection} />
+        <LayoutGuidesHost selection={frame} />
         <Show when={!panel()?.keepsValues}>
           <ResetRow edited={edited} />
         </Show>

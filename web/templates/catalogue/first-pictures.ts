@@ -1,15 +1,22 @@
+import type { AssetRecord } from "@engine/media/source";
 import { fillsNewTemplates } from "@engine/settings";
 import type { EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { isSlotMedia } from "../programs";
-import { resolveFamilySlots, type TemplateFamily } from "../registry/family";
+import { resolveFamilySlots, type SlotShape, type TemplateFamily } from "../registry/family";
 
 /** A template with all of a full project's pictures would be no longer the one that was chosen. */
 const MOST = 12;
 
+/** How far a picture's shape is from that of a slot; nearly the same ones are as good. */
+function misfit({ width = 0, height = 0 }: AssetRecord, shape: SlotShape | null | undefined): number {
+  if (!shape || !(width > 0 && height > 0)) return 0;
+  return Math.round(Math.abs(Math.log((width * shape.height) / (height * shape.width))) * 2);
+}
+
 /**
- * The photos and films that a new template shows: those that came last, and those that came together by name. None when
- * the person wants new templates empty.
+ * The photos and films that a new template shows: those that came last, and of those that came together first what has the
+ * shape of its screen, then by name. None when the person wants new templates empty.
  */
 export function firstPicturesFor(
   world: EditorWorld,
@@ -17,12 +24,15 @@ export function firstPicturesFor(
   preset: TemplateParams,
 ): string[] {
   if (!fillsNewTemplates()) return [];
+  const shape = family.slotShape?.(preset, 0);
   const room = Math.min(MOST, resolveFamilySlots(family, preset));
   return [...world.assets.values()]
     .filter(({ id, velkStarterFingerprint }) => isSlotMedia(world, id) && !velkStarterFingerprint)
     .sort(
       (a, b) =>
-        b.createdAt.localeCompare(a.createdAt) || a.name.localeCompare(b.name, undefined, { numeric: true }),
+        b.createdAt.localeCompare(a.createdAt) ||
+        misfit(a, shape) - misfit(b, shape) ||
+        a.name.localeCompare(b.name, undefined, { numeric: true }),
     )
     .slice(0, room)
     .map(({ id }) => id);

@@ -60,6 +60,8 @@ export function dropIcon(board: IconBoard, { part, x, y, isRemoved }: HeldPart):
     dock: layout.dock.filter((id) => id !== part),
   };
   const at = onHomeScreen(board, { x, y });
-  const to = isRemoved ? null : homeScreenDropTarget(at.x, at.y, rest);
+  // Let go just beside the screen it stays at its edge.
+  const [column, row] = [clamp(at.x, 0, HOME_SCREEN_WIDTH), clamp(at.y, 0, HOME_SCREEN_HEIGHT)];
+  const to = isRemoved ? null : homeScreenDropTarget(column, row, rest);
   return to ? moveHomeScreenIcon(params, part, to) : { [`homeShow_${part}`]: false };
 }

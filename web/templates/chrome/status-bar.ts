@@ -167,7 +167,7 @@ export function screenWithStatusBar(
   size: { width: number; height: number },
   aspect: number,
   params: TemplateParams,
-  scale: number,
+  { scale, isLive }: { scale: number; isLive: boolean },
 ): Drawable {
   if (params.statusBar !== "auto") return picture;
   const height = Math.round(
@@ -183,7 +183,8 @@ export function screenWithStatusBar(
     const bar = statusBarHeight(width);
     const known = decisions.get(context.canvas);
     const before = known?.settings === settings ? known : null;
-    const isFresh = before && performance.now() - before.at < AGAIN_AFTER_MS;
+    // A film is drawn faster or slower than it plays.
+    const isFresh = isLive && before && performance.now() - before.at < AGAIN_AFTER_MS;
     const decision = isFresh ? before : decide(context, bar, params, before);
     decisions.set(context.canvas, { ...decision, settings });
     if (typeof decision.cover === "string") {

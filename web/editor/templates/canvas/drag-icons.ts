@@ -2,6 +2,7 @@ import { entityScreenQuad, entityScreenTransform, screenToViewCanvasPoint } from
 import { handleMoveGesture, registerDoubleClick } from "@engine/canvas/gestures";
 import { ACCENT, addQuad, registerFrameRegion, registerHudPass, roundPixels } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
+import { unprojectPointToEntity } from "@engine/render/pose/posed-points";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";
 import type { Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
@@ -44,7 +45,9 @@ function pointOn(world: EditorWorld, layer: number, { width, height }: IconBoard
     canvasW: width,
     canvasH: height,
   };
-  return screenToViewCanvasPoint(event.clientX, event.clientY, fit, entityScreenTransform(world, layer));
+  // A tilted layer is seen elsewhere than it lies.
+  const { x, y } = unprojectPointToEntity(world, layer, { x: event.clientX, y: event.clientY });
+  return screenToViewCanvasPoint(x, y, fit, entityScreenTransform(world, layer));
 }
 
 const dockIconAt = ({ icons }: IconBoard, { x, y }: { x: number; y: number }) =>

@@ -1,12 +1,12 @@
 import { clamp } from "@engine/basics";
-import { entityScreenQuad, registerAltWheelTaker } from "@engine/canvas/camera";
+import { entityScreenQuad, entityScreenTransform, registerAltWheelTaker } from "@engine/canvas/camera";
 import { beginGestureStep, handleMoveGesture, registerEditSettler } from "@engine/canvas/gestures";
 import { isFocusedScene, registerFrameRegion } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
 import { animatedValue } from "@engine/edit/animated-value";
 import { pausePlaybackOf } from "@engine/world/animation";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";
-import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
+import { applyAffine, invertAffine, type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { paramChannel, paramsAtPlayhead, shownTemplate } from "@templates/programs";
 import { cameraDistances, resolvePose } from "@templates/scenes/rigs/pose";
@@ -153,9 +153,16 @@ function begin(world: EditorWorld, host: number, state: Turn, event: GestureEven
   state.unit = (2 * away * Math.tan((fov * Math.PI) / 360) * world.resolution) / height;
 }
 
+/** A way on the screen, as long as it is there, in the directions of a layer that may be turned or mirrored. */
+function alongLayer(world: EditorWorld, layer: number, x: number, y: number): Point {
+  const { a, b, c, d } = entityScreenTransform(world, layer);
+  const size = Math.sqrt(Math.abs(a * d - b * c));
+  return size > 0 ? applyAffine(invertAffine({ a, b, c, d, e: 0, f: 0 }), x * size, y * size) : { x, y };
+}
+
 function follow(world: EditorWorld, state: Turn, event: GestureEvent): void {
   const { layer, mode, from, unit, pressed } = state;
-  const [x, y] = [event.clientX - pressed.clientX, event.clientY - pressed.clientY];
+  const { x, y } = alongLayer(world, layer, event.clientX - pressed.clientX, event.clientY - pressed.clientY);
   if (mode === "shift") {
     const { posX, posY } = from;
     const shifted = {

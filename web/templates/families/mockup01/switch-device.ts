@@ -2,7 +2,7 @@ import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { drawnScreenOf, hostsHomeScreen } from "../../chrome/screens";
 import { readParamTracks } from "../../draw/tracks";
-import { channelsOf } from "../../scenes/rigs/finish";
+import { channelsOf, nearestFinishKey } from "../../scenes/rigs/finish";
 import { type DeviceRig, deviceByKey, mockupRigOf } from "../../scenes/rigs/rigs";
 
 const POSITION_TRACK_KEYS = ["posX", "posY", "posZ", "camDistance"];
@@ -14,8 +14,10 @@ function carryFinish(from: DeviceRig, to: DeviceRig, bodyColor: unknown): string
   const same = to.finishes.find(({ key, hex }) => key === worn?.key || hex === colour);
   // Any colour of one's own fits what can be painted.
   if (!worn && !same && !to.hasFixedFinishes && channelsOf(colour)) return colour;
+  if (same) return same.hex;
+  const nearest = worn && to.finishes.find(({ key }) => key === nearestFinishKey(to, worn.hex));
   const usual = to.defaultParams?.bodyColor;
-  return same?.hex ?? (typeof usual === "string" ? usual : to.finishes[0].hex);
+  return nearest?.hex ?? (typeof usual === "string" ? usual : to.finishes[0].hex);
 }
 
 /**
@@ -46,6 +48,9 @@ export function switchMockupDevice(
     // Phones show the home screen that the one before did; others have none.
     homeFrame: drawnScreenOf(params) === "home" && hostsHomeScreen(key) ? "device" : undefined,
   };
+  // Where there was none, nobody switched it on.
+  const hasUnsetBar = params.statusBar === "auto" && params.statusBarStyle === undefined;
+  if (!from.hasStatusBar && to.hasStatusBar && hasUnsetBar) changed.statusBar = "off";
   for (const field of [...POSITION_TRACK_KEYS, "lidAngle", "exposure"]) {
     const value = params[field];
     if (field === "lidAngle" && !hasLikeLid) changed[field] = undefined;

@@ -168,11 +168,12 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     slot: number,
     { slots, params }: TemplateFrame,
     scale: number,
+    isLive: boolean,
   ): SlotPicture | null {
     const size = slots[slot];
     if (!picture || !size || "placeholder" in picture) return null;
     if (!rig.hasStatusBar || slot > 0) return picture;
-    return screenWithStatusBar(bars, picture, size, rig.screenAspect, params, scale);
+    return screenWithStatusBar(bars, picture, size, rig.screenAspect, params, { scale, isLive });
   }
 
   /** Poses, paints and lights the device as a frame has it, and puts the pictures on its screens. */
@@ -234,7 +235,9 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       refining.noteDrawn();
       if (!made) return [];
       const { params, time, width, height } = frame;
-      const pictures = given.map((picture, slot) => withStatusBar(picture, slot, frame, scale));
+      const pictures = given.map((picture, slot) =>
+        withStatusBar(picture, slot, frame, scale, sampling.kind === "live"),
+      );
       // With a status bar it has the shape of the screen.
       const sizes = pictures.map((picture, slot) =>
         picture && picture !== given[slot] ? sizeOfSlotPicture(picture) : frame.slots[slot],
