@@ -15,6 +15,7 @@ export function askForFontsAgain(): void {
   generation++;
   notePictureChange();
   loadedFaces.clear();
+  drawnFamilies.clear();
   for (const listener of listeners) listener();
 }
 
@@ -69,6 +70,28 @@ export function isFontFaceLoaded(family: string, weight: string, italic: boolean
   }
   loadedFaces.set(key, loaded);
   return loaded;
+}
+
+const drawnFamilies = new Map<string, boolean>();
+
+/**
+ * Whether the page draws texts in a family, wherever it has it from: without being asked it also knows the fonts of the
+ * computer by their names.
+ */
+export function drawsFontFamily(family: string): boolean {
+  const known = drawnFamilies.get(family);
+  if (known !== undefined) return known;
+  const context = typeof OffscreenCanvas === "undefined" ? null : new OffscreenCanvas(1, 1).getContext("2d");
+  if (!context) return false;
+  const widthIn = (font: string) => {
+    context.font = `72px ${font}`;
+    return context.measureText("Hamburgefonstiv wm 0123").width;
+  };
+  const draws = ["monospace", "serif"].some(
+    (other) => widthIn(`${cssFamilyName(family)}, ${other}`) !== widthIn(other),
+  );
+  drawnFamilies.set(family, draws);
+  return draws;
 }
 
 /**

@@ -6,12 +6,20 @@ import {
   isBuiltInFont,
   loadCatalogueFaces,
 } from "./catalogue";
-import { askForFontsAgain, cssFontText, documentFonts, noteLoadedFace } from "./document-fonts";
+import {
+  askForFontsAgain,
+  cssFontText,
+  documentFonts,
+  drawsFontFamily,
+  noteLoadedFace,
+} from "./document-fonts";
 import { addWebFontFaces, googleFontCatalog, loadGoogleFontFamily } from "./google";
 import { armLocalFontPrompt, loadInstalledFamilyFaces, onLocalFontPermission } from "./installed";
 import { registerOutlineFace, whenOutlineFaceReady } from "./outlines";
 
 const FONT_TIMEOUT_MS = 8000;
+/** How long a font isn't asked for again whose files couldn't be had. */
+const RETRY_DELAY_MS = 30_000;
 /** Begins the source of fonts whose files lie in the media library. */
 const LIBRARY = "library:";
 
@@ -48,19 +56,24 @@ const families = new Map<string, Promise<void>>();
 const catalogueLoads = new Map<string, Promise<void>>();
 const libraryFiles = new Map<string, Promise<void>>();
 
-/** Families that nobody had when a text asked for them. */
+/** Families that nobody had when a text asked for them, or that didn't come. */
 const missingFamilies = new Set<string>();
 
 onLocalFontPermission(() => families.clear());
 
 if (typeof window !== "undefined") {
-  window.addEventListener("online", () => {
-    if (missingFamilies.size === 0) return;
-    for (const family of missingFamilies) families.delete(family);
-    missingFamilies.clear();
-    requestedFaces.clear();
-    askForFontsAgain();
-  });
+  window.addEventListener("online", () => askAnewFor([...missingFamilies]));
+}
+
+/** Has texts ask once more for families that they miss. */
+function askAnewFor(missed: readonly string[]): void {
+  if (!missed.some((family) => missingFamilies.has(family))) return;
+  for (const family of missed) {
+    families.delete(family);
+    missingFamilies.delete(family);
+  }
+  requestedFaces.clear();
+  askForFontsAgain();
 }
 
 /** Adds a built-in family's faces to the page and waits for its Latin letters. */
@@ -72,7 +85,10 @@ function loadBuiltInFamily(family: string): Promise<void> {
     if (typeof FontFace === "undefined") return;
     const faces = addWebFontFaces(family, described, "web");
     const latin = faces.find((face) => face.style === "normal" && coversBasicLatin(face.unicodeRange));
-    await latin?.load();
+    await latin?.load().catch((error) => {
+      for (const face of faces) documentFonts()?.delete(face);
+      throw error;
+    });
   };
   const result = load();
   catalogueLoads.set(family, result);
@@ -218,6 +234,7 @@ export function loadFontFamily(world: EditorWorld, family: string): Promise<void
   const known = families.get(family);
   if (known) return known;
   const load = async () => {
+    missingFamilies.delete(family);
     if (isBuiltInFont(family)) {
       await loadCatalogFont(world, family);
       return;
@@ -230,7 +247,8 @@ export function loadFontFamily(world: EditorWorld, family: string): Promise<void
     if (!googleFontCatalog()?.has(family)) armLocalFontPrompt();
   };
   const result = load().catch((error: unknown) => {
-    families.delete(family);
+    missingFamilies.add(family);
+    setTimeout(() => askAnewFor([family]), RETRY_DELAY_MS);
     console.warn(`[velk] font "${family}" could not be loaded`, error);
   });
   families.set(family, result);
@@ -254,7 +272,9 @@ export function requestFontFace(world: EditorWorld, family: string, weight: stri
 
 /** Whether a text in this font is shown in another one: its own is on its way, or can't be had here. */
 export const isFontMissed = (family: string, weight: string, italic: boolean): boolean =>
-  missingFamilies.has(family) || comingFaces.has(cssFontText(family, weight, italic));
+  comingFaces.has(cssFontText(family, weight, italic)) ||
+  // It may have come since, with a teammate's library or by the person's leave.
+  (missingFamilies.has(family) && !drawsFontFamily(family));
 
 /**
  * Waits until a text in this font can be measured and drawn, or for a fixed time at most. Never fails: the
@@ -287,6 +307,8 @@ export async function loadFontWithTimeout(
  */
 export async function loadWorldTextFonts(world: EditorWorld, words = ""): Promise<void> {
   const { TextStyle, Chars } = world.components;
+  // A film is worth another try.
+  for (const family of missingFamilies) families.delete(family);
   const letters = new Set(words);
   for (const chars of Chars) {
     for (const letter of chars ?? "") letters.add(letter);
