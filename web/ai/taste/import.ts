@@ -4,7 +4,13 @@ import { tellFailure, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { facetsFromFolderName } from "./folders";
 import { addTasteItem, countReferences, saveItems, setStatusFilter, tasteItems } from "./items";
-import { isDuplicateReference, measureFile, type TasteMeasures } from "./measure";
+import {
+  isDuplicateReference,
+  type MeasuredFile,
+  measureFile,
+  showSame,
+  type TasteMeasures,
+} from "./measure";
 
 export interface FoundFile {
   file: File;
@@ -19,14 +25,30 @@ export const importProgress = progress;
 
 const newId = () => `ref-${crypto.randomUUID().replaceAll("-", "").slice(0, 12)}`;
 
+/** Whether the library has a picture, or gets it just now. */
+async function isKnown(file: MeasuredFile, others: ReadonlySet<MeasuredFile>): Promise<boolean> {
+  const isAlike = (item: TasteMeasures) => isDuplicateReference(item, file);
+  for (const { thumbnail } of [...others].filter(isAlike)) {
+    if (await showSame(thumbnail, file.thumbnail)) return true;
+  }
+  for (const { thumb_url: address } of tasteItems().filter(isAlike)) {
+    // One that can't be had now is no reason to leave a file out.
+    const answer = address ? await fetch(address).catch(() => null) : null;
+    const isSame = answer?.ok && (await showSame(await answer.blob(), file.thumbnail).catch(() => false));
+    if (isSame) return true;
+  }
+  return false;
+}
+
 /** Takes a file into the library, unless it is there. */
-async function importFile({ file, folder }: FoundFile, others: Set<TasteMeasures>): Promise<boolean> {
-  const { palette, thumbnail, ...measured } = await measureFile(file);
-  const isKnown = (item: TasteMeasures) => isDuplicateReference(item, measured);
-  if (tasteItems().some(isKnown) || [...others].some(isKnown)) return false;
+async function importFile({ file, folder }: FoundFile, others: Set<MeasuredFile>): Promise<boolean> {
+  const found = await measureFile(file);
+  const { palette, thumbnail, ...measured } = found;
   // The same picture may be on its way twice.
-  others.add(measured);
+  const before = new Set(others);
+  others.add(found);
   try {
+    if (await isKnown(found, before)) return false;
     const id = newId();
     const media = await ask(uploadTaste, { query: { id, part: "media" }, body: file });
     const thumb = await ask(uploadTaste, { query: { id, part: "thumb" }, body: thumbnail });
@@ -42,7 +64,7 @@ async function importFile({ file, folder }: FoundFile, others: Set<TasteMeasures
     addTasteItem(item);
     return true;
   } finally {
-    others.delete(measured);
+    others.delete(found);
   }
 }
 
@@ -52,7 +74,7 @@ export async function importTasteFiles(found: readonly FoundFile[]): Promise<voi
   setProgress({ done: progress()?.done ?? 0, total });
   let added = 0;
   let skipped = 0;
-  const others = new Set<TasteMeasures>();
+  const others = new Set<MeasuredFile>();
   const waiting = found.values();
   const work = async () => {
     for (const next of waiting) {

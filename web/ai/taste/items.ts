@@ -59,6 +59,8 @@ export async function loadTasteItems(): Promise<void> {
 export const addTasteItem = (item: TasteItem): void =>
   setLibrary("items", (items) => [item, ...items.filter(({ id }) => id !== item.id)]);
 
+const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
 /** Changes items at once and saves the change; when that fails, they are as before. */
 export async function updateTasteItemsOptimistically(
   ids: readonly string[],
@@ -74,7 +76,23 @@ export async function updateTasteItemsOptimistically(
   try {
     await save();
   } catch (error) {
-    for (const item of before) setLibrary("items", ({ id }) => id === item.id, reconcile(item));
+    for (const item of before) {
+      const wanted = structuredClone(item);
+      change(wanted);
+      // What was changed meanwhile stays.
+      const fields = (Object.keys(wanted) as (keyof TasteItem)[]).filter(
+        (field) => !isEqual(wanted[field], item[field]),
+      );
+      setLibrary(
+        "items",
+        ({ id }) => id === item.id,
+        produce((now) => {
+          for (const field of fields) {
+            if (isEqual(unwrap(now)[field], wanted[field])) Object.assign(now, { [field]: item[field] });
+          }
+        }),
+      );
+    }
     tellFailure(`Couldn’t ${verb}`)(error);
   }
 }

@@ -21,10 +21,14 @@ const SEEK_MS = 2000;
 
 type Source = ImageBitmap | HTMLVideoElement;
 
-function draw(source: Source, width: number, height: number) {
+function draw(source: Source, width: number, height: number, ground?: string) {
   const canvas = new OffscreenCanvas(Math.max(1, Math.round(width)), Math.max(1, Math.round(height)));
   const context = canvas.getContext("2d", { willReadFrequently: true })!;
   context.imageSmoothingQuality = "high";
+  if (ground) {
+    context.fillStyle = ground;
+    context.fillRect(0, 0, canvas.width, canvas.height);
+  }
   context.drawImage(source, 0, 0, canvas.width, canvas.height);
   return { canvas, pixels: () => context.getImageData(0, 0, canvas.width, canvas.height).data };
 }
@@ -94,13 +98,45 @@ function hashDistance(one: string, other: string): number {
 
 const SAME_PICTURE = 0.3;
 
-/** Whether a file shows what an item of the library shows. */
+/** Whether a file may show what an item of the library shows; `showSame` tells for certain. */
 export function isDuplicateReference(item: TasteMeasures, file: TasteMeasures): boolean {
   if (!item.phash || !file.phash || item.kind !== file.kind || !item.width || !item.height) return false;
   if (Math.abs(item.width / item.height - file.width / file.height) > 0.02) return false;
   if (item.kind === "video" && Math.abs((item.duration_ms ?? 0) - (file.duration_ms ?? 0)) > 200)
     return false;
   return hashDistance(item.phash, file.phash) < SAME_PICTURE;
+}
+
+const COMPARED_SIDE = 96;
+/** Smaller and strongly compressed copies stay below 0.04; two logos that differ in a stroke lie above 0.07. */
+const SAME_PIXELS = 0.05;
+
+async function pixelsOf(thumbnail: Blob): Promise<Uint8ClampedArray> {
+  const picture = await createImageBitmap(thumbnail);
+  try {
+    return draw(picture, COMPARED_SIDE, COMPARED_SIDE, "#fff").pixels();
+  } finally {
+    picture.close();
+  }
+}
+
+/** Whether two small pictures show the same: how far they differ, beside how much there is to see in both. */
+export async function showSame(...thumbnails: [Blob, Blob]): Promise<boolean> {
+  const [one, other] = (await Promise.all(thumbnails.map(pixelsOf))) as [
+    Uint8ClampedArray,
+    Uint8ClampedArray,
+  ];
+  let [difference, content] = [0, 0];
+  for (const colour of [0, 1, 2]) {
+    let sum = 0;
+    for (let at = colour; at < one.length; at += 4) sum += one[at]! + other[at]!;
+    const mean = sum / (one.length / 2);
+    for (let at = colour; at < one.length; at += 4) {
+      difference += (one[at]! - other[at]!) ** 2;
+      content += (one[at]! - mean) ** 2 + (other[at]! - mean) ** 2;
+    }
+  }
+  return difference <= SAME_PIXELS * content;
 }
 
 async function measureSource(source: Source, width: number, height: number) {

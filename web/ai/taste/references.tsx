@@ -1,7 +1,16 @@
 import type { TasteFacet, TasteItem, TasteStatus } from "@contracts/taste";
 import { formatDimensions } from "@engine/basics";
 import { SearchField, SegmentedToggle } from "@ui/controls";
-import { Button, cn, EmptyState, Input, Shortcut, TextField, TextFieldTextArea } from "@ui/kit";
+import {
+  Button,
+  ConfirmDialog,
+  cn,
+  EmptyState,
+  Input,
+  Shortcut,
+  TextField,
+  TextFieldTextArea,
+} from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, Show } from "solid-js";
 import { FACETS, labelOfSlug, matchesWords, slugFromText, slugsOf } from "./facets";
 import {
@@ -55,7 +64,8 @@ export function ReferencesTab(props: { onAdd: () => void }) {
     }
     void setTasteItemsStatus(ids, status);
   }
-  const remove = () => void deleteTasteItems(selected().map(({ id }) => id));
+  const [leaving, setLeaving] = createSignal<readonly string[]>([]);
+  const remove = () => setLeaving(selected().map(({ id }) => id));
 
   return (
     <div class="flex h-full">
@@ -122,6 +132,18 @@ export function ReferencesTab(props: { onAdd: () => void }) {
       <Show when={selected().length > 0}>
         <Details items={selected()} onStatus={review} onRemove={remove} />
       </Show>
+      <ConfirmDialog
+        open={leaving().length > 0}
+        title={`Remove ${countReferences(leaving().length)}?`}
+        description="They leave the library for everyone, with their tags and notes. This can’t be undone."
+        confirmLabel="Remove"
+        destructive
+        onConfirm={() => {
+          void deleteTasteItems(leaving());
+          setLeaving([]);
+        }}
+        onClose={() => setLeaving([])}
+      />
     </div>
   );
 }

@@ -8,6 +8,7 @@ import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { saveTasteItemFields, setTasteItemsStatus, tasteItems } from "./items";
 import { TastePage } from "./taste-page";
 
 let shown: ReturnType<typeof open> | undefined;
@@ -40,10 +41,12 @@ test("an administrator judges references by keys; what isn't saved is as before"
   signInHere("ada");
   let isAdmin = false;
   let isDown = false;
-  const judged: unknown[] = [];
+  const [judged, removed]: [unknown[], unknown[]] = [[], []];
   fakeService({
     "POST /backend/rpc/is_admin": () => ({ data: isAdmin }),
     "GET /v1/taste/items": () => ["ref-aaaaaa", "ref-bbbbbb", "ref-cccccc"].map(item),
+    "POST /v1/taste/items": () => ({ errors: [] }),
+    "POST /v1/taste/remove": ({ json }) => removed.push((json as { ids: string[] }).ids),
     "POST /v1/taste/status": ({ json }) => (isDown ? answer(500, { error: "down" }) : judged.push(json)),
   });
   shown = open();
@@ -62,9 +65,24 @@ test("an administrator judges references by keys; what isn't saved is as before"
   expect(judged).toEqual([{ ids: ["ref-aaaaaa"], status: "approved" }]);
 
   isDown = true;
-  await userEvent.keyboard("r");
+  const rejecting = setTasteItemsStatus(["ref-bbbbbb"], "rejected");
+  await saveTasteItemFields("ref-bbbbbb", { why: "Calm" });
+  await rejecting;
   await expect.element(page.getByText("Couldn’t reject")).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Review 2" })).toBeVisible();
+  expect(tasteItems().find(({ id }) => id === "ref-bbbbbb")).toMatchObject({
+    status: "pending",
+    why: "Calm",
+  });
+
+  await tile("bbbbbb").click();
+  await userEvent.keyboard("{Control>}a{/Control}{Delete}");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  expect(tasteItems()).toHaveLength(3);
+  await userEvent.keyboard("{Delete}");
+  await page.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click();
+  await expect.poll(() => tasteItems().length).toBe(1);
+  expect(removed).toEqual([["ref-bbbbbb", "ref-cccccc"]]);
 });
 
 test("what an administrator writes in a guide stays while they look at something else", async () => {

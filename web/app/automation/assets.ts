@@ -15,7 +15,7 @@ import {
   renameMediaFolder,
 } from "@engine/media/import";
 import type { EditorWorld, MediaFolder } from "@engine/world/core";
-import { NativeFileTarget, splitFileName } from "@export/targets";
+import { splitFileName, writeFileNative } from "@export/targets";
 import * as z from "zod";
 import { givenName, listOf, openWorld, type Procedure, procedure, text } from "./procedure";
 
@@ -91,29 +91,12 @@ function safeExportName({ id, name, mimeType }: Pick<AssetRecord, "id" | "name" 
   return /\.[^.\s]{1,8}$/.test(safe) ? safe : safe + extensionOfMediaType(mimeType);
 }
 
-async function writeFile(file: File, path: string): Promise<void> {
-  const target = new NativeFileTarget(path, { atomic: true });
-  try {
-    const writer = (await target.createWritable({ exclusive: true })).getWriter();
-    let position = 0;
-    for await (const piece of file.stream() as unknown as AsyncIterable<Uint8Array<ArrayBuffer>>) {
-      await writer.write({ type: "write", data: piece, position });
-      position += piece.length;
-    }
-    await writer.close();
-    await target.finish();
-  } catch (error) {
-    await target.dispose().catch(() => {});
-    throw error;
-  }
-}
-
 /** Writes a file into a folder under the first free name. */
 async function writeFreeFileIn(file: File, folder: string, name: string): Promise<string> {
   const { stem, ext } = splitFileName(name);
   const request = { folder, stem, ext, style: "copy" } as const;
   const { path } = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_FREE_NAME, request);
-  await writeFile(file, path);
+  await writeFileNative(path, file, { exclusive: true });
   return path;
 }
 
@@ -165,7 +148,7 @@ export const assetProcedures: Record<string, Procedure> = {
       for (const asset of assets) {
         const file = await readAssetFile(asset);
         const path = isDir ? await writeFreeFileIn(file, output, safeExportName(asset)) : output;
-        if (!isDir) await writeFile(file, output);
+        if (!isDir) await writeFileNative(output, file, { exclusive: true });
         written.push({ id: asset.id, path });
       }
       return written;

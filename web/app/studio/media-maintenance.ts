@@ -42,11 +42,13 @@ export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
     if (!destination) return;
     const missing: { name: string; error: unknown }[] = [];
     for (const asset of assets) {
-      const files = await listFilesOf(asset).catch((error) => {
+      try {
+        for (const { name, file } of await listFilesOf(asset)) {
+          await addFileToDestination(destination, name, file, "copy");
+        }
+      } catch (error) {
         missing.push({ name: asset.name, error });
-        return [];
-      });
-      for (const { name, file } of files) await addFileToDestination(destination, name, file, "copy");
+      }
     }
     if (missing.length === assets.length) throw missing[0]!.error;
     await finishZipDestination(destination);
@@ -55,7 +57,7 @@ export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
       return;
     }
     toast.warning(`Downloaded ${assets.length - missing.length} of ${counted(assets.length, "asset")}`, {
-      description: `No whole file on this device: ${missing.map(({ name }) => name).join(", ")}`,
+      description: `These couldn’t be saved whole: ${missing.map(({ name }) => name).join(", ")}`,
     });
   } catch (error) {
     tellFailure("Couldn’t download the media")(error);

@@ -98,6 +98,23 @@ it("forgets that there was no connection as soon as there is one, also with noth
   }
 });
 
+it("sends what the account refused again only when it has changed, or the person asks for it", async () => {
+  const asked = fakeService({ "GET /v1/studio/project": project, "POST /v1/studio/save": full });
+  const saves = () => asked.filter((request) => request === "POST /v1/studio/save").length;
+  const looks = () => asked.filter((request) => request === "GET /v1/studio/project").length;
+  setComponent(world, createEntity(world), world.components.Geometry, 0);
+  keepSaved();
+  await saveNow();
+  expect(syncStatus().kind).toBe("failed");
+  const [sent, before] = [saves(), looks()];
+  dispatchEvent(new Event("focus"));
+  await vi.waitFor(() => expect(looks()).toBeGreaterThan(before));
+  await vi.waitFor(() => expect(syncStatus().kind).toBe("failed"));
+  expect(saves()).toBe(sent);
+  await saveNow();
+  expect(saves()).toBe(sent + 1);
+});
+
 it("sends a file whose save failed also when somebody else saves from then on", async () => {
   const asked = fakeService({
     "GET /v1/studio/project": project,

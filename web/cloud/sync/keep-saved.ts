@@ -55,7 +55,7 @@ export function SyncController(world: EditorWorld, surroundings: Surroundings): 
       else if (goOn && !rounds.isAwaited) rounds.later(SYNC_RETRY_MS);
     },
   });
-  const { runSyncPass, noteChange, hasEdits } = createSyncPass(world, {
+  const { runSyncPass, noteChange, forgetRefusal, hasEdits } = createSyncPass(world, {
     ...surroundings,
     ...{ files, signal },
     onSaving() {
@@ -113,6 +113,7 @@ export function SyncController(world: EditorWorld, surroundings: Surroundings): 
   });
   setSaver(async (retried) => {
     await rounds.running;
+    forgetRefusal();
     if (retried && files.retry(retried)) noteChange();
     await rounds.now();
     if (retried) await files.settled();

@@ -20,6 +20,8 @@ const LOOK_WHILE_SHARED_MS = 3000;
 const LOOK_WHILE_HIDDEN_MS = 60_000;
 /** So long after the last change from another device one more is likely. */
 const SHARED_MS = 5 * 60_000;
+/** What the account refused is sent again after so long, as there may be room by then. */
+const REFUSED_MS = 10 * 60_000;
 /** A field or menu is soon closed again. */
 const WAIT_MS = 1000;
 
@@ -62,6 +64,8 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
   let revision = 0;
   /** Up to where the account has all, or gets it from somebody else. */
   const saved = { revision: -1, edits: 0 };
+  /** What the account won't take, however often it is sent. */
+  let refused: { edits: number; at: number; error: unknown } | null = null;
   let sawContent = hasEntities(world);
   /** Changes from another device wait until the person has finished something. */
   let isWaiting = false;
@@ -108,6 +112,11 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
         return end();
       }
     }
+    if (refused?.edits === now.edits && Date.now() - refused.at < REFUSED_MS) {
+      const head = await lookAtProject();
+      if ((head?.version ?? 0) === (state.syncedVersion ?? 0)) throw refused.error;
+    }
+    refused = null;
     sawContent ||= hasEntities(world);
     const media = files.stateOfMedia();
     const savedFrom = Date.now();
@@ -118,7 +127,11 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
     await worldState.flush();
     if (queue.writeError) throw queue.writeError;
 
-    const outcome = await saveThere(copies, sawContent, savedFrom);
+    const outcome = await saveThere(copies, sawContent, savedFrom).catch((error) => {
+      if (error instanceof StudioApiError && error.kind === "too_large")
+        refused = { edits: now.edits, at: Date.now(), error };
+      throw error;
+    });
     // Once the project is closed, the room may be that of another one.
     signal.throwIfAborted();
     if (outcome.kind === "empty") return stayLocal("empty");
@@ -213,6 +226,8 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
   return {
     runSyncPass,
     noteChange: (): void => void revision++,
+    /** The person may have made room. */
+    forgetRefusal: (): void => void (refused = null),
     /** Whether the person changed something that the account doesn't have yet. */
     hasEdits: (): boolean => countEdits() !== saved.edits,
   };

@@ -11,12 +11,24 @@ export interface SavedFile {
   bytes: number;
 }
 
-/** Writes a file of the desktop; answers its size. A failure leaves the file that was there. */
-export async function writeFileNative(path: string, blob: Blob): Promise<number> {
+/**
+ * Writes a file of the desktop; answers its size. A failure leaves the file that was there; an `exclusive` one fails where
+ * there is any.
+ */
+export async function writeFileNative(
+  path: string,
+  blob: Blob,
+  options: { exclusive?: boolean } = {},
+): Promise<number> {
   const target = new NativeFileTarget(path, { atomic: true });
   try {
-    const writer = (await target.createWritable()).getWriter();
-    await writer.write({ type: "write", data: new Uint8Array(await blob.arrayBuffer()), position: 0 });
+    const writer = (await target.createWritable(options)).getWriter();
+    let position = 0;
+    // Long films don't fit into the page's memory.
+    for await (const data of blob.stream() as unknown as AsyncIterable<Uint8Array<ArrayBuffer>>) {
+      await writer.write({ type: "write", data, position });
+      position += data.length;
+    }
     await writer.close();
     await target.finish();
   } catch (error) {
