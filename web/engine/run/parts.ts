@@ -53,7 +53,7 @@ import { copiesOf, getRepeatPeriod, repeatPass } from "@engine/effects/repeat/re
 import { flushLiveReaders } from "@engine/live";
 import { loadedAssetPeaks } from "@engine/media/audio";
 import { pickFullFrame } from "@engine/media/decode";
-import { clipsOnTheWay, drawHooks, drawPasses, renderWorld } from "@engine/render/draw";
+import { drawHooks, drawPasses, renderWorld } from "@engine/render/draw";
 import { displacements, reachesCanvas } from "@engine/render/extent";
 import { flatPlane } from "@engine/render/hit";
 import { layerMotion, markActivity } from "@engine/render/loop";
@@ -171,7 +171,7 @@ fill(adjustments, {
 });
 fill(adjustmentLayers, adjustingLayers);
 fill(layerMotion, { evaluation: motionEvaluation });
-fill(displacements, { tilted: projectedEntityBounds, copies: copiesOf, slides: clipsOnTheWay });
+fill(displacements, { tilted: projectedEntityBounds, copies: copiesOf });
 fill(seenBeyondBox, { isSeen: reachesCanvas });
 fill(effectPlaces, { isTilted: standsInSpace, followOrigin: followLayerOrigin });
 fill(pathEffects, pathEffectDrawing);

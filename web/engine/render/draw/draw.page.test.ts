@@ -4,6 +4,7 @@ import { runFrameSystem } from "@engine/render/loop";
 import {
   appendChild,
   attachComponent,
+  BlendMode,
   createEntity,
   type EditorWorld,
   EffectType,
@@ -207,23 +208,39 @@ describe("transitions", () => {
     expect(stage.pixel(30, 50)).toEqual(blue);
   });
 
-  it.each(["DISSOLVE", "SLIDE_FROM_LEFT"] as const)(
-    "lets go of all that the next clip doesn't cover: %s",
+  it("lets go of what the next clip doesn't cover as that comes", () => {
+    const showAt = cut(TransitionType.DISSOLVE);
+    const { Computed, Geometry } = world.components;
+    Computed.width[queryEntities(world, [Geometry]).at(-1)!] = 50;
+    showAt(50);
+    expect([10, 90].map((x) => Math.round(stage.pixel(x, 50)[1]! / 64))).toEqual([0, 2]);
+  });
+
+  it.each(["DISSOLVE", "FADE_TO_WHITE", "SLIDE_FROM_LEFT", "SLIDE_FROM_RIGHT"] as const)(
+    "begins with the first clip and ends with the second one as they are: %s",
     (type) => {
       const showAt = cut(TransitionType[type]);
-      const { Computed, Geometry } = world.components;
-      // An upright one in a wide frame.
-      const second = queryEntities(world, [Geometry]).at(-1)!;
-      Computed.width[second] = 50;
-      const seen = [40, 50, 59.9].map((time) => {
+      const { Appearance, Computed, Geometry, Rotation } = world.components;
+      const clips = queryEntities(world, [Geometry]).slice(-2);
+      // One is larger than what it lies in, the other one smaller.
+      Computed.width[clips[0]!] = 150;
+      Computed.width[clips[1]!] = 50;
+      for (const clip of clips) setComponent(world, clip, Rotation, 20, false);
+      runFrameSystem(world, "transform");
+      setComponent(world, clips[1]!, Appearance, { blendMode: BlendMode.MULTIPLY }, false);
+      const pictureAt = (time: number, ...shown: number[]) => {
+        for (const clip of clips) Computed.visibility[clip] = shown.includes(clip) ? 1 : 0;
         showAt(time);
-        return [10, 90].map((x) => Math.round(stage.pixel(x, 50)[1] / 64));
-      });
-      expect([seen[0], seen[2]]).toEqual([
-        [0, 0],
-        [0, 4],
-      ]);
-      if (type === "DISSOLVE") expect(seen[1]).toEqual([0, 2]);
+        return world.ctx!.getImageData(0, 0, 200, 200).data;
+      };
+      for (const [during, alone, clip] of [
+        [40, 30, clips[0]!],
+        [59.9999, 70, clips[1]!],
+      ] as const) {
+        const rest = pictureAt(alone, clip);
+        const strays = pictureAt(during, ...clips).filter((value, at) => Math.abs(value - rest[at]!) > 12);
+        expect(strays.length).toBeLessThan(20);
+      }
     },
   );
 

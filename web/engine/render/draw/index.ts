@@ -13,6 +13,5 @@ export {
 } from "./hooks";
 export { followChanges } from "./siblings-in-view";
 export { layersSeenIn } from "./traces";
-export { clipsOnTheWay } from "./transition";
 export { drawView } from "./view";
 export { type KnownPart, renderPart, renderWorld } from "./world";

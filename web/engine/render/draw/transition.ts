@@ -1,7 +1,18 @@
 import { createScratches } from "@engine/effects/pass/scratch";
-import { drawWithBehind, noteBoundDrawing, setBehind } from "@engine/render/paint";
+import { drawnBounds } from "@engine/render/extent";
+import { blendModeOf, drawWithBehind, noteBoundDrawing, setBehind } from "@engine/render/paint";
+import { readMatrix } from "@engine/transforms";
 import { getTransitionWindow, shownRootFrame } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, parentOf, queryEntities, TransitionType } from "@engine/world/core";
+import {
+  ancestorsOf,
+  type EditorWorld,
+  entitySubtree,
+  hasComponent,
+  parentOf,
+  queryEntities,
+  TransitionType,
+} from "@engine/world/core";
+import { type Bounds, multiplyAffine, scaleAffine } from "@engine/world/geometry";
 import { type DrawEntity, drawHooks } from "./hooks";
 
 /** Two clips of which the first turns into the second, and how far it has come (0..1). */
@@ -32,48 +43,73 @@ export function runningTransitions(
   return running;
 }
 
-/** How far a clip and the one that pushes it aside are drawn from their places; null for other transitions. */
-function slideOf(world: EditorWorld, parent: number, clip: number, { progress }: ClipTransition) {
-  const { Computed, Transition } = world.components;
-  const type = Transition.type[clip];
-  if (type !== TransitionType.SLIDE_FROM_RIGHT && type !== TransitionType.SLIDE_FROM_LEFT) return null;
-  const side = type === TransitionType.SLIDE_FROM_RIGHT ? 1 : -1;
-  const width = Computed.width[parent] ?? 0;
-  const away = Math.trunc((1 - progress) ** 2 * width);
-  return { clip: side * (away - width), next: side * away };
+/**
+ * Within what a clip pushes another one aside, in the units of what they lie in. Where no frame cuts them off, they would be
+ * seen beside it: then it is as large as all that they draw.
+ */
+function slidingWindow(world: EditorWorld, parent: number, clips: readonly number[]): Bounds {
+  const { ClipsContent, Computed, LocalTransform, WorldTransform } = world.components;
+  const window = { minX: 0, minY: 0, maxX: Computed.width[parent] ?? 0, maxY: Computed.height[parent] ?? 0 };
+  if ([parent, ...ancestorsOf(world, parent)].some((eid) => hasComponent(world, eid, ClipsContent)))
+    return window;
+  const scale = Math.hypot(WorldTransform.a[parent] ?? 1, WorldTransform.b[parent] ?? 0) || 1;
+  for (const clip of clips) {
+    const place = multiplyAffine(scaleAffine(scale, scale), readMatrix(LocalTransform, clip));
+    const drawn = drawnBounds(world, clip, place);
+    if (!drawn) continue;
+    window.minX = Math.min(window.minX, Math.floor(drawn.minX / scale));
+    window.minY = Math.min(window.minY, drawn.minY / scale);
+    window.maxX = Math.max(window.maxX, Math.ceil(drawn.maxX / scale));
+    window.maxY = Math.max(window.maxY, drawn.maxY / scale);
+  }
+  return window;
 }
 
-/** The same for all clips of a sequence that are on their way. */
-export function clipsOnTheWay(world: EditorWorld, sequence: number): ReadonlyMap<number, number> | null {
-  const { Cache, Sequential } = world.components;
-  if (!hasComponent(world, sequence, Sequential)) return null;
-  const running = runningTransitions(world, sequence, Cache.children[sequence] ?? []);
-  const ways = [...(running ?? [])].flatMap(([clip, transition]) => {
-    const slide = slideOf(world, sequence, clip, transition);
-    return slide
-      ? ([
-          [clip, slide.clip],
-          [transition.next, slide.next],
-        ] as const)
-      : [];
-  });
-  return ways.length ? new Map(ways) : null;
+/** The second clip comes from a side and pushes the first one out at the other. */
+function push(
+  world: EditorWorld,
+  parent: number,
+  clip: number,
+  { next, progress }: ClipTransition,
+  side: number,
+  draw: DrawEntity,
+): void {
+  const ctx = world.ctx!;
+  const { minX, minY, maxX, maxY } = slidingWindow(world, parent, [clip, next]);
+  const width = maxX - minX;
+  ctx.beginPath();
+  ctx.rect(minX, minY, width, maxY - minY);
+  ctx.clip();
+  const away = Math.trunc((1 - progress) ** 2 * width);
+  ctx.translate(side * (away - width), 0);
+  draw(world, clip);
+  // A tilted clip may still wait to be put on the canvas.
+  drawHooks.flushCompositeBatch(ctx);
+  ctx.translate(side * width, 0);
+  draw(world, next);
+  drawHooks.flushCompositeBatch(ctx);
 }
 
 const scratchCanvas = createScratches();
 /** How many clips that turn into others lie around the one that is being drawn. */
 let depth = 0;
 
-/** Two pictures of all that is seen so far, with one of the clips each, of which the second comes as the first one goes. */
+/** Whether something in a clip looks otherwise by what lies beneath it. */
+const isBlended = (world: EditorWorld, clip: number): boolean =>
+  entitySubtree(world, clip).some((eid) => blendModeOf(world, eid) !== 0);
+
+/** The second clip comes as the first one goes; together they are one whole picture. */
 function dissolve(world: EditorWorld, clip: number, { next, progress }: ClipTransition, draw: DrawEntity) {
   const target = world.ctx!;
   const { width, height } = target.canvas;
+  const { filter, globalAlpha, globalCompositeOperation } = target;
+  // Such clips are drawn over all that is seen so far, and take its place.
+  const isWhole =
+    globalCompositeOperation !== "source-over" || [clip, next].some((eid) => isBlended(world, eid));
   const pictures = [clip, next].map((shown, at) => {
-    const picture = scratchCanvas(2 * depth + at, width, height);
-    if (!picture) return null;
-    picture.drawImage(target.canvas, 0, 0);
+    const picture = scratchCanvas(3 * depth + at, width, height)!;
+    if (isWhole) picture.drawImage(target.canvas, 0, 0);
     picture.setTransform(target.getTransform());
-    const { filter, globalAlpha, globalCompositeOperation } = target;
     Object.assign(picture, { filter, globalAlpha, globalCompositeOperation });
     const forgetBehind = setBehind(picture.canvas, (into) => drawWithBehind(into, target.canvas));
     world.ctx = picture as unknown as CanvasRenderingContext2D;
@@ -89,14 +125,16 @@ function dissolve(world: EditorWorld, clip: number, { next, progress }: ClipTran
     }
     return picture.canvas;
   });
+  const sum = isWhole ? target : scratchCanvas(3 * depth + 2, width, height)!;
+  Object.assign(target, { filter: "none", globalAlpha: 1 });
   target.resetTransform();
-  target.filter = "none";
-  pictures.forEach((picture, at) => {
-    if (!picture) return;
-    target.globalAlpha = at === 0 ? 1 - progress : progress;
-    target.globalCompositeOperation = at === 0 ? "copy" : "lighter";
-    target.drawImage(picture, 0, 0);
-  });
+  sum.globalAlpha = 1 - progress;
+  sum.globalCompositeOperation = "copy";
+  sum.drawImage(pictures[0], 0, 0);
+  sum.globalAlpha = progress;
+  sum.globalCompositeOperation = "lighter";
+  sum.drawImage(pictures[1], 0, 0);
+  if (sum !== target) target.drawImage(sum.canvas, 0, 0);
 }
 
 /** Draws a clip and the one that follows it while the first turns into the second. */
@@ -130,11 +168,7 @@ export function drawClipTransition(
     } else if (type === TransitionType.DISSOLVE) {
       dissolve(world, clip, transition, draw);
     } else {
-      const slide = slideOf(world, parent, clip, transition)!;
-      ctx.translate(slide.clip, 0);
-      draw(world, clip);
-      ctx.translate(slide.next - slide.clip, 0);
-      draw(world, next);
+      push(world, parent, clip, transition, type === TransitionType.SLIDE_FROM_RIGHT ? 1 : -1, draw);
     }
   } finally {
     ctx.restore();

@@ -25,14 +25,11 @@ export interface Displacements {
   tilted(world: EditorWorld, eid: number, place: Affine, part: Bounds): Bounds | null;
   /** Within what the copies of a repeated layer are seen that `place` puts on the flat canvas; null for any other. */
   copies(world: EditorWorld, eid: number, place: Affine): Bounds | null;
-  /** How far to the right of their places clips of a sequence are drawn while one slides in; null while none does. */
-  slides(world: EditorWorld, sequence: number): ReadonlyMap<number, number> | null;
 }
 
 export const displacements = createSlots<Displacements>("displacements", {
   tilted: () => null,
   copies: () => null,
-  slides: () => null,
 });
 
 /**
@@ -102,11 +99,9 @@ function boundsAt(
   const scale = scaleOf(place);
   let bounds = contentBounds(world, layer, place, scale);
   if (!hasComponent(world, layer, ClipsContent)) {
-    const slides = displacements.slides(world, layer);
     for (const child of Cache.children[layer] ?? []) {
       if (Computed.visibility[child] === 0 || hasComponent(world, child, Hidden)) continue;
-      const away = translationAffine(slides?.get(child) ?? 0, 0);
-      const childPlace = multiplyAffine(multiplyAffine(place, away), readMatrix(LocalTransform, child));
+      const childPlace = multiplyAffine(place, readMatrix(LocalTransform, child));
       cover(bounds, boundsAt(world, child, childPlace, "seen", worldsEnd));
     }
   }

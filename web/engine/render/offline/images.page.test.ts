@@ -69,13 +69,13 @@ test("an image of a sequence shows both clips while one pushes the other aside",
   setComponent(world, first, Transition, { type: TransitionType.SLIDE_FROM_RIGHT, duration: 10 });
   const points: [number, number][] = [
     [1, 100],
+    [73, 100],
+    [77, 100],
     [298, 100],
-    [302, 100],
-    [598, 100],
   ];
   // The second clip has a quarter of its way to go.
   expect(await images(world, { eid: sequence, frames: [20], scale: 1 }, points)).toEqual([
-    `600×200 ${RED} ${RED} ${BLUE} ${BLUE}`,
+    `300×200 ${RED} ${RED} ${BLUE} ${BLUE}`,
   ]);
 });
 
