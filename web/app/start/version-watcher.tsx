@@ -1,4 +1,4 @@
-import { isOtherBuildThere } from "@engine/page";
+import { isOtherBuildThere, prepareTabLeave } from "@engine/page";
 import { BUILD } from "@engine/settings";
 import { toast } from "@ui/kit";
 import { onCleanup, onMount } from "solid-js";
@@ -30,8 +30,12 @@ export function isNewerBuild(deployed: DeployedBuild, own: { commit: string; tim
 /** A build that doesn't know itself, as on a developer's machine, has nothing to compare. */
 const isKnownBuild = BUILD.commit !== "unknown" || BUILD.time !== null;
 
-/** Offers to load the page again once a newer build is out. */
-export function VersionWatcher() {
+/**
+ * Offers to load the page again once a newer build is out. One that nobody looks at does so by itself, as soon as nothing in
+ * it is unsaved.
+ */
+export function VersionWatcher(props: { reload?: () => void }) {
+  const reload = props.reload ?? (() => location.reload());
   let isStopped = false;
   let isShown = false;
   let isNewer = false;
@@ -50,7 +54,7 @@ export function VersionWatcher() {
           title="A new version is available"
           text="Parts of the editor may stop working until you refresh."
           action="Refresh"
-          onAction={() => location.reload()}
+          onAction={reload}
           onLater={() => {
             wantsLater = true;
             isShown = false;
@@ -76,6 +80,17 @@ export function VersionWatcher() {
       }
     }
     if (isNewer) show();
+    if (isNewer) await reloadUnseen();
+  }
+
+  async function reloadUnseen() {
+    // Whoever comes back to an open dialog goes on with it.
+    const isInUse = () =>
+      document.visibilityState === "visible" ||
+      suppressor?.() ||
+      document.querySelector("[role=dialog], [role=alertdialog]") !== null;
+    if (isInUse() || !(await prepareTabLeave("close")).ok || isInUse() || isStopped) return;
+    reload();
   }
 
   onMount(() => {

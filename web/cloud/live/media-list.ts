@@ -132,7 +132,11 @@ export function createMediaList(world: EditorWorld, { signal: signalNow, told, o
         const { remote: _remote, ...rest } = value;
         if (unshared.has(value.remote?.key ?? "")) next.set(id, rest);
         // What the others would refuse would take everything beside it along.
-        if (!parseLiveAssetValue(id, value)) next.delete(id);
+        if (parseLiveAssetValue(id, value)) continue;
+        // Left out, it would pass for removed.
+        const before = values?.get(id);
+        if (before) next.set(id, before);
+        else next.delete(id);
       }
       const isFirst = values === null;
       values = next;

@@ -64,7 +64,11 @@ export function assetFolderOf(world: EditorWorld, asset: Pick<AssetRecord, "fold
 }
 
 /** On disk first: a folder that can't be kept must not look as if it were there. */
-async function saveFolder(world: EditorWorld, folder: MediaFolder): Promise<MediaFolder> {
+/** Teammates' pages refuse longer ones. */
+const LONGEST_NAME = 512;
+
+async function saveFolder(world: EditorWorld, given: MediaFolder): Promise<MediaFolder> {
+  const folder = { ...given, name: given.name.slice(0, LONGEST_NAME) };
   await (await databaseOf(world))?.put("folders", folder);
   world.folders.set(folder.id, folder);
   markFoldersChanged(world);
