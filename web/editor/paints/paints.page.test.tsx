@@ -17,7 +17,7 @@ import { mouse } from "@ui/kit/testing";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { flipGradient, insertStop, moveStop } from "./gradient/stops";
+import { duplicateStop, flipGradient, insertStop, moveStop } from "./gradient/stops";
 import { openPanel, type PanelTest } from "./testing";
 
 let t: PanelTest;
@@ -298,4 +298,18 @@ test("a colour stop that is moved onto another one stays on its side of it", () 
   moveStop(t.world, fill, middle, 1);
   expect(ColorStop.offset[middle]).toBeCloseTo(1);
   expect(ColorStop.offset[middle]).toBeLessThan(ColorStop.offset[end]);
+});
+
+test("a copied colour stop changes its colour as its original does", () => {
+  resetFillTo(t.world, fill, "gradient");
+  const [first] = gradientStops(t.world, fill);
+  const keys = [
+    { time: 0, value: 0xff0000 },
+    { time: 30, value: 0x0000ff },
+  ];
+  replaceTrackKeyframes(t.world, first!, "stop.color", keys);
+  const copy = duplicateStop(t.world, fill, first!)!;
+  const track = findKeyframeTrack(t.world, copy, "stop.color")!;
+  const { time, value } = t.c.Keyframe;
+  expect(keyframesOf(t.world, track).map((key) => ({ time: time[key], value: value[key] }))).toEqual(keys);
 });

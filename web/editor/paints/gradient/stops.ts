@@ -1,4 +1,5 @@
 import { clamp01 } from "@engine/basics";
+import { addRows, rowsOf } from "@engine/edit/keyframes";
 import { addColorStop, gradientStops } from "@engine/paints";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { parseColorValue } from "@engine/world/colour";
@@ -58,7 +59,7 @@ export function addStop(world: EditorWorld, fill: number): number {
   });
 }
 
-/** Adds a copy halfway to the next stop, or to the one before the last. */
+/** Adds a copy halfway to the next stop, or to the one before the last. Its colour changes as that of the first one does. */
 export function duplicateStop(world: EditorWorld, fill: number, stop: number): number | null {
   const stops = readStops(world, fill);
   const at = stops.findIndex(({ id }) => id === stop);
@@ -69,9 +70,14 @@ export function duplicateStop(world: EditorWorld, fill: number, stop: number): n
   let offset = neighbour ? (own + clamp01(neighbour.offset)) / 2 : own;
   if (offset === own) offset = clamp01(own + 0.01);
   const { color, opacity } = source;
-  return world.history.transaction("Duplicate gradient stop", () =>
-    addColorStop(world, fill, { offset, color, opacity }),
-  );
+  return world.history.transaction("Duplicate gradient stop", () => {
+    const copy = addColorStop(world, fill, { offset, color, opacity });
+    for (const channel of ["stop.color", "stop.opacity"]) {
+      const track = findKeyframeTrack(world, stop, channel);
+      if (track !== null) addRows(world, rowsOf(world, track), copy);
+    }
+    return copy;
+  });
 }
 
 /** A gradient needs two colours, so its last two stops stay. */
