@@ -52,6 +52,22 @@ it("shows who is editing, and opens the project anew when they have finished", a
   await vi.waitFor(() => expect(page.actions.at(-1)).toBe("release"));
 });
 
+it("says that there is no connection, rather than who edited when there was one", async () => {
+  let told: () => object = () => ({ held: false, readOnly: false, reason: "editing_elsewhere", editor });
+  const page = openPage("north", () => told());
+  await vi.waitFor(() => expect(page.readOnly()).toMatchObject({ kind: "teammate", editor }));
+  const known = told;
+  told = () => {
+    throw new TypeError("Failed to fetch");
+  };
+  dispatchEvent(new Event("offline"));
+  await vi.waitFor(() => expect(page.readOnly()).toMatchObject({ isOffline: true }));
+  told = known;
+  dispatchEvent(new Event("online"));
+  await vi.waitFor(() => expect(page.readOnly()).not.toHaveProperty("isOffline"));
+  page.close();
+});
+
 it.each([
   ["a Viewer", { held: false, readOnly: true, reason: "viewer_seat" }, "viewer"],
   ["a team without its owner", { held: false, readOnly: true, reason: "team_ended" }, "ended"],

@@ -20,7 +20,13 @@ export type TeamReadOnly =
   | { kind: "ended" }
   /** The person is no longer in the team. */
   | { kind: "left" }
-  | { kind: "teammate"; editor: { id: string; name?: string; email?: string } | null; until?: string };
+  | {
+      kind: "teammate";
+      editor: { id: string; name?: string; email?: string } | null;
+      until?: string;
+      /** The service can't be reached, so nobody knows who edits now. */
+      isOffline?: true;
+    };
 
 /** Whoever edits instead, as others call them. */
 export const editorName = ({ editor }: Extract<TeamReadOnly, { kind: "teammate" }>): string =>
@@ -81,6 +87,9 @@ export function createTeamEditLock(
   function takeRefusal(error: unknown) {
     if (!(error instanceof StudioApiError)) return;
     if (error.status === 404) setReadOnly({ kind: "left" });
+    if (error.kind === "offline") {
+      setReadOnly((state) => (state?.kind === "teammate" ? { ...state, isOffline: true } : state));
+    }
     // Nobody else has a deleted project any more.
     if (error.kind === "deleted") {
       isOfTeam = isHeld = false;
@@ -124,6 +133,7 @@ export function createTeamEditLock(
     addEventListener(type, onActivity, { capture: true, signal });
   }
   document.addEventListener("visibilitychange", onVisible, { signal });
+  for (const type of ["offline", "online"]) addEventListener(type, () => void attempt(true), { signal });
   addEventListener("pagehide", () => isHeld && releaseEditLockAtOnce(projectId), { signal });
   // It may come into a team while it is open here.
   createEffect(

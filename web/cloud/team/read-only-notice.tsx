@@ -1,12 +1,14 @@
 import { duplicateProject, isProjectOnDevice } from "@engine/store";
+import { hasUnsavedWork } from "@engine/store/projects";
 import { Icon } from "@ui/icons";
 import { Button, EmptyState, toast } from "@ui/kit";
-import { createSignal, Match, Show, Switch } from "solid-js";
+import { createResource, createSignal, Match, Show, Switch } from "solid-js";
 import { Portal } from "solid-js/web";
 import { editorName, type TeamReadOnly } from "./edit-lock";
 
 function labelOf(state: TeamReadOnly): string {
   if (state.kind !== "teammate") return "View only | You have a Viewer seat in this team";
+  if (state.isOffline) return "Offline | You can edit again when you’re back online";
   return `${editorName(state)} is editing | Their changes show here when they finish`;
 }
 
@@ -40,6 +42,8 @@ export function TeamReadOnlyNotice(props: {
 }) {
   const [isCopying, setCopying] = createSignal(false);
   const hasLeft = () => props.state.kind === "left";
+  /** Whoever leaves finds it among their own projects. */
+  const [hasOwnWork] = createResource(hasLeft, () => hasUnsavedWork(props.projectId).catch(() => false));
 
   async function makeOwnCopy() {
     if (isCopying()) return;
@@ -92,9 +96,16 @@ export function TeamReadOnlyNotice(props: {
                 </div>
               }
             >
-              {hasLeft()
-                ? "Its projects stay with the team."
-                : "Team projects are read-only now. You can still make your own copy of this one."}
+              <Switch>
+                <Match when={!hasLeft()}>
+                  Team projects are read-only now. You can still make your own copy of this one.
+                </Match>
+                <Match when={hasOwnWork()}>
+                  Its projects stay with the team. Your last changes didn’t reach it any more: you find them
+                  in a copy on your dashboard.
+                </Match>
+                <Match when={true}>Its projects stay with the team.</Match>
+              </Switch>
             </EmptyState>
           </div>
         </Match>
