@@ -58,7 +58,10 @@ export function ReconnectMediaDialog() {
                       perform={restore}
                     />
                   </Show>
-                  <WorkButton id={file.id} label="Choose file" work="Choosing…" perform={choose} />
+                  {/* An image sequence is a folder, which is imported again. */}
+                  <Show when={file.reason !== "sequence"}>
+                    <WorkButton id={file.id} label="Choose file" work="Choosing…" perform={choose} />
+                  </Show>
                 </Show>
               </li>
             )}

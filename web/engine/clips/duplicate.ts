@@ -17,7 +17,7 @@ import {
 } from "@engine/world/core";
 import { copyWithShown, createCopier, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
-import { makeRoom, shiftClip } from "./overlaps";
+import { shiftClip } from "./overlaps";
 import { reparentInPlace } from "./reparent";
 import { keepStackingOrder, sortByStacking } from "./stacking";
 
@@ -62,8 +62,12 @@ function queueCopies(world: EditorWorld, copies: ReadonlyMap<number, number>): v
     if (parent === null || !hasComponent(world, parent, Sequential)) continue;
     const end = Computed.end[clip] ?? 0;
     const length = end - (Computed.start[clip] ?? 0);
-    makeRoom(world, parent, end, length, [copy]);
+    const later = stackingOrderOf(world, parent).filter(
+      (other) => other !== copy && Computed.start[other] >= end,
+    );
+    const room = Math.min(...later.map((other) => Computed.start[other])) - end;
     shiftClip(world, copy, length);
+    if (room < length) for (const other of later) shiftClip(world, other, length - room);
   }
 }
 

@@ -449,6 +449,20 @@ describe("copies", () => {
     },
   );
 
+  test("of clips that are cut and pasted before another one change places with it", () => {
+    const { Computed } = world.components;
+    const row = layer();
+    attachComponent(world, row, world.components.Sequential);
+    const clips = [0, 50, 100].map((start) => layer({ parent: row, span: [start, start + 50] }));
+    selectEntitiesOnly(world, [clips[1]!]);
+    copySelection(world);
+    deleteSelection(world);
+    world.selection.scene = scene;
+    Computed.localTime[scene] = 0;
+    const [moved] = oneStep(() => pasteEntities(world));
+    expect([moved, clips[0], clips[2]].map((clip) => Computed.start[clip!])).toEqual([0, 50, 100]);
+  });
+
   test("leave out what still waits for its picture", () => {
     const [picture, waiting] = [layer({ x: 10 }), layer()];
     const group = layer();

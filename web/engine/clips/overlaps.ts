@@ -199,34 +199,24 @@ export function shiftClip(world: EditorWorld, clip: number, frames: number): voi
   if (frames) setComponent(world, clip, Delay, delay + frames);
 }
 
-/** Frees so many frames of a sequence for a clip: those that begin there or later make room, as far as they have to. */
-export function makeRoom(
-  world: EditorWorld,
-  sequence: number,
-  from: number,
-  length: number,
-  besides: readonly number[],
-): void {
-  const later = stackingOrderOf(world, sequence).filter(
-    (clip) => !besides.includes(clip) && spanOf(world, clip).start >= from,
-  );
-  const lacking = from + length - Math.min(Infinity, ...later.map((clip) => spanOf(world, clip).start));
-  if (lacking <= 0) return;
-  changeTogether(world, () => {
-    for (const clip of later) shiftClip(world, clip, lacking);
-  });
-}
-
 /**
  * Pushes the clips of a sequence apart, so that none begins before the earlier ones end. Of those that begin together the
- * lower one in the layer list comes first.
+ * lower one in the layer list comes first, and before it those that are named.
  */
-export function rippleSequentialChildren(world: EditorWorld, parent: number): void {
+export function rippleSequentialChildren(
+  world: EditorWorld,
+  parent: number,
+  first: readonly number[] = [],
+): void {
   if (!hasComponent(world, parent, world.components.Sequential)) return;
   const clips = stackingOrderOf(world, parent)
     // It ends with the sequence, which would go on growing.
     .filter((clip) => !lastsToEnd(world, clip))
-    .sort((a, b) => spanOf(world, a).start - spanOf(world, b).start);
+    .sort(
+      (a, b) =>
+        spanOf(world, a).start - spanOf(world, b).start ||
+        Number(first.includes(b)) - Number(first.includes(a)),
+    );
   let taken = Number.NEGATIVE_INFINITY;
   changeTogether(world, () => {
     for (const clip of clips) {

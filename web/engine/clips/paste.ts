@@ -24,7 +24,7 @@ import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { panToReveal, placeCopiesBeside, placePastedScenes } from "./free-space";
 import { boxAround } from "./grouping";
 import { beginWithin, type HeldTime, seenTimeIn } from "./held-time";
-import { makeRoom, shiftClip } from "./overlaps";
+import { rippleSequentialChildren, shiftClip } from "./overlaps";
 import { beginAlone, endMasking } from "./reparent";
 
 const isScene = ({ root, records }: CopiedEntities): boolean =>
@@ -108,13 +108,12 @@ function bringInside(world: EditorWorld, eid: number, frame: number): void {
 function insertInTurn(world: EditorWorld, sequence: number, pasted: readonly number[]): void {
   const { Computed } = world.components;
   const start = Math.min(...pasted.map((eid) => Computed.start[eid]));
-  const end = Math.max(...pasted.map((eid) => Computed.end[eid]));
   const playing = stackingOrderOf(world, sequence).find(
     (eid) => !pasted.includes(eid) && Computed.start[eid] < start && start < Computed.end[eid],
   );
   const begin = playing === undefined ? start : Computed.end[playing];
-  makeRoom(world, sequence, begin, end - start, pasted);
   for (const clip of pasted) shiftClip(world, clip, begin - start);
+  rippleSequentialChildren(world, sequence, pasted);
 }
 
 /**
