@@ -4,6 +4,7 @@ import { attachComponent, type EditorWorld, hasComponent, parentOf } from "@engi
 export class EntityAudioNode {
   readonly gain: GainNode;
   input: AudioNode;
+  private destination: AudioNode | null = null;
   private shownGain = 1;
   /** When a film first asked for its volume, in seconds of the sound. */
   private firstFrame: number | undefined;
@@ -50,8 +51,12 @@ export class EntityAudioNode {
     this.shownGain = value;
   }
 
+  /** Leads to another node than before. Meters that listen stay. */
   connect(destination: AudioNode): void {
+    if (this.destination === destination) return;
+    if (this.destination) this.gain.disconnect(this.destination);
     this.gain.connect(destination);
+    this.destination = destination;
   }
 
   disconnect(): void {
@@ -60,6 +65,7 @@ export class EntityAudioNode {
     } catch {
       // It was not connected.
     }
+    this.destination = null;
     this.input = this.gain;
   }
 }
@@ -80,11 +86,12 @@ export function rootToEntityChain(world: EditorWorld, eid: number): number[] {
   return chain;
 }
 
-/** The entity's bus, with those of its ancestors made as needed. */
+/**
+ * The entity's bus, leading through those of its ancestors, which are made as needed. Whatever was heard before may lie in
+ * another group by now.
+ */
 export function getEntityAudioBus(world: EditorWorld, eid: number): EntityAudioNode {
   const { AudioBus } = world.components;
-  const own = AudioBus[eid] as EntityAudioNode | undefined;
-  if (own) return own;
   let destination: AudioNode = world.audio.destination;
   for (const link of rootToEntityChain(world, eid)) {
     let bus = AudioBus[link] as EntityAudioNode | undefined;
@@ -93,8 +100,8 @@ export function getEntityAudioBus(world: EditorWorld, eid: number): EntityAudioN
       bus.sync();
       attachComponent(world, link, AudioBus, false);
       AudioBus[link] = bus;
-      bus.connect(destination);
     }
+    bus.connect(destination);
     destination = bus.input;
   }
   return AudioBus[eid] as EntityAudioNode;

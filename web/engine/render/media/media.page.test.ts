@@ -24,7 +24,14 @@ import {
 import { updateLocalTimes } from "@engine/world/time";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber } from "../../media/testing/fixtures";
-import { detectSvgTint, ensureVideoDecoder, FrameSequenceDecoder, getImageDecoder, syncEntityMedia } from ".";
+import {
+  detectSvgTint,
+  ensureVideoDecoder,
+  FrameSequenceDecoder,
+  getEntityAudioBus,
+  getImageDecoder,
+  syncEntityMedia,
+} from ".";
 
 const RATE = 48_000;
 const picture = { type: "IMAGE", width: 800, height: 600, mimeType: "image/png" } as const;
@@ -168,6 +175,25 @@ describe("the sound of a clip", () => {
     for (let at = 0.72; at < 2.18; at += 0.02)
       expect(loudness(sound, at, at + 0.02), `${at}`).toBeGreaterThan(0.05);
     expect(loudness(sound, 2.21, 3)).toBeLessThan(0.001);
+  });
+
+  test("that was heard before goes through the group that it came into since", async () => {
+    const audio = new OfflineAudioContext(1, RATE, RATE);
+    const { world, scene } = createScene(audio as unknown as AudioContext);
+    const { Group, Muted } = world.components;
+    const clip = createEntity(world);
+    appendChild(world, clip, scene);
+    const tone = new ConstantSourceNode(audio);
+    tone.connect(getEntityAudioBus(world, clip).input);
+    tone.start();
+    const group = createEntity(world);
+    attachComponent(world, group, Group);
+    attachComponent(world, group, Muted);
+    appendChild(world, group, scene);
+    moveToParent(world, clip, group);
+    getEntityAudioBus(world, clip);
+    const [sample] = (await audio.startRendering()).getChannelData(0);
+    expect(sample).toBe(0);
   });
 
   test("of a film is heard, at its volume", async () => {
