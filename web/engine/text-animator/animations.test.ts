@@ -199,6 +199,40 @@ test("keyframes and delay between units keep in step, and undo knows nothing of 
   expect(world.history.undoCount).toBe(steps);
 });
 
+test.each([TextMotion.FADE, TextMotion.REVEAL])(
+  "a longer text stands whole between its entrance and its exit (%d)",
+  (motion) => {
+    const { Chars, Keyframe, TextAnimator } = world.components;
+    const text = layer("Sourdough");
+    const [entrance, exit] = (["in", "out"] as const).map((phase) =>
+      addTextAnimation(world, text, preset("fade"), phase),
+    );
+    for (const animation of [entrance!, exit!])
+      setComponent(
+        world,
+        animation,
+        TextAnimator,
+        { motion, basis: TextAnimatorBasis.CHAR, delay: 0.05 },
+        false,
+      );
+    updateTextAnimatorDelays(world);
+    setComponent(
+      world,
+      text,
+      Chars,
+      "Chocolate croissants with almonds and butter, baked today for all of you",
+      false,
+    );
+    updateTextAnimatorDelays(world);
+    const [arrived] = sortedKeyframesOf(world, entrance!).slice(-1);
+    const [leaving] = sortedKeyframesOf(world, exit!);
+    expect(Keyframe.time[arrived!]).toBeLessThan(Keyframe.time[leaving!]!);
+    const before = [spanOf(entrance!), spanOf(exit!)];
+    updateTextAnimatorDelays(world);
+    expect([spanOf(entrance!), spanOf(exit!)]).toEqual(before);
+  },
+);
+
 test("undoing a preset with later units brings back the length of the animation too", () => {
   const animation = addTextAnimation(world, layer("one more"), preset("fade"), "in");
   applyTextAnimationPreset(world, animation, preset("fade-char"));

@@ -189,6 +189,7 @@ const seenSpans = perWorld(() => new Map<number, number>());
 export function updateTextAnimatorDelays(world: EditorWorld): void {
   const seen = seenSpans(world);
   const { Chars, Deleted, Keyframe, TextAnimator, TextCache } = world.components;
+  const shares = new Map<number, number>();
 
   for (const animator of queryEntities(world, [TextAnimator, noneOf(Deleted)])) {
     const delay = TextAnimator.delay[animator] ?? 0;
@@ -229,9 +230,44 @@ export function updateTextAnimatorDelays(world: EditorWorld): void {
       }
       needed = span;
     }
+    // Its text is longer now.
+    if (known === span && needed > span && !shares.has(layer)) shares.set(layer, shareOfNeeded(world, layer));
+    const share = known === span && needed > span ? shares.get(layer)! : 1;
+    const room = Math.max(1, Math.floor(needed * share));
+    if (room < needed) {
+      const isRevealed = motion === TextMotion.REVEAL;
+      const moving = isRevealed ? 0 : Math.min(unit, room);
+      const frames = (room - moving) / Math.max(1, isRevealed ? units : units - 1);
+      setFollowing(world, animator, TextAnimator, { delay: frames / layerFrameRate(world, layer) });
+      needed = room;
+    }
     if (needed !== span) stretchKeyframes(world, animator, keyframes, needed);
     seen.set(animator, needed);
   }
+}
+
+/** The share of a layer's time that its entrance and exit may take together: between them a text stands whole. */
+const MOST_MOVING = 0.8;
+
+/** How much of the time that they need the animations of a layer can have. */
+function shareOfNeeded(world: EditorWorld, layer: number): number {
+  const { Keyframe, TextAnimator } = world.components;
+  const needed = { in: 0, out: 0 };
+  const times: number[] = [];
+  for (const animator of listLayerAnimators(world, layer)) {
+    const keyframes = sortedKeyframesOf(world, animator);
+    if (keyframes.length < 2) continue;
+    times.push(...keyframes.map((keyframe) => Keyframe.time[keyframe]));
+    const [delay, motion] = [TextAnimator.delay[animator] ?? 0, TextAnimator.motion[animator]];
+    const units = Math.max(1, countAnimationUnits(world, layer, TextAnimator.basis[animator], motion));
+    const now = getTextAnimationSpan(world, animator);
+    const unit = TextAnimator.unit[animator] || now;
+    const span = delay > 0 ? staggeredSpan(world, layer, { delay, motion }, units, unit) : now;
+    const phase = getAnimationPhase(world, animator);
+    needed[phase] = Math.max(needed[phase], span);
+  }
+  const room = (Math.max(...times) - Math.min(...times)) * MOST_MOVING;
+  return needed.in && needed.out ? Math.min(1, room / (needed.in + needed.out)) : 1;
 }
 
 /** Moves the end of an entrance, or the start of an exit, and what lies between in proportion. */

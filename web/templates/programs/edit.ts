@@ -96,7 +96,11 @@ export function setTemplateDuration(world: EditorWorld, host: number, seconds: n
   if (lengthOf(loop) === lengthOf(seconds)) return;
   const duration = durationFor(world, host, shown, seconds);
   const hasClips = FAMILIES.get(shown.template)?.clips !== undefined;
-  if (duration === null) setTemplateLength(world, host, hasClips ? loop : seconds);
+  if (hasClips && !shown.images.some(Boolean)) {
+    // Without a film it is as long as anybody likes.
+    const params = { ...shown.params, durationSec: seconds };
+    editTemplate(world, host, "Edit template setting", () => ({ params }));
+  } else if (duration === null) setTemplateLength(world, host, hasClips ? loop : seconds);
   else {
     editTemplate(world, host, "Edit template setting", ({ params }) => {
       const delay = Number(params.delay) * (seconds / loop);

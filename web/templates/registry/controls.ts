@@ -330,17 +330,19 @@ export const shadowSliderParam = (format: SliderControl["format"]): SliderContro
 
 const numberIn = (params: TemplateParams, key: string) =>
   Number.isFinite(params[key]) ? Number(params[key]) : 0;
-const clampPathSeconds = (seconds: number) => Math.min(60, Math.max(1, seconds));
+/** Pins may have made a path longer than it gets by itself. */
+const clampPathSeconds = (seconds: number, shown: number) =>
+  Math.min(Math.max(60, shown), Math.max(1, seconds));
 
 /** How long a camera's path would be without limits: on the way back, what they took from it is still there. */
 const pathSecondsOf = (params: TemplateParams): number => {
   const [shown, whole] = [numberIn(params, "duration"), numberIn(params, "pathSeconds")];
-  return clampPathSeconds(whole) === shown ? whole : shown;
+  return clampPathSeconds(whole, shown) === shown ? whole : shown;
 };
 /** The settings of a path that becomes longer or shorter. */
 export function changedPath(params: TemplateParams, change: (seconds: number) => number): TemplateParams {
   const whole = change(pathSecondsOf(params));
-  const duration = clampPathSeconds(whole);
+  const duration = clampPathSeconds(whole, numberIn(params, "duration"));
   return { duration, pathSeconds: duration === whole ? undefined : whole };
 }
 

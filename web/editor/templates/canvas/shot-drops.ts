@@ -96,6 +96,13 @@ const isSurfaceUnderMount = (world: EditorWorld, layer: number, parent: number |
 registerPickAsParent(isSurfaceUnderMount);
 registerPin((world, eid) => isSurfaceUnderMount(world, eid, parentOf(world, eid)));
 
+// Each would become a frame of its own, in the same place as the others.
+const isOneOfSeveral = (world: EditorWorld, eid: number) =>
+  isTemplateLayer(world, eid) &&
+  parentOf(world, eid) !== null &&
+  selectedLayers(world).filter((layer) => isTemplateLayer(world, layer)).length > 1;
+registerPin(isOneOfSeveral);
+
 /** The frame that a dragged template would become a layer of, if it were let go now. */
 export function frameUnderMove(world: EditorWorld): number | null {
   if (world.hudMode !== "moving") return null;
@@ -114,6 +121,10 @@ function dropDraggedShots(world: EditorWorld, scenes: readonly number[]): void {
   const selected = selectedLayers(world);
   for (const eid of selected) {
     const [scene] = scenes;
+    if (isOneOfSeveral(world, eid) && !scenes.includes(rootOf(world, eid))) {
+      notices.info("The templates stay in their frame", "Drag one at a time to make a frame of it.");
+      break;
+    }
     const isElsewhere = scene !== undefined && rootOf(world, eid) !== scene && !isTemplateFrame(world, eid);
     if (isElsewhere && templates.wouldShowItself(world, eid, scene)) {
       notices.info("The template stays where it is", SHOWN[0].toUpperCase() + SHOWN.slice(1));

@@ -119,8 +119,8 @@ export function createScreenMaterial() {
 }
 export type ScreenMaterial = ReturnType<typeof createScreenMaterial>;
 
-/** Longer than any photo: such a picture is a page, which begins at its top. */
-const PAGE_ASPECT = 1 / 2;
+/** As long as a phone's screen, or longer: such a picture is a page, which begins at its top. */
+const PAGE_ASPECT = 0.57;
 
 /** Has the middle of a picture fill a screen, and the top of a page. Both are width by height. */
 export function applyCover({ uniforms }: ScreenMaterial, picture: number, screen: number): void {
