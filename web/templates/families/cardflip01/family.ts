@@ -26,7 +26,15 @@ const DECK_DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readDeck = (params: TemplateParams) => readParams(params, DECK_DEFAULTS);
+export const readDeck = (params: TemplateParams) =>
+  readParams(params, DECK_DEFAULTS, {
+    turn: "",
+    offsetX: 0,
+    offsetY: 0,
+    rotationX: 0,
+    rotationY: 0,
+    rotationZ: 0,
+  });
 
 const deckLoopSeconds = (params: TemplateParams): number => stepLoopSeconds(readDeck(params));
 

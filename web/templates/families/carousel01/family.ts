@@ -33,7 +33,7 @@ const CAROUSEL_DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readCarousel = (params: TemplateParams) => {
-  const read = readParams(params, CAROUSEL_DEFAULTS);
+  const read = readParams(params, CAROUSEL_DEFAULTS, { shadow: 0 });
   return {
     ...read,
     count: Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count")))),

@@ -30,7 +30,7 @@ const STANDARDS = {
 };
 
 export const readDrop = (params: TemplateParams) => {
-  const read = readParams(params, STANDARDS);
+  const read = readParams(params, STANDARDS, { shadow: 0 });
   return { ...read, seconds: Math.max(0.1, read.number("duration")) };
 };
 

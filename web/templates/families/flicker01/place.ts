@@ -46,7 +46,7 @@ function stepAt(
 
 export const drawFlicker01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing } = readParams(params, FLICKER_DEFAULTS);
+  const { number, text, easing } = readParams(params, FLICKER_DEFAULTS, { shadow: 0 });
   const count = clampRound(number("count"), 1, 30);
   const cycle = Math.max(0.1, number("duration"));
   const rest = clamp((number("delay") * count) / cycle, 0, MAX_REST);

@@ -21,7 +21,7 @@ const FLIP_DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readFlip = (params: TemplateParams) => {
-  const read = readParams(params, FLIP_DEFAULTS);
+  const read = readParams(params, FLIP_DEFAULTS, { shadow: 0 });
   const count = clamp(Math.round(read.number("count")) || FLIP_DEFAULTS.count, 2, MAX_COUNT);
   return {
     ...read,

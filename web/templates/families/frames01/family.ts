@@ -36,7 +36,7 @@ function snapFramesSweep(wanted: number): number {
 }
 
 export const readFrames = (params: TemplateParams) => {
-  const read = readParams(params, FRAMES_DEFAULTS);
+  const read = readParams(params, FRAMES_DEFAULTS, { shadow: 0 });
   return {
     ...read,
     /** Seconds of one cycle. */

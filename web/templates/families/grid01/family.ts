@@ -21,7 +21,7 @@ const GRID_DEFAULTS = {
 };
 
 export const readGrid = (params: TemplateParams) => {
-  const read = readParams(params, GRID_DEFAULTS);
+  const read = readParams(params, GRID_DEFAULTS, { shadow: 0 });
   return {
     ...read,
     /** Seconds of the whole path. */

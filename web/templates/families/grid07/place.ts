@@ -28,7 +28,7 @@ const MIDDLE = 10;
 export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, easing, duration } = readColumns(params);
-  const part = (key: string) => number(key) / 100;
+  const part = (key: Parameters<typeof number>[0]) => number(key) / 100;
   const ease = easing("bezier");
   const frame = positiveModulo(time / duration, 1) * LENGTH;
   /** A share of a loop's travel. */

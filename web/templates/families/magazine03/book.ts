@@ -15,14 +15,13 @@ import {
 } from "three";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import { coverCropRect } from "../../draw/paint";
-import type { ParamReader } from "../../draw/params";
 import { AXES, aimCamera, axisAngleQuaternion, focalDistance, tiltOf } from "../../scenes/cards/camera";
 import { signOf, turnedDegrees } from "../../scenes/cards/motion";
 import { MiddlePlane } from "../../scenes/middle";
 import type { SceneView } from "../../scenes/painter";
 import { rendererLife, renderInto } from "../../scenes/renderer";
 import { SlotTextures } from "../../scenes/textures";
-import { readBook } from "./family";
+import { type Book, readBook } from "./family";
 import { createPageEdges, createStudio } from "./studio";
 
 /** The sides of the book, as a box has them. */
@@ -35,7 +34,7 @@ const USUAL_ASPECT = 0.7;
 const LIGHT_DISTANCE = 1000;
 
 /** Which slot each side shows; -1 for page edges. */
-function slotsOf({ text }: ParamReader, slots: TemplateFrame["slots"]): Record<number, number> {
+function slotsOf({ text }: Book, slots: TemplateFrame["slots"]): Record<number, number> {
   const orFront = (slot: number) => (slots[slot] ? slot : 0);
   return {
     [Side.FRONT]: 0,
@@ -47,7 +46,7 @@ function slotsOf({ text }: ParamReader, slots: TemplateFrame["slots"]): Record<n
   };
 }
 
-function sizeOf({ number, text }: ParamReader, slots: TemplateFrame["slots"]): Vector3 {
+function sizeOf({ number, text }: Book, slots: TemplateFrame["slots"]): Vector3 {
   const height = Math.max(1, number("planeSize"));
   const [front, spine] = slots;
   const isAsSpine = text("spineWidth") !== "manual" && spine;
@@ -121,7 +120,7 @@ export function createBookView(): SceneView {
     finish = wanted;
   };
 
-  const light = ({ number }: ParamReader, renderer: WebGLRenderer) => {
+  const light = ({ number }: Book, renderer: WebGLRenderer) => {
     const strength = Math.max(0, number("lightIntensity") / 100);
     sky.intensity = 1.5 * strength;
     lamp.intensity = 1.6 * strength;
@@ -133,7 +132,7 @@ export function createBookView(): SceneView {
     scene.environmentRotation.set(0, angle, 0);
   };
 
-  const show = (read: ParamReader, { slots }: TemplateFrame, held: readonly (Texture | null)[]) => {
+  const show = (read: Book, { slots }: TemplateFrame, held: readonly (Texture | null)[]) => {
     const { x: width, y: height, z: thickness } = book.scale;
     const slotOf = slotsOf(read, slots);
     for (const side of SIDES) {

@@ -30,6 +30,7 @@ const BOOK_DEFAULTS = {
 };
 
 export const readBook = (params: TemplateParams) => readParams(params, BOOK_DEFAULTS);
+export type Book = ReturnType<typeof readBook>;
 
 const bookLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readBook(params));
 

@@ -30,7 +30,7 @@ const MARQUEE_DEFAULTS = {
 };
 
 export const readMarquee = (params: TemplateParams) => {
-  const read = readParams(params, MARQUEE_DEFAULTS);
+  const read = readParams(params, MARQUEE_DEFAULTS, { shadow: 0 });
   return {
     ...read,
     /** Seconds of one cycle. */

@@ -1,7 +1,7 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
-import { getAspectRatioParam, type ParamReader } from "../../draw/params";
+import { getAspectRatioParam, type Numbers } from "../../draw/params";
 import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
 import { readMarquee } from "./family";
 
@@ -60,9 +60,10 @@ function picturesOfLane(lane: number, lanes: number, count: number, pictures: nu
   });
 }
 
+type Lane = 1 | 2 | 3 | 4 | 5 | 6;
 /** By how much of a card a lane is shifted. */
-const marqueeLaneOffset = ({ number }: Pick<ParamReader, "number">, lane: number) =>
-  number(`offset${lane + 1}`) / 100;
+const marqueeLaneOffset = ({ number }: Numbers<`offset${Lane}`>, lane: number) =>
+  number(`offset${(lane + 1) as Lane}`) / 100;
 
 export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];

@@ -10,7 +10,7 @@ export const arrangeOrbit: ArrangeCards = (frame, camera) => {
   const distance = typeof frame.params.distance === "number" ? orbit.number("distance") : focal;
   aimCamera(camera, frame, orbit, focal, { position: new Vector3(0, 0, distance) });
   // Its tilt counts the other way about these two axes.
-  const number = (key: string) =>
+  const number = (key: Parameters<typeof orbit.number>[0]) =>
     key === "rotationX" || key === "rotationZ" ? -orbit.number(key) : orbit.number(key);
   const isFacing = orbit.text("autoFaceCamera") !== "off";
   return arrangeRing(frame, camera, orbit, { tilt: tiltOf({ ...orbit, number }), isFacing });

@@ -26,7 +26,12 @@ const ORBIT_DEFAULTS = {
   fadeBg: "#000000",
 };
 
-export const readOrbit = (params: TemplateParams) => readParams(params, ORBIT_DEFAULTS);
+export const readOrbit = (params: TemplateParams) =>
+  readParams(params, ORBIT_DEFAULTS, {
+    distance: 0,
+    autoFaceCamera: "",
+    ...{ axis: "", backface: "", flipImage: "", surface: "" },
+  });
 
 /** From here the ring is as large as its settings say. */
 export const orbitDistance = (params: TemplateParams): number =>

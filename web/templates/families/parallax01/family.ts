@@ -23,7 +23,7 @@ export const PARALLAX_DEFAULTS = {
 };
 
 export const readParallax = (params: TemplateParams) => {
-  const read = readParams(params, PARALLAX_DEFAULTS);
+  const read = readParams(params, PARALLAX_DEFAULTS, { shadow: 0 });
   return { ...read, seconds: Math.max(0.1, read.number("duration")) };
 };
 

@@ -28,7 +28,7 @@ function pictureAt(column: number, row: number, layer: number, count: number): n
 export const drawParallax01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, seconds } = readParallax(params);
-  const size = (key: string) => clamp(number(key), 1, MAX_SIZE);
+  const size = (key: "minSize" | "maxSize") => clamp(number(key), 1, MAX_SIZE);
   const [least, most] = [size("minSize"), size("maxSize")].sort((a, b) => a - b);
   const depth = clamp(number("depth"), 0, 100) / 100;
   const fade = clamp(number("fade"), 0, 100) / 100;

@@ -2,6 +2,7 @@ import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { readParams } from "../../draw/params";
+import type { PILE_DEFAULTS } from "./family";
 
 export const PILE_TICKS_PER_SECOND = 60;
 const MAX_COUNT = 64;
@@ -10,8 +11,8 @@ const ticks = (seconds: number, least: number) =>
   Math.max(least, Math.round(seconds * PILE_TICKS_PER_SECOND));
 
 /** How long the pile takes to grow, to rest and to go. All lengths are in ticks. */
-export function pileTimeline(params: TemplateParams, defaults: TemplateParams) {
-  const read = readParams({ ...defaults, ...params }, defaults);
+export function pileTimeline(params: TemplateParams, defaults: typeof PILE_DEFAULTS) {
+  const read = readParams({ ...defaults, ...params }, defaults, { border: 0, tape: 0, shadow: 0 });
   const { number, text } = read;
   const isEndless = params.endless === true;
   const count = clampRound(number("count"), 1, MAX_COUNT);

@@ -39,7 +39,7 @@ export const PROXIMITY_DEFAULTS = {
 };
 
 export const readProximity = (params: TemplateParams) => {
-  const read = readParams(params, PROXIMITY_DEFAULTS);
+  const read = readParams(params, PROXIMITY_DEFAULTS, { shadow: 0 });
   return { ...read, seconds: Math.max(1, read.number("duration")) };
 };
 

@@ -17,8 +17,8 @@ const noise = (value: number) => fraction(Math.sin(value * 12.9898) * 43758.5453
 export const drawProximity01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, seconds } = readProximity(params);
-  const share = (key: string) => clamp(number(key), 0, 100) / 100;
-  const positive = (key: string) => Math.max(0, number(key));
+  const share = (key: Parameters<typeof number>[0]) => clamp(number(key), 0, 100) / 100;
+  const positive = (key: Parameters<typeof number>[0]) => Math.max(0, number(key));
   const progress = fraction(time / seconds);
   const unit = width / FRAME_WIDTH;
 

@@ -26,7 +26,7 @@ const RUNWAY_DEFAULTS = {
 };
 
 export const readRunway = (params: TemplateParams) => {
-  const read = readParams(params, RUNWAY_DEFAULTS);
+  const read = readParams(params, RUNWAY_DEFAULTS, { shadow: 0 });
   return {
     ...read,
     /** Seconds of the whole tour. */

@@ -26,7 +26,7 @@ const SCALEUP_DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readScaleup = (params: TemplateParams) => {
-  const read = readParams(params, SCALEUP_DEFAULTS);
+  const read = readParams(params, SCALEUP_DEFAULTS, { sizeStep: 0, shadow: 0 });
   const count = Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count")) || SCALEUP_DEFAULTS.count));
   const stagger = Math.max(0.02, read.number("stagger"));
   const growth = Math.min(Math.max(0.05, read.number("duration")), Math.max(1, count - 1) * stagger);

@@ -32,7 +32,7 @@ export const openScrapbook: OpenPainter = () => {
     const step = scrapbookStepAt(book, time);
     const scale = scrapbookScale(width, height);
     const { inner, boxes } = scrapbookLayout(book, params, width, height);
-    const length = (key: string) => Math.max(0, number(key)) * scale;
+    const length = (key: Parameters<typeof number>[0]) => Math.max(0, number(key)) * scale;
     const [nudgeX, nudgeY] = [length("jitterX"), length("jitterY")];
     const cards = scrapbookStepState(book, step).map(({ piece, card, x, y, tilt }) => {
       const box = boxes[piece];

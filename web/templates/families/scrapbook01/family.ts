@@ -1,6 +1,6 @@
 import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
-import { readParams } from "../../draw/params";
+import { type ParamReader, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
@@ -54,7 +54,8 @@ export interface Grid {
   rows: number;
 }
 
-type Whole = (key: string, low: number, high: number) => number;
+type NumberName = Parameters<ParamReader<typeof SCRAPBOOK_DEFAULTS>["number"]>[0];
+type Whole = (key: NumberName, low: number, high: number) => number;
 
 /** Into how many columns and rows the frame is cut. */
 function scrapbookGrid(kind: string, whole: Whole): Grid {

@@ -32,7 +32,7 @@ function fitAspectRect(cell: { width: number; height: number }, aspect: number) 
 export function scrapbookLayout(book: Scrapbook, params: TemplateParams, width: number, height: number) {
   const { number, kind, grid, isBoard } = book;
   const { cols, rows } = grid;
-  const margin = (key: string) => clamp(number(key) / 100, 0, 0.45);
+  const margin = (key: Parameters<typeof number>[0]) => clamp(number(key) / 100, 0, 0.45);
   const [left, top] = [margin("marginLeft") * width, margin("marginTop") * height];
   const inner: Box = {
     x: left,

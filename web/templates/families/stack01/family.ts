@@ -28,7 +28,7 @@ const STACK01_DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readStack = (params: TemplateParams) => {
-  const read = readParams(params, STACK01_DEFAULTS);
+  const read = readParams(params, STACK01_DEFAULTS, { shadow: 0 });
   return { ...read, count: Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count") || 3))) };
 };
 

@@ -45,7 +45,7 @@ const DEFAULT_CUT = 72;
 const MAX_COUNT = 200;
 
 export function readStack3d(params: TemplateParams) {
-  const read = readParams(params, { ...STACK3D_DEFAULTS, cutAt: DEFAULT_CUT });
+  const read = readParams(params, STACK3D_DEFAULTS, { cutAt: DEFAULT_CUT, sizeBy: "", stagger: 0 });
   const count = clampRound(read.number("count"), 2, MAX_COUNT);
   return { ...read, count, visible: clampRound(read.number("visible"), 1, count - 1) };
 }

@@ -28,7 +28,7 @@ const STORIES_DEFAULTS = {
 };
 
 export const readStories = (params: TemplateParams) => {
-  const read = readParams(params, STORIES_DEFAULTS);
+  const read = readParams(params, STORIES_DEFAULTS, { shadow: 0 });
   return {
     ...read,
     count: clamp(Math.round(read.number("count")) || STORIES_DEFAULTS.count, 3, 12),

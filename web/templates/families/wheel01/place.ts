@@ -11,7 +11,13 @@ const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
 export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing } = readParams(params, WHEEL_DEFAULTS);
+  const { number, text, easing } = readParams(params, WHEEL_DEFAULTS, {
+    ringSquash: 0,
+    anchor: "",
+    focusScale: 0,
+    focusDim: 0,
+    shadow: 0,
+  });
   const ease = easing("bezier");
   const count = clampRound(number("count"), 3, 20);
   const repeats = text("repeatImages") !== "off";

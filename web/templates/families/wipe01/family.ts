@@ -23,7 +23,7 @@ const WIPE_DEFAULTS = {
 const MAX_COUNT = 1000;
 
 export const readWipe = (params: TemplateParams) => {
-  const read = readParams(params, WIPE_DEFAULTS);
+  const read = readParams(params, WIPE_DEFAULTS, { transition: "", shadow: 0 });
   const duration = Math.max(0.01, read.number("duration"));
   return {
     ...read,

@@ -1,17 +1,17 @@
 import { MathUtils, type PerspectiveCamera, Quaternion, Vector3 } from "three";
 import type { PictureSize } from "../../draw/cards";
-import type { ParamReader } from "../../draw/params";
+import type { Numbers } from "../../draw/params";
 import type { SpaceCard } from "./space";
 
 /** The distance at which one unit of the scene covers one pixel of the frame. */
-export const focalDistance = ({ number }: ParamReader, usual = 1000): number =>
+export const focalDistance = ({ number }: Numbers<"perspective">, usual = 1000): number =>
   usual / Math.max(0.001, number("perspective") / 100);
 
 /** Shows the scene's middle from a place, with the picture moved by the offsets of the parameters. */
 export function aimCamera(
   camera: PerspectiveCamera,
   { width, height }: PictureSize,
-  { number }: ParamReader,
+  { number }: Numbers<"offsetX" | "offsetY">,
   focal: number,
   from: { position: Vector3; up?: Vector3 },
 ): void {
@@ -29,7 +29,10 @@ export function aimCamera(
 const UP = new Vector3(0, 1, 0);
 
 /** The turn of a whole scene. */
-export function tiltOf({ number }: ParamReader, order: "XYZ" | "ZYX" = "XYZ"): Quaternion {
+export function tiltOf(
+  { number }: Numbers<`rotation${"X" | "Y" | "Z"}`>,
+  order: "XYZ" | "ZYX" = "XYZ",
+): Quaternion {
   const about = (axis: "X" | "Y" | "Z") =>
     axisAngleQuaternion(AXES[axis], MathUtils.degToRad(number(`rotation${axis}`)));
   const [first, second, third] = [...order].map((axis) => about(axis as "X"));

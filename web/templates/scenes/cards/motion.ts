@@ -1,15 +1,18 @@
 import { clamp } from "@engine/basics";
 import { type PerspectiveCamera, Vector3 } from "three";
 import { evaluateEasing } from "../../draw/easing";
-import type { ParamReader } from "../../draw/params";
+import type { Easings, Numbers, Texts } from "../../draw/params";
 import { depthOf } from "./camera";
 import type { SpaceCard } from "./space";
 
 /** Which way a setting turns a scene. */
-export const signOf = ({ text }: ParamReader): 1 | -1 => (text("direction") === "reverse" ? -1 : 1);
+export const signOf = ({ text }: Texts<"direction">): 1 | -1 => (text("direction") === "reverse" ? -1 : 1);
 
 /** Degrees that a scene has turned: one eased move after the other, each followed by a rest. */
-export function turnedDegrees({ number, easing }: ParamReader, time: number): number {
+export function turnedDegrees(
+  { number, easing }: Numbers<"duration" | "delay" | "cycleDeg"> & Easings<"bezier">,
+  time: number,
+): number {
   const duration = Math.max(0.5, number("duration"));
   const period = duration + Math.max(0, number("delay"));
   const moves = Math.floor(time / period);
@@ -19,7 +22,7 @@ export function turnedDegrees({ number, easing }: ParamReader, time: number): nu
 
 /** Steps that a scene has made from card to card, of which a loop has so many. Each is followed by a rest. */
 export function stepsMade(
-  { number, easing }: ParamReader,
+  { number, easing }: Numbers<"delay"> & Easings<"bezier">,
   time: number,
   duration: number,
   steps: number,
@@ -42,7 +45,7 @@ export const distanceAround = (camera: PerspectiveCamera, card: SpaceCard): numb
 export function fadeByDistance(
   cards: readonly SpaceCard[],
   camera: PerspectiveCamera,
-  { number }: ParamReader,
+  { number }: Numbers<"fade">,
   distanceOf = distanceAhead,
 ): void {
   const strength = clamp(number("fade") / 100, 0, 1);

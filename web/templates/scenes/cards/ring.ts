@@ -1,17 +1,23 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import { type PerspectiveCamera, type Quaternion, Vector3 } from "three";
 import type { TemplateFrame } from "../../draw/cards";
-import type { ParamReader } from "../../draw/params";
+import type { Easings, Numbers, Texts } from "../../draw/params";
 import { AXES, axisAngleQuaternion } from "./camera";
 import { cardCount } from "./loops";
 import { facesCamera, fadeByDistance, signOf, stepsMade } from "./motion";
 import type { SpaceCard } from "./space";
 
+type Ring = Numbers<
+  "count" | "cycles" | "duration" | "delay" | "orbitRadius" | "planeSize" | "cornerRadius" | "fade"
+> &
+  Texts<"axis" | "direction" | "solo" | "flipImage" | "surface" | "backface"> &
+  Easings<"bezier">;
+
 /** Cards around an axis, which bring one after the other to the front. */
 export function arrangeRing(
   { slots, time }: TemplateFrame,
   camera: PerspectiveCamera,
-  ring: ParamReader,
+  ring: Ring,
   { tilt, isFacing = false }: { tilt: Quaternion; isFacing?: boolean },
 ): SpaceCard[] {
   const { number, text } = ring;
