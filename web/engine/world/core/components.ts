@@ -138,7 +138,13 @@ export function createComponentStores() {
       bottomLeft: column<number>(),
     },
     CornerSmoothing: column<number>(),
-    Constraint: { horizontal: column<ConstraintMode>(), vertical: column<ConstraintMode>() },
+    Constraint: {
+      horizontal: column<ConstraintMode>(),
+      vertical: column<ConstraintMode>(),
+      /** The size of its frame below which the layer stays a pixel long, as it can't be shorter. */
+      leastWidth: column<number | undefined>(),
+      leastHeight: column<number | undefined>(),
+    },
     KeepAspectRatio: { width: column<number>(), height: column<number>() },
 
     // Fills, strokes, effects

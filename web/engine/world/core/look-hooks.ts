@@ -119,6 +119,11 @@ function registerAppearance(world: EditorWorld): void {
   hookFields(world, c.Constraint, {
     horizontal: { or: ConstraintMode.MIN },
     vertical: { or: ConstraintMode.MIN },
+    leastWidth: {},
+    leastHeight: {},
+  });
+  onComponent(world, "remove", c.Constraint, (eid) => {
+    c.Constraint.leastWidth[eid] = c.Constraint.leastHeight[eid] = undefined;
   });
   hookFields(world, c.KeepAspectRatio, { width: { or: 1 }, height: { or: 1 } });
 }

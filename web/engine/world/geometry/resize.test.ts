@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { ConstraintMode, hasComponent } from "../core";
 import { createTestWorld } from "../core/testing";
-import { instantiateEntityRows } from "../rows";
+import { instantiateEntityRows, serializeEntityRow } from "../rows";
 import { resizeEntity } from "./resize";
 
 /** A 200 × 100 frame with one child that is pinned as told. */
@@ -50,6 +50,16 @@ test("a child that is stretched stays a pixel wide in a frame too small for it, 
     return width[child];
   });
   expect(widths).toEqual([1, 1, 50, 100]);
+});
+
+test("a child that is stretched gets its size back also in a page that opens the small frame", () => {
+  const { world, frame, child } = frameWith(ConstraintMode.STRETCH, 20, 100);
+  resizeEntity(world, frame, { width: 60 });
+  const rows = JSON.parse(JSON.stringify([frame, child].map((eid) => serializeEntityRow(world, eid))));
+  const other = createTestWorld();
+  const opened = instantiateEntityRows(other, rows);
+  resizeEntity(other, opened.get(frame)!, { width: 200 });
+  expect(other.components.Size.width[opened.get(child)!]).toBe(100);
 });
 
 test("keeps proportions in whole pixels, and gives a group no size", () => {

@@ -2,7 +2,6 @@ import { findKeyframeTrack, keyframesOf } from "../animation/channels";
 import { recordAutoKeyframe } from "../animation/keyframes";
 import { ConstraintMode } from "../core/codes";
 import { detachComponent, hasComponent, parentOf } from "../core/entities";
-import { perWorld } from "../core/per-world";
 import { setComponent } from "../core/set-component";
 import { refreshComputedSize } from "../core/sizes";
 import { type EditorWorld, suspend } from "../core/world";
@@ -57,29 +56,32 @@ const liveChildren = (world: EditorWorld, eid: number): readonly number[] =>
   world.entities.children[eid]?.filter((child) => !hasComponent(world, child, world.components.Deleted)) ??
   [];
 
-/**
- * What stretched children lack for keeping to both edges of a frame that became too small for them: they stay one pixel
- * long, or they could neither be seen nor taken hold of, and grow again where they would have had a length.
- */
-const lacking = perWorld(() => new Map<string, { frame: number; by: number }>());
+const LEAST = { width: "leastWidth", height: "leastHeight" } as const;
+type Side = keyof typeof LEAST;
 
-function lackOf(world: EditorWorld, child: number, side: "width" | "height", frame: number): number {
-  const known = lacking(world).get(`${child} ${side}`);
-  return known?.frame === frame && world.components.Computed[side][child] === 1 ? known.by : 0;
+/**
+ * By how much a frame is too small for a stretched child that keeps to both of its edges: it stays one pixel long, or it
+ * could neither be seen nor taken hold of, and grows again where it would have had a length.
+ */
+function lackOf(world: EditorWorld, child: number, side: Side, frame: number): number {
+  const { Computed, Constraint } = world.components;
+  return Computed[side][child] === 1 ? Math.max(0, (Constraint[LEAST[side]][child] ?? 0) - frame) : 0;
 }
 
 function atLeastOnePixel(
   world: EditorWorld,
   child: number,
-  side: "width" | "height",
+  side: Side,
   frame: number,
   length: number | undefined,
 ): number | undefined {
+  const { Computed, Constraint } = world.components;
   // A line has no height to keep.
-  const least = Math.min(1, world.components.Computed[side][child]);
+  const least = Math.min(1, Computed[side][child]);
   if (length === undefined || length >= least) return length;
-  const known = lacking(world);
-  known.set(`${child} ${side}`, { frame, by: least - length });
+  const fits = Math.round(frame + least - length);
+  if (Constraint[LEAST[side]][child] !== fits)
+    setComponent(world, child, Constraint, { [LEAST[side]]: fits });
   return least;
 }
 
