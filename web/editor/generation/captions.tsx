@@ -1,8 +1,9 @@
 import type { CaptionStatus } from "@engine/captions/speech";
 import { knowServiceStatus } from "@engine/cloud";
 import { canTranscribe } from "@engine/cloud/studio";
+import { openFilePicker } from "@engine/desktop";
 import { useLiveValue } from "@engine/live";
-import { addAssetLayer, createAssetLayer } from "@engine/media/import/insert";
+import { addAssetLayer, createAssetLayer, importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { sceneHasAudio } from "@engine/render/media";
 import { type EditorWorld, isLive, noneOf, queryEntities } from "@engine/world/core";
@@ -20,6 +21,18 @@ const selectedScenes = (world: EditorWorld): readonly number[] => {
   const { Deleted, Scene, Selected } = world.components;
   return queryEntities(world, [Selected, Scene, noneOf(Deleted)]);
 };
+
+/** Has the person choose the file in which somebody wrote down what is said in the selected scenes. */
+async function addFromFile(world: EditorWorld): Promise<void> {
+  const scenes = selectedScenes(world);
+  const files = await openFilePicker(".srt,.vtt", false);
+  const assets = await importMediaFiles(world, files, { failure: "Couldn’t add captions" });
+  const [words] = assets.filter(({ type }) => type === "TRANSCRIPT");
+  if (words) {
+    for (const scene of scenes)
+      if (isLive(world, scene)) await placeAssetsAsLayers(world, [words], null, scene);
+  } else if (assets.length) notices.info("No captions were added", "They come from an SRT or VTT file.");
+}
 
 /** Captions of what is said in the selected scenes. */
 export function useAutoCaptions() {
@@ -54,11 +67,8 @@ export function useAutoCaptions() {
     isAutomatic: () => canTranscribe() === true,
     status,
     async generateAll(): Promise<void> {
-      if (!canTranscribe()) {
-        notices.info("Captions come from a file", "Drop an SRT or VTT file onto the scene.");
-        return;
-      }
-      for (const scene of selectedScenes(world)) await generate(scene);
+      if (canTranscribe()) for (const scene of selectedScenes(world)) await generate(scene);
+      else await addFromFile(world);
     },
   };
 }

@@ -334,6 +334,43 @@ describe("splitting", () => {
     for (const give of giveBack) give();
   });
 
+  test("cuts what is selected over a template, whose film is cut where nothing is", () => {
+    const surface = layer({ span: [0, 100] });
+    const title = layer({ span: [0, 100] });
+    const split = vi.fn();
+    const giveBack = lendSlots(templates, {
+      getTemplateDrawingSurface: () => surface,
+      canSplitScreen: () => true,
+      split,
+    });
+    world.components.Computed.localTime[scene] = 40;
+    selectEntitiesOnly(world, [scene, title]);
+    const [half] = oneStep(() => splitAtPlayhead(world));
+    expect([title, half, surface].map((eid) => span(eid!))).toEqual([
+      [0, 40],
+      [40, 100],
+      [0, 100],
+    ]);
+    expect(split).not.toHaveBeenCalled();
+    selectEntitiesOnly(world, [scene, surface]);
+    splitAtPlayhead(world);
+    expect(split).toHaveBeenCalledOnce();
+    giveBack();
+  });
+
+  test("cuts a group once, though its layers are selected, too", () => {
+    const [one, two] = [layer({ span: [0, 100] }), layer({ span: [0, 100] })];
+    selectEntitiesOnly(world, [one, two]);
+    const group = groupSelection(world)!;
+    world.components.Computed.localTime[scene] = 40;
+    selectEntitiesOnly(world, [group, one, two]);
+    const [half] = oneStep(() => splitAtPlayhead(world)) as [number];
+    expect([group, half].map((eid) => [span(eid), stackingOrderOf(world, eid).length])).toEqual([
+      [[0, 40], 2],
+      [[40, 100], 2],
+    ]);
+  });
+
   test("cuts a clip into two that play in turn", () => {
     const { Computed, EndAnchor, Keyframe, Paint, VideoDecoder, PlaybackRate } = world.components;
     const [behind, clip, front] = [layer(), layer({ span: [10, 110] }), layer()];
@@ -723,6 +760,26 @@ test.each([
     expect(stackingOrderOf(world, alone).map((eid) => Computed.start[eid])).toEqual([0, 40]);
   },
 );
+
+test("what moves in a group goes on doing so at its time once the group is a mask, and a plain shape covers all", () => {
+  const { Computed, Rotation } = world.components;
+  const iris = layer({ span: [60, 90] });
+  setKeyframe(world, iris, "rotation", { time: 0, value: 0 });
+  setComponent(world, iris, Rotation, 0);
+  selectEntitiesOnly(world, [iris]);
+  const moving = groupSelection(world)!;
+  const plain = layer({ span: [30, 40] });
+  detachComponent(world, plain, world.components.Trim);
+  for (const mask of [moving, plain]) {
+    const picture = layer({ span: [0, 300] });
+    selectEntitiesOnly(world, [mask, picture]);
+    oneStep(() => useSelectionAsMask(world));
+  }
+  expect([iris, plain].map((eid) => [Computed.start[eid], Computed.end[eid]])).toEqual([
+    [60, 90],
+    [0, 300],
+  ]);
+});
 
 describe("what lasts to the end of its frame", () => {
   /** A title without a length of its own, in a frame of 600 frames. */
