@@ -11,21 +11,36 @@ const ENCODER_SETUPS = [
   { latencyMode: "realtime", hardwareAcceleration: "no-preference" },
 ] as const;
 
+/** What the browser has answered. It builds an encoder for each question, and the page stands still meanwhile. */
+const answers = new Map<string, Promise<boolean>>();
+
 /** Whether this device has an encoder for the codec at that size, in whatever setup. */
-export async function canEncodeAtSize(
+export function canEncodeAtSize(
   codec: string,
   width: number,
   height: number,
   bitrate: number,
 ): Promise<boolean> {
-  const { canEncodeVideo } = await import("mediabunny");
-  for (const setup of ENCODER_SETUPS) {
-    const accepted = await canEncodeVideo(codec as VideoCodec, { width, height, bitrate, ...setup }).catch(
-      () => false,
-    );
-    if (accepted) return true;
-  }
-  return false;
+  const question = [codec, width, height, bitrate].join(" ");
+  const ask = async () => {
+    const { canEncodeVideo } = await import("mediabunny");
+    let hasFailed = false;
+    for (const setup of ENCODER_SETUPS) {
+      const accepted = await canEncodeVideo(codec as VideoCodec, { width, height, bitrate, ...setup }).catch(
+        () => {
+          hasFailed = true;
+          return false;
+        },
+      );
+      if (accepted) return true;
+    }
+    if (hasFailed) answers.delete(question);
+    return false;
+  };
+  const answer = answers.get(question) ?? ask();
+  answers.set(question, answer);
+  answer.catch(() => answers.delete(question));
+  return answer;
 }
 
 /** Some encoders take no thinner film. A larger size helps then, and not a smaller one. */
@@ -104,6 +119,24 @@ async function deviceSupportFor(width: number, height: number, config: ExportCon
   return { codec, resolution: fallbackExportSize(resolution, values, tooLarge) ?? resolution, tooLarge };
 }
 
+/** Whether the device encodes what is chosen: then nothing has to be found out about other codecs and sizes. */
+async function encodesAsChosen(
+  { format, video }: ExportConfig,
+  width: number,
+  height: number,
+): Promise<boolean> {
+  const { bitrate = 10_000_000, codec, fps = 30, resolution } = video!;
+  if (!codec || format === "gif" || format === "ogg" || isProResCodec(codec)) return false;
+  const size = fitExportSize(width, height, resolution ?? 1080);
+  if (!size || isThin(size.width, size.height)) return false;
+  return canEncodeAtSize(
+    codec,
+    size.width,
+    size.height,
+    scaledExportBitrate(bitrate, size.width, size.height, fps),
+  );
+}
+
 /** The settings with which this device exports a scene of that size. */
 export async function configForDevice(
   config: ExportConfig,
@@ -111,6 +144,7 @@ export async function configForDevice(
   height: number,
 ): Promise<ExportConfig> {
   if (!config.video || config.video.enabled === false) return config;
+  if (await encodesAsChosen(config, width, height)) return config;
   const { codec, resolution } = await deviceSupportFor(width, height, config);
   return { ...config, video: { ...config.video, codec, resolution } };
 }

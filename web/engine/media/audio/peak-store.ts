@@ -24,12 +24,14 @@ function open(): Promise<IDBPDatabase> {
 }
 
 export async function storePeakBlock(id: string, data: Uint8Array): Promise<void> {
-  await (await open()).put("data", new Blob([data as Uint8Array<ArrayBuffer>]), id);
+  // As they are: a file for each would cost the page more than drawing them.
+  await (await open()).put("data", data, id);
 }
 
 export async function readPeakBlock(id: string): Promise<Uint8Array | null> {
-  const blob: Blob | undefined = await (await open()).get("data", id);
-  return blob ? new Uint8Array(await blob.arrayBuffer()) : null;
+  const data: unknown = await (await open()).get("data", id);
+  // A page that was opened before may have stored others.
+  return data instanceof Uint8Array ? data : null;
 }
 
 export async function clearPeakBlocks(): Promise<void> {
