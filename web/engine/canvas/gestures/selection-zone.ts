@@ -1,5 +1,5 @@
 import { type GestureEvent, isBeyondSlop, type PassThroughTest } from "@engine/canvas/input";
-import { hidesWhatIsBehind, hitTestEntity, isPointInEntityBox, isSeen } from "@engine/render/hit";
+import { hidesWhatIsBehind, hitTestEntity, isPointInEntityBox, isSeenAt } from "@engine/render/hit";
 import {
   ancestorsOf,
   attachComponent,
@@ -43,17 +43,17 @@ function layerBelow(world: EditorWorld, index: number, point: Point): number | n
     // The regions are those of the last picture: a layer may be gone since.
     if (target.kind !== "entity" || !isLive(world, target.id)) continue;
     if (!hitTestEntity(world, target.id, point) || isBehindScene(world, target.id, point)) continue;
-    if (isSeen(world, target.id)) return target.id;
+    if (isSeenAt(world, target.id, point)) return target.id;
     unseen ??= target.id;
   }
   return unseen;
 }
 
-/** A layer that isn't seen lets presses through to what is seen below it. */
+/** Where nothing is seen of a layer, such as between the members of a group, it lets presses through to what is seen below. */
 export const passesUnseenLayer: PassThroughTest = (world, { target }, index, point) => {
-  if (target.kind !== "entity" || isSeen(world, target.id)) return false;
+  if (target.kind !== "entity" || isSeenAt(world, target.id, point)) return false;
   const below = layerBelow(world, index, point);
-  return below !== null && isSeen(world, below);
+  return below !== null && isSeenAt(world, below, point);
 };
 
 /** Whether a part of the display, such as the name of a scene, lies below a region at a point. */

@@ -1,6 +1,6 @@
 import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
 import { layerChildren } from "@engine/canvas/snap";
-import { hitTestEntity, isSeen } from "@engine/render/hit";
+import { hitTestEntity, isSeenAt } from "@engine/render/hit";
 import {
   activateScene,
   ancestorsOf,
@@ -98,7 +98,7 @@ export function childAtPoint(world: EditorWorld, eid: number, x: number, y: numb
   const { Geometry, Group, IsMask, Culled } = world.components;
   const children = childrenInOrder(world, eid, [anyOf(Geometry, Group), noneOf(IsMask, Culled)]);
   const there = children.filter((child) => hitTestEntity(world, child, { x, y }));
-  return there.findLast((child) => isSeen(world, child)) ?? there.at(-1) ?? null;
+  return there.findLast((child) => isSeenAt(world, child, { x, y })) ?? there.at(-1) ?? null;
 }
 
 /** Lets the members of a group be picked, and those of the groups that it lies in. */

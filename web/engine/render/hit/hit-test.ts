@@ -21,24 +21,42 @@ export const flatPlane = createSlots<{
 export const toFlatPlane = (world: EditorWorld, eid: number, point: Point): Point =>
   flatPlane.unproject ? flatPlane.unproject(world, eid, point) : point;
 
-/** Only lines, and texts along them, can be picked from beside their bounds. */
-export const reachesBeyondBounds = ({ components }: EditorWorld, eid: number): boolean =>
-  components.Geometry[eid] === GeometryKind.PATH || components.TextPath.path[eid] !== undefined;
+/** Whether layers lie in a shape that doesn't cut them off: they belong to it also where they reach out. */
+function holdsLayersFreely(world: EditorWorld, eid: number): boolean {
+  const { Cache, ClipsContent, Group, Scene } = world.components;
+  const children = Cache.children[eid];
+  if (!children?.length) return false;
+  // A group's box holds those in it, but not what reaches out of these.
+  if (hasComponent(world, eid, Group)) return children.some((child) => holdsLayersFreely(world, child));
+  return !hasComponent(world, eid, ClipsContent) && !hasComponent(world, eid, Scene);
+}
+
+/** Lines, texts along them, and shapes with layers in them can be picked from beside their bounds. */
+export const reachesBeyondBounds = (world: EditorWorld, eid: number): boolean =>
+  world.components.Geometry[eid] === GeometryKind.PATH ||
+  world.components.TextPath.path[eid] !== undefined ||
+  holdsLayersFreely(world, eid);
 
 /** Whether a point in canvas pixels lies on the layer. */
 export function hitTestEntity(world: EditorWorld, eid: number, point: Point): boolean {
-  return isOnLayer(world, eid, point) || isOnTiltedMember(world, eid, point);
+  return isOnLayer(world, eid, point) || isOnMemberBeside(world, eid, point);
 }
 
-/** What is tilted in a group is seen outside the group's flat box. */
-function isOnTiltedMember(world: EditorWorld, eid: number, point: Point): boolean {
-  const { Cache, Computed, Group, Hidden } = world.components;
-  if (!flatPlane.isNeeded(world) || !hasComponent(world, eid, Group)) return false;
+/** What lies in a shape may reach out of it, and what is tilted in a group is seen outside the group's flat box. */
+function isOnMemberBeside(world: EditorWorld, eid: number, point: Point): boolean {
+  const isTilted = flatPlane.isNeeded(world) && hasComponent(world, eid, world.components.Group);
+  return (isTilted || holdsLayersFreely(world, eid)) && isOnSeenMember(world, eid, point);
+}
+
+function isOnSeenMember(world: EditorWorld, eid: number, point: Point): boolean {
+  const { Cache, Computed, Hidden } = world.components;
   return (Cache.children[eid] ?? []).some(
     (member) =>
       Computed.visibility[member] !== 0 &&
+      Computed.opacity[member] !== 0 &&
       !hasComponent(world, member, Hidden) &&
-      hitTestEntity(world, member, point),
+      hitTestEntity(world, member, point) &&
+      showsAt(world, member, point),
   );
 }
 
@@ -138,6 +156,22 @@ function isInOutline(world: EditorWorld, eid: number, { x, y }: Point): boolean 
   const context = probeContext();
   const outline = context && outlineOf(world, eid);
   return !outline || context.isPointInPath(outline.path, x, y, outline.rule);
+}
+
+/**
+ * Whether a layer has something to see at a point that lies on it: a group only where a member does, a shape without fills on
+ * its line.
+ */
+export function showsAt(world: EditorWorld, eid: number, point: Point): boolean {
+  const { Cache, Group, WorldTransform } = world.components;
+  const isGroup = hasComponent(world, eid, Group);
+  const isFilled = hasVisiblePaint(world, Cache.fills[eid]);
+  if (!isGroup && (isFilled || !outlineOf(world, eid))) return true;
+  if (isOnSeenMember(world, eid, point)) return true;
+  const flat = toFlatPlane(world, eid, point);
+  const local = isGroup ? null : toBox(world, eid, flat.x, flat.y);
+  const scale = Math.max(1e-6, Math.hypot(WorldTransform.a[eid] ?? 1, WorldTransform.b[eid] ?? 0));
+  return local !== null && hitTestVectorPath(world, eid, local.x, local.y, scale);
 }
 
 /** Whether a frame that cuts off its contents shows them at a point of its plane. */

@@ -11,7 +11,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
-import { hitTestEntity } from "./hit-test";
+import { hitTestEntity, showsAt } from "./hit-test";
 
 function showsItself(world: EditorWorld, eid: number): boolean {
   const { Computed, Hidden } = world.components;
@@ -30,6 +30,10 @@ export function isSeen(world: EditorWorld, eid: number): boolean {
     if (!showsItself(world, at)) return false;
   return true;
 }
+
+/** Whether there is something to see of a layer at a point, in device pixels, that lies on it. */
+export const isSeenAt = (world: EditorWorld, eid: number, point: Point): boolean =>
+  isSeen(world, eid) && showsAt(world, eid, point);
 
 /** Whether nothing is seen through the fills of a layer. */
 export function hidesWhatIsBehind(world: EditorWorld, eid: number): boolean {
