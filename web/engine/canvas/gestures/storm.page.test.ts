@@ -1,14 +1,23 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { groupSelection, selectEntitiesOnly } from "@engine/clips";
+import { setKeyframe } from "@engine/edit/keyframes";
+import { addShaderEffect, findLayerEffect, readEffectParams, writeEffectParams } from "@engine/effects";
+import { addText } from "@engine/text/testing";
+import { addTextAnimation, findTextPreset } from "@engine/text-animator";
 import {
+  appendChild,
   attachComponent,
   EditorTool,
   type EditorWorld,
   entityExists,
+  entitySubtree,
+  GeometryKind,
   parentOf,
   queryEntities,
+  selectedLayers,
   setComponent,
+  TextAlign,
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { expect, test } from "vitest";
@@ -159,6 +168,116 @@ test.each([3, 14, 58])(
       expect(Math.max(...moved)).toBeLessThan(1);
     }
     expect(drags).toBeGreaterThan(5);
+    page.dispose();
+  },
+);
+
+/** Two groups that turn, grow, tilt, are mirrored or come in, some with a flying layer, in one scene. */
+function buildMovingGroups({ world, frame }: CanvasTest, random: () => number) {
+  const { Flip, Rotation, UniformScale } = world.components;
+  const whole = (least: number, most: number) => Math.round(least + random() * (most - least));
+  const key = (eid: number, channel: string, values: [number, number]) =>
+    world.history.transaction("Key", () =>
+      values.forEach((value, at) => void setKeyframe(world, eid, channel, { time: at * 60, value })),
+    );
+  const tilt = (eid: number) => {
+    const definition = findLayerEffect("transform-3d")!;
+    const effect = addShaderEffect(world, eid, definition);
+    const params = readEffectParams(world, effect, definition);
+    writeEffectParams(world, effect, definition, { ...params, rotateX: 20, rotateY: whole(-40, 40) });
+  };
+  const ways: ((group: number) => void)[] = [
+    (group) => setComponent(world, group, Rotation, whole(-90, 90)),
+    (group) => setComponent(world, group, UniformScale, 0.7 + random()),
+    (group) => setComponent(world, group, Flip, { x: -1, y: 1 }),
+    (group) => key(group, "rotation", [whole(-30, 30), whole(-90, 90)]),
+    (group) => key(group, "scale", [1, 0.7 + random()]),
+    (group) => void addTextAnimation(world, group, findTextPreset(random() < 0.5 ? "spin" : "twist")!, "in"),
+    tilt,
+  ];
+  const scene = addBox(world, [20, 20, 760, 560], { scene: true });
+  const layers: number[] = [];
+  for (const _ of [0, 1]) {
+    const members = [0, 1, 2].map(() => {
+      const at = [whole(60, 480), whole(60, 360), whole(50, 110), whole(40, 90)] as const;
+      return addBox(world, [...at], { parent: scene });
+    });
+    const text = addText(world, "Some words", {
+      x: whole(60, 400),
+      y: whole(60, 360),
+      textAlign: TextAlign.CENTER,
+    });
+    appendChild(world, text, scene);
+    members.push(text);
+    frame();
+    selectEntitiesOnly(world, members);
+    const group = groupSelection(world)!;
+    for (const change of ways) if (random() < 0.25) change(group);
+    if (random() < 0.4) key(members[0]!, "position.x", [0, whole(-100, 200)]);
+    layers.push(...members);
+  }
+  return { scene, layers };
+}
+
+test.each([5, 8, 12, 105])(
+  "what nobody touches stays where it is, at all moments (seed %i)",
+  async (seed) => {
+    const random = seededRandom(seed);
+    const page = await createCanvasTest();
+    const { world, frame, pointer } = page;
+    const { Chars, Computed, Geometry } = world.components;
+    const { scene, layers } = buildMovingGroups(page, random);
+    const show = (time: number) => {
+      Computed.localTime[scene] = time;
+      frame();
+      frame();
+    };
+    // Behind all entrances.
+    const placesAt = (time: number) => {
+      show(time);
+      return layers.map((eid) => entityScreenQuad(world, eid).flatMap(({ x, y }) => [x, y]));
+    };
+    const MOMENTS = [40, 60, 140];
+    let drags = 0;
+    for (let i = 0; i < 10; i++) {
+      const now = Math.floor(random() * 70);
+      const before = MOMENTS.map(placesAt);
+      const eid = layers[Math.floor(random() * layers.length)]!;
+      selectEntitiesOnly(world, [eid]);
+      show(now);
+      if (Geometry[eid] === GeometryKind.TEXT && random() < 0.4) {
+        setComponent(world, eid, Chars, random() < 0.5 ? "Many more words than before" : "Few");
+      } else {
+        // By its frame, by a handle, or beside a corner.
+        const regions = world.hitRegions.flatMap(({ target }) =>
+          target.kind === "hud" ? [target.quad] : [],
+        );
+        const [from, , to] = regions[Math.floor(random() * regions.length)]!;
+        const [x, y] = [(from.x + to.x) / 2, (from.y + to.y) / 2];
+        const way = { x: random() * 120 - 60, y: random() * 120 - 60 };
+        pointer("pointerdown", x, y);
+        for (const part of [0.5, 1]) {
+          frame();
+          pointer("pointermove", x + way.x * part, y + way.y * part);
+        }
+        frame();
+        if (world.history.isTransacting) drags++;
+        pointer("pointerup", x + way.x, y + way.y);
+      }
+      frame();
+      const touched = new Set(
+        [eid, ...selectedLayers(world)].flatMap((layer) => entitySubtree(world, layer)),
+      );
+      for (const [at, places] of MOMENTS.map(placesAt).entries()) {
+        const moved = places.map((place, layer) =>
+          touched.has(layers[layer]!)
+            ? 0
+            : Math.max(...place.map((side, k) => Math.abs(side - before[at]![layer]![k]!))),
+        );
+        expect(Math.max(...moved)).toBeLessThan(1);
+      }
+    }
+    expect(drags).toBeGreaterThan(3);
     page.dispose();
   },
 );
