@@ -1,4 +1,4 @@
-import { shiftPosition, shownPosition } from "@engine/transforms";
+import { positionAtRest, shiftPosition } from "@engine/transforms";
 import {
   ChildOf,
   type EditorWorld,
@@ -37,7 +37,7 @@ export function findFreeSlotRight(world: EditorWorld, box: Box, ignored: Readonl
   const obstacles = queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))])
     .filter((scene) => !ignored.has(scene))
     .map((scene) => ({
-      ...shownPosition(world, scene),
+      ...positionAtRest(world, scene),
       w: Computed.width[scene] ?? 0,
       h: Computed.height[scene] ?? 0,
     }))
@@ -78,7 +78,7 @@ export function panToReveal(world: EditorWorld, boxes: readonly Box[]): void {
 export function placePastedScenes(world: EditorWorld, scenes: readonly number[]): void {
   const { Computed, Deleted, Scene } = world.components;
   const boxOf = (scene: number): Box => ({
-    ...shownPosition(world, scene),
+    ...positionAtRest(world, scene),
     w: Computed.width[scene] ?? 0,
     h: Computed.height[scene] ?? 0,
   });
@@ -111,7 +111,7 @@ export function placeCopiesBeside(world: EditorWorld, copies: ReadonlyMap<number
     // A new group is measured with the next frame.
     const measured = hasComponent(world, copy, Size) ? copy : source;
     const size = { w: Computed.width[measured] ?? 0, h: Computed.height[measured] ?? 0 };
-    return { ...shownPosition(world, copy), ...size };
+    return { ...positionAtRest(world, copy), ...size };
   });
   const union = unionOf(boxes);
   if (!union || !(union.w > 0)) return;

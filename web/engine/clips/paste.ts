@@ -1,4 +1,10 @@
-import { holdGroups, placeAtRest, shiftPosition, shownPosition, takeOverTransform } from "@engine/transforms";
+import {
+  holdGroups,
+  placeAtRest,
+  positionAtRest,
+  shiftPosition,
+  takeOverTransform,
+} from "@engine/transforms";
 import { beginSceneIn, findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { type CopiedEntities, getCopiedEntities } from "@engine/world/commands";
 import {
@@ -89,7 +95,7 @@ function placeInParent(world: EditorWorld, copy: number, target: number, from: n
 function bringInside(world: EditorWorld, eid: number, frame: number): void {
   const { Computed, Keyframe } = world.components;
   const { x, y, width, height } = boxAround(world, [eid]);
-  const now = shownPosition(world, eid);
+  const now = positionAtRest(world, eid);
   const room = { x: Computed.width[frame] ?? 0, y: Computed.height[frame] ?? 0 };
   const isOutside = (axis: "x" | "y", low: number, length: number) => {
     const track = findKeyframeTrack(world, eid, `position.${axis}`);

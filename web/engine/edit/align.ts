@@ -1,4 +1,4 @@
-import { boundsAtRest, moveShown, surroundingsAtRest } from "@engine/transforms";
+import { boundsAtRest, moveAtPlayhead, surroundingsAtRest } from "@engine/transforms";
 import {
   anyOf,
   type EditorWorld,
@@ -77,7 +77,7 @@ export function moveEntityByWorldDelta(world: EditorWorld, eid: number, dx: numb
   const by = worldDeltaToParentLocal(world, eid, dx, dy);
   // A parent scaled to nothing gives no finite movement; its layers stay.
   const along = (way: number) => (Number.isFinite(way) && Math.abs(way) > NEGLIGIBLE ? way : 0);
-  moveShown(world, eid, { x: along(by.x), y: along(by.y) });
+  moveAtPlayhead(world, eid, { x: along(by.x), y: along(by.y) });
 }
 
 const moveAlong = (world: EditorWorld, eid: number, axis: Axis, by: number) =>

@@ -19,7 +19,7 @@ import { matrixAtRest, positionForAnchor } from "./at-rest";
 import { fillsParent, updateContainerSize } from "./container";
 import { readMatrix, transformOrigin, updateLocalTransform } from "./local";
 import { keepPivot, needsPivot } from "./pivots";
-import { shiftPosition, shownPosition } from "./place";
+import { positionAtRest, shiftPosition } from "./place";
 import { settleSubtree } from "./tree";
 
 type WritePosition = (eid: number, component: EditorWorld["components"]["Position"], at: Point) => void;
@@ -29,7 +29,7 @@ function holdAt(world: EditorWorld, eid: number, { x, y }: Point, place: WritePo
   const { Position } = world.components;
   const exact = positionForAnchor(world, eid, { x, y }, transformOrigin(world, eid));
   if (["position.x", "position.y"].some((name) => findKeyframeTrack(world, eid, name) !== null)) {
-    const now = shownPosition(world, eid);
+    const now = positionAtRest(world, eid);
     const by = { x: exact.x - now.x, y: exact.y - now.y };
     shiftPosition(world, eid, { x: twoDecimals(by.x), y: twoDecimals(by.y) });
   } else {

@@ -31,12 +31,12 @@ export {
 export { keepStartInPlace, moveOrigin } from "./origin";
 export { notePlaced } from "./pivots";
 export {
-  moveShown,
+  extentAtRest,
+  moveAtPlayhead,
+  positionAtRest,
   positionForMiddle,
   refreshShown,
   shiftPosition,
-  shownExtent,
-  shownPosition,
   takeOverTransform,
 } from "./place";
 export { placeSubtree, refreshTransforms, settleSubtree } from "./tree";

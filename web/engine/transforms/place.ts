@@ -37,15 +37,15 @@ import { updateContainerSize } from "./container";
 import { transformOrigin, updateLocalTransform } from "./local";
 
 /**
- * Where layers stand, and how they are put elsewhere. A value with keyframes has two numbers, the one that was set last
- * and the one that is shown at the playhead, and a path that goes through the second. Whoever moves a layer means what
- * is seen, and whoever puts it into another parent means all of its path.
+ * How layers are put elsewhere. A place with keyframes has the number that was set last, the one at which it rests at the
+ * playhead, and a path that goes through that. Whoever moves a layer means where it rests now, and whoever puts it into
+ * another parent means all of its path.
  */
 
 const AXES = ["x", "y"] as const;
 
-/** Where the position of a layer stands at the playhead. */
-export const shownPosition = (world: EditorWorld, eid: number): Point => ({
+/** Where the position of a layer stands at the playhead while nothing comes or goes. */
+export const positionAtRest = (world: EditorWorld, eid: number): Point => ({
   x: valueAtRest(world, eid, "position.x"),
   y: valueAtRest(world, eid, "position.y"),
 });
@@ -68,8 +68,8 @@ export function refreshShown(world: EditorWorld, eid: number): void {
 const isLiveAnimator = (world: EditorWorld, eid: number): boolean =>
   hasComponent(world, eid, world.components.TextAnimator) && isLive(world, eid);
 
-/** How wide and how high a layer is seen in its parent, turned and scaled as it is at the playhead. */
-export function shownExtent(world: EditorWorld, eid: number): { width: number; height: number } {
+/** How wide and how high a layer is in its parent, turned and scaled as it rests at the playhead. */
+export function extentAtRest(world: EditorWorld, eid: number): { width: number; height: number } {
   const { width, height } = world.components.Computed;
   const box = transformedRectBounds(linearNow(world, eid), width[eid] ?? 0, height[eid] ?? 0);
   return { width: box.maxX - box.minX, height: box.maxY - box.minY };
@@ -87,9 +87,9 @@ export function positionForMiddle(
   return positionForAnchor(world, eid, { x: at.x + apart.x, y: at.y + apart.y }, origin);
 }
 
-/** Moves a layer as it is seen now: one that flies gets a keyframe at the playhead. */
-export function moveShown(world: EditorWorld, eid: number, by: Point): void {
-  const from = shownPosition(world, eid);
+/** Moves a layer from where it rests now: one that flies gets a keyframe at the playhead. */
+export function moveAtPlayhead(world: EditorWorld, eid: number, by: Point): void {
+  const from = positionAtRest(world, eid);
   const change: Partial<Point> = {};
   for (const axis of AXES) if (by[axis]) change[axis] = from[axis] + by[axis];
   if (change.x === undefined && change.y === undefined) return;

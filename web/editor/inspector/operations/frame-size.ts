@@ -5,7 +5,7 @@ import { boxAround } from "@engine/clips";
 import { isAdjustmentLayer, isCaptionLayer, isScene, isTemplateMount } from "@engine/edit/kinds";
 import { reshape, setLayerSide } from "@engine/edit/transform";
 import { isSameJson } from "@engine/store";
-import { shiftPosition, shownPosition } from "@engine/transforms";
+import { positionAtRest, shiftPosition } from "@engine/transforms";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   detachComponent,
@@ -71,7 +71,7 @@ const isMiddle = (start: number, length: number, room: number): boolean =>
 function waysToStops(world: EditorWorld, eid: number, axis: "x" | "y"): number[] {
   const track = findKeyframeTrack(world, eid, `position.${axis}`);
   const stops = track === null ? [] : keyframesOf(world, track);
-  const now = shownPosition(world, eid)[axis];
+  const now = positionAtRest(world, eid)[axis];
   return stops.length ? stops.map((key) => (world.components.Keyframe.value[key] ?? 0) - now) : [0];
 }
 

@@ -1,6 +1,6 @@
 import { isFocusedScene } from "@engine/canvas/hud/passes";
 import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
-import { positionForAnchor, shownPosition, transformOrigin } from "@engine/transforms";
+import { positionAtRest, positionForAnchor, transformOrigin } from "@engine/transforms";
 import { type EditorWorld, hasComponent, outermost, selectedLayers } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import type { DragWriter } from "./drag-writer";
@@ -42,7 +42,7 @@ export function placeAnchor(
   const { Position } = world.components;
   const exact = positionForAnchor(world, eid, at, anchor);
   const [x, y] = [Math.round(exact.x), Math.round(exact.y)];
-  const now = shownPosition(world, eid);
+  const now = positionAtRest(world, eid);
   // What lies between two pixels and isn't moved stays there: a flying layer would get a keyframe for the rounding.
   const isThere = (axis: "x" | "y", wanted: number) =>
     now[axis] === wanted || Math.abs(now[axis] - exact[axis]) < 0.001;

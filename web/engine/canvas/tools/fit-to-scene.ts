@@ -1,5 +1,5 @@
 import { frameAround, isSequence } from "@engine/edit/kinds";
-import { positionForMiddle, shownExtent, shownPosition } from "@engine/transforms";
+import { extentAtRest, positionAtRest, positionForMiddle } from "@engine/transforms";
 import {
   type EditorWorld,
   GeometryKind,
@@ -18,7 +18,7 @@ function fittedBox(world: EditorWorld, layer: number, scene: number, choose: Sca
   const { Computed } = world.components;
   const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
   const [sceneWidth, sceneHeight] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
-  const shown = shownExtent(world, layer);
+  const shown = extentAtRest(world, layer);
   const scale = choose(sceneWidth / shown.width, sceneHeight / shown.height);
   if (!Number.isFinite(scale) || scale <= 0) return null;
   const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
@@ -41,7 +41,7 @@ function fitTargets(world: EditorWorld, choose: ScaleChoice) {
     if (!hasComponent(world, layer, Geometry) || Geometry[layer] === GeometryKind.TEXT) return [];
     const box = fittedBox(world, layer, scene, choose);
     if (!box) return [];
-    const { x, y } = shownPosition(world, layer);
+    const { x, y } = positionAtRest(world, layer);
     const isFitted = box.width === Math.round(Computed.width[layer] ?? 0) && box.x === x && box.y === y;
     return isFitted ? [] : [{ layer, box }];
   });

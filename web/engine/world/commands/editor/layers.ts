@@ -15,7 +15,7 @@ import {
   useSelectionAsMask,
 } from "@engine/clips";
 import { notices } from "@engine/page";
-import { holdGroups, moveShown, withoutTheirAdjustments } from "@engine/transforms";
+import { holdGroups, moveAtPlayhead, withoutTheirAdjustments } from "@engine/transforms";
 import {
   attachComponent,
   detachComponent,
@@ -69,7 +69,7 @@ function nudge(world: EditorWorld, keys: string): void {
   const layers = nudgedLayers(world);
   const settleGroups = holdGroups(world, layers);
   world.history.transaction("Nudge", () => {
-    for (const eid of layers) moveShown(world, eid, { x: x * step, y: y * step });
+    for (const eid of layers) moveAtPlayhead(world, eid, { x: x * step, y: y * step });
     settleGroups();
   });
 }
