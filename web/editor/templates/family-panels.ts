@@ -14,6 +14,8 @@ export interface FamilyPanel {
   first?: Part;
   /** What lies behind it matters most. */
   showsBackgroundFirst?: boolean;
+  /** Its pictures matter most: each has a place of its own. */
+  showsPicturesFirst?: boolean;
   /** Its film is cut and exchanged on the timeline: the panel only asks for one. */
   editsFilmOnTimeline?: boolean;
   /** Its settings depend on each other: there is no way back to all that it came with. */
@@ -23,4 +25,5 @@ export interface FamilyPanel {
 export const FAMILY_PANELS: Readonly<Record<string, FamilyPanel | undefined>> = {
   screenrec01: recordingPanel,
   mockup01: { keepsValues: true },
+  bento01: { showsPicturesFirst: true },
 };

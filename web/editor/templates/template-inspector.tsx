@@ -37,6 +37,7 @@ export function TemplateInspector(props: { host: number }) {
   const frame = new Set([around ?? props.host]);
   const background = () => <FillsSection selection={frame} title="Background" hideSurface />;
   const images = () => <TemplateImagesSection host={props.host} edited={edited} />;
+  const hasSlots = () => edited.family()?.slots?.(edited.params()) !== 0 && !panel()?.editsFilmOnTimeline;
   // For the way back to what it came with.
   followTemplateCatalog();
   restoreTemplateSurface(world, props.host);
@@ -46,14 +47,13 @@ export function TemplateInspector(props: { host: number }) {
         <TemplateUpdateNotice edited={edited} />
         <SizeSection edited={edited} frame={around ?? props.host} />
         <Show when={panel()?.editsFilmOnTimeline && !isFilled()}>{images()}</Show>
+        <Show when={panel()?.showsPicturesFirst && hasSlots()}>{images()}</Show>
         <Dynamic component={panel()?.first} edited={edited} />
         <Show when={panel()?.showsBackgroundFirst}>{background()}</Show>
         <FamilySections edited={edited} tab="composition" />
         <Show when={!panel()?.showsBackgroundFirst}>{background()}</Show>
         <EffectsSection selection={selection} />
-        <Show when={edited.family()?.slots?.(edited.params()) !== 0 && !panel()?.editsFilmOnTimeline}>
-          {images()}
-        </Show>
+        <Show when={!panel()?.showsPicturesFirst && hasSlots()}>{images()}</Show>
         <FamilySections edited={edited} tab="animation" />
         <LayoutGuidesHost selection={frame} />
         <Show when={!panel()?.keepsValues}>
