@@ -8,6 +8,7 @@ import {
   vectorPathScale,
 } from "@engine/render/shape";
 import { evaluateUnitState, type TextAnimatorSettings } from "@engine/text-animator";
+import { valueAtRest } from "@engine/world/animation";
 import {
   type EditorWorld,
   GeometryKind,
@@ -33,12 +34,12 @@ export function drawLayerPresetPreview(
   height: number,
   color: string,
 ): void {
-  const { Appearance, Computed, Geometry, Size, VectorPath } = world.components;
+  const { Computed, Geometry, Size, VectorPath } = world.components;
   const w = Math.max(1, Computed.width[layer] || Size.width[layer] || 0);
   const h = Math.max(1, Computed.height[layer] || Size.height[layer] || 0);
   const fit = Math.min((0.62 * width) / w, (0.64 * height) / h);
   const pose = evaluateUnitState(motion, progress);
-  const opacity = pose.alpha * pose.wipe * (Appearance.opacity[layer] ?? 1);
+  const opacity = pose.alpha * pose.wipe * valueAtRest(world, layer, "opacity");
   if (opacity <= INVISIBLE) return;
 
   ctx.save();
@@ -121,10 +122,10 @@ function strokeOutline(
   const outline = buildShapeOutline(world, layer);
   if (!outline || (stroke === undefined && isFilled)) return;
 
-  const start = Computed.trimStart[layer] ?? 0;
-  const end = start + ((Computed.trimEnd[layer] ?? 1) - start) * drawn;
+  const start = valueAtRest(world, layer, "trim.start");
+  const end = start + (valueAtRest(world, layer, "trim.end") - start) * drawn;
   if (end <= start + 1e-6) return;
-  const trim = { start, end, offset: Computed.trimOffset[layer] ?? 0 };
+  const trim = { start, end, offset: valueAtRest(world, layer, "trim.offset") };
   const dash = stroke === undefined ? null : (StrokeStyle.dash[layer] ?? null);
   ctx.globalAlpha *= stroke === undefined ? 0.5 : (Computed.opacity[stroke] ?? 1);
   const width = Computed.width[layer] ?? 0;

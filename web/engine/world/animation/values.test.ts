@@ -4,7 +4,7 @@ import { createTestWorld } from "../core/testing";
 import { findKeyframeTrack, keyframesOf } from "./channels";
 import { replaceTrackKeyframes, toggleChannelKeyframe } from "./keyframes";
 import type { PropertyName } from "./properties";
-import { valueAtRest, valueSetLast, valueShown } from "./values";
+import { valueAtRest, valueSetLast } from "./values";
 
 function createLayer() {
   const world = createTestWorld();
@@ -14,7 +14,7 @@ function createLayer() {
   return { world, layer };
 }
 
-test("a value has three readings", () => {
+test("a value with keyframes rests where they have it, whatever was set last or is drawn", () => {
   const { world, layer } = createLayer();
   const { Computed, Rotation } = world.components;
   replaceTrackKeyframes(world, layer, "rotation", [
@@ -25,8 +25,8 @@ test("a value has three readings", () => {
   setComponent(world, layer, Rotation, 90);
   Computed.localTime[layer] = 10;
   Computed.rotation[layer] = 12;
-  const readings = [valueSetLast, valueAtRest, valueShown].map((read) => read(world, layer, "rotation"));
-  expect(readings).toEqual([90, expect.closeTo(30), 12]);
+  const readings = [valueSetLast, valueAtRest].map((read) => read(world, layer, "rotation"));
+  expect(readings).toEqual([90, expect.closeTo(30)]);
 });
 
 test.each<[PropertyName, "opacity" | "scaleX" | "blur" | "volume", number]>([

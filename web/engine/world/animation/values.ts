@@ -7,7 +7,8 @@ import { getChannelTable, type PropertyName } from "./properties";
 /**
  * A value of a layer, or of what hangs on one, has three readings. `valueSetLast` is what somebody gave it last, at
  * whatever moment that was. `valueAtRest` is where it stands at the playhead: with its keyframes, without what entrances
- * and exits add for a while. `valueShown` is what is drawn. Whatever is stored comes from the one at rest.
+ * and exits add for a while. What is drawn with all of that stands in `Computed`. Whatever is stored comes from the one at
+ * rest.
  */
 
 /** Whether one number scales a layer, whatever its axes say. */
@@ -49,12 +50,4 @@ export function valueAtRest(world: EditorWorld, eid: number, channel: string, fr
     if (keyed !== null) return keyed;
   }
   return valueSetLast(world, eid, channel);
-}
-
-/** The number that is drawn at the playhead, with all that entrances and exits add to it. For pictures, never to store. */
-export function valueShown(world: EditorWorld, eid: number, channel: PropertyName): number;
-export function valueShown(world: EditorWorld, eid: number, channel: string): number | null;
-export function valueShown(world: EditorWorld, eid: number, channel: string): number | null {
-  const shown = getChannelTable(world)[channel]?.computed[eid];
-  return typeof shown === "number" ? shown : valueSetLast(world, eid, channel);
 }
