@@ -4,6 +4,7 @@ import {
   countAnimationUnits,
   defaultUnitDelay,
   getTextAnimationSpan,
+  layerFrameRate,
   mirrorOrderForPhase,
   overlapStaggerSeconds,
   TEXT_BASIS_OPTIONS,
@@ -61,9 +62,11 @@ export function StaggerRows(props: { editing: AnimationEditing }) {
   const { animation, settings, phase, edit } = props.editing;
   const stagger = useDocumentValue(() => {
     const { delay, overlap, basis, motion } = settings();
-    const units = countAnimationUnits(world, parentOf(world, animation) ?? -1, basis, motion);
+    const layer = parentOf(world, animation) ?? -1;
+    const units = countAnimationUnits(world, layer, basis, motion);
     const span = getTextAnimationSpan(world, animation);
-    const seconds = delay > 0 ? delay : overlapStaggerSeconds(overlap, units, span, world.frameRate);
+    const seconds =
+      delay > 0 ? delay : overlapStaggerSeconds(overlap, units, span, layerFrameRate(world, layer));
     return Math.round((seconds || staggerOf(basis)) * 100) / 100;
   });
   return (
