@@ -163,9 +163,13 @@ function isInOutline(world: EditorWorld, eid: number, { x, y }: Point): boolean 
  * its line.
  */
 export function showsAt(world: EditorWorld, eid: number, point: Point): boolean {
-  const { Cache, Group, WorldTransform } = world.components;
+  const { Cache, Generating, Group, WorldTransform } = world.components;
   const isGroup = hasComponent(world, eid, Group);
-  const isFilled = hasVisiblePaint(world, Cache.fills[eid]);
+  // Glass frosts what is behind it, and a picture that is being made glows.
+  const isFilled =
+    hasVisiblePaint(world, Cache.fills[eid]) ||
+    hasVisiblePaint(world, Cache.effects[eid]) ||
+    hasComponent(world, eid, Generating);
   if (!isGroup && (isFilled || !outlineOf(world, eid))) return true;
   if (isOnSeenMember(world, eid, point)) return true;
   const flat = toFlatPlane(world, eid, point);
