@@ -30,21 +30,25 @@ function keysOf(world: EditorWorld, effect: number, definition: EffectDefinition
   return track === null ? [] : keyframesOf(world, track).map((eid) => [time[eid], value[eid]]);
 }
 
-test("a path that is to draw itself gets a second for it, once, from where its clip begins", () => {
-  const { world, definition, effect } = layerWith("path-visualizer");
-  const keys = () => keysOf(world, effect, definition, "aCompletion");
-  const second = [
-    [40, 0],
-    [40 + world.frameRate, 100],
-  ];
-  changeEffectParams(world, effect, definition, { aEnable: true });
-  expect([keys(), world.history.undoCount]).toEqual([second, 1]);
-  changeEffectParams(world, effect, definition, { aEnable: false });
-  changeEffectParams(world, effect, definition, { aEnable: true });
-  expect(keys()).toEqual(second);
-  while (world.history.canUndo) world.history.undo();
-  expect([keys(), readEffectParams(world, effect, definition).aEnable]).toEqual([[], false]);
-});
+test.each([1, 0.5])(
+  "a path that is to draw itself gets a second for it, once, from where its clip begins (speed %d)",
+  (speed) => {
+    const { world, layer, definition, effect } = layerWith("path-visualizer");
+    setComponent(world, layer, world.components.PlaybackRate, speed, false);
+    const keys = () => keysOf(world, effect, definition, "aCompletion");
+    const second = [
+      [40, 0],
+      [40 + world.frameRate * speed, 100],
+    ];
+    changeEffectParams(world, effect, definition, { aEnable: true });
+    expect([keys(), world.history.undoCount]).toEqual([second, 1]);
+    changeEffectParams(world, effect, definition, { aEnable: false });
+    changeEffectParams(world, effect, definition, { aEnable: true });
+    expect(keys()).toEqual(second);
+    while (world.history.canUndo) world.history.undo();
+    expect([keys(), readEffectParams(world, effect, definition).aEnable]).toEqual([[], false]);
+  },
+);
 
 test("a reset gives the preset's value, and is no step when it stands there", () => {
   const { world, definition, effect } = layerWith("vignette");

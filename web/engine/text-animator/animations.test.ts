@@ -13,6 +13,7 @@ import {
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { serializeEntityRow } from "@engine/world/rows";
+import { refreshLocalTimes } from "@engine/world/time";
 import { beforeEach, describe, expect, test } from "vitest";
 import {
   addTextAnimation,
@@ -418,4 +419,19 @@ test("words start as many seconds apart as they are told to, also on a slow text
   editTextAnimation(world, animation, { delay: 0.5 });
   updateTextAnimatorDelays(world);
   expect(readAnimationTiming(world, animation)!.time).toBeCloseTo(3, 0);
+});
+
+test("a strength set where a scene skips frames is found there again", () => {
+  const { Computed, Scene, SceneFps } = world.components;
+  const [scene, eid] = [layer(), layer()];
+  attachComponent(world, scene, Scene);
+  setComponent(world, scene, SceneFps, 12);
+  appendChild(world, eid, scene);
+  const animation = addTextAnimation(world, eid, preset("fade"), "in");
+  setKeyframe(world, animation, "textAnimator.progress", { time: 14, value: 0.5 });
+  Computed.localTime[scene] = 14;
+  refreshLocalTimes(world);
+  expect(hasStrengthKeyAt(world, animation)).toBe(true);
+  toggleAnimationStrengthKey(world, animation);
+  expect(keysOf(animation).map(([time]) => time)).toEqual([0, 30]);
 });

@@ -63,6 +63,14 @@ test("one text follows the other at its keyframe, or scrambles into it just befo
   expect(shownAt(25)).toMatch(/^Wor/);
 });
 
+test("a scramble lasts as many seconds as it is told to, also in a slow text", () => {
+  key(0, "Hello", "velkScramble(0.5)");
+  key(30, "Wor d");
+  setComponent(world, text, world.components.PlaybackRate, 0.5);
+  expect([14, 21].map(shownAt)).toEqual(["Hello", "Hello"]);
+  expect(shownAt(22)).not.toBe("Hello");
+});
+
 test("the keyframe button copies the text shown, styles included, and takes the track along", () => {
   range(text, 0, 3, 40);
   shownAt(10);
