@@ -376,6 +376,16 @@ test("a marquee leaves out what shows nothing: hidden layers, clips at other tim
   expect(selection()).toEqual([seen]);
 });
 
+test("a marquee that leaves its scene takes nothing that the scene cuts off", () => {
+  const { world, drag, frame } = test_;
+  const scene = addBox(world, [100, 100, 300, 300], { scene: true, fill: 0xffffff });
+  const seen = addBox(world, [260, 20, 80, 50], { parent: scene });
+  addBox(world, [320, 20, 50, 50], { parent: scene });
+  frame();
+  drag([300, 250], [460, 110]);
+  expect(selection()).toEqual([seen]);
+});
+
 test.each(["hidden", "over", "clear"])("what lies in a container that is %s isn't picked", (how) => {
   const { world, click, drag, frame } = test_;
   const { Appearance, Group, Hidden, Sequential, Trim } = world.components;

@@ -3,6 +3,7 @@ import { type GestureEvent, VELK_DRAG_SLOP_PX } from "@engine/canvas/input";
 import { hasUnseenBox } from "@engine/render/draw";
 import { hitTestEntity, isSeen } from "@engine/render/hit";
 import {
+  ancestorsOf,
   anyOf,
   attachComponent,
   ChildOf,
@@ -15,7 +16,7 @@ import {
   queryEntities,
   rootOf,
 } from "@engine/world/core";
-import { type Quad, quadsOverlap } from "@engine/world/geometry";
+import { type Bounds, type Quad, quadsOverlap } from "@engine/world/geometry";
 import { clearSecondarySelections } from "./rules";
 import { leaveEnteredGroup, pickedLayer } from "./selection";
 
@@ -36,6 +37,29 @@ export function marqueeQuad({ pointer }: EditorWorld): Quad {
   ];
 }
 
+const boundsOfQuad = (quad: Quad): Bounds => ({
+  minX: Math.min(...quad.map(({ x }) => x)),
+  minY: Math.min(...quad.map(({ y }) => y)),
+  maxX: Math.max(...quad.map(({ x }) => x)),
+  maxY: Math.max(...quad.map(({ y }) => y)),
+});
+
+/** Whether the frames around a layer show some of what the marquee holds of it. */
+function isShownWithin(world: EditorWorld, eid: number, marquee: Quad): boolean {
+  let { minX, minY, maxX, maxY } = boundsOfQuad(marquee);
+  const cuts = ancestorsOf(world, eid).filter((above) =>
+    hasComponent(world, above, world.components.ClipsContent),
+  );
+  for (const at of [eid, ...cuts]) {
+    const bounds = boundsOfQuad(entityScreenQuad(world, at));
+    minX = Math.max(minX, bounds.minX);
+    minY = Math.max(minY, bounds.minY);
+    maxX = Math.min(maxX, bounds.maxX);
+    maxY = Math.min(maxY, bounds.maxY);
+  }
+  return minX <= maxX && minY <= maxY;
+}
+
 function layersInMarquee(world: EditorWorld): Set<number> {
   const { Interactive, Geometry, Group, Culled, Deleted, Hidden, Scene } = world.components;
   const marquee = marqueeQuad(world);
@@ -45,7 +69,7 @@ function layersInMarquee(world: EditorWorld): Set<number> {
   const layers = queryEntities(world, [Interactive, anyOf(Geometry, Group), noneOf(Culled, Deleted, Hidden)]);
   for (const eid of layers) {
     if (hasUnseenBox(world, eid) || found.has(eid) || !touches(eid)) continue;
-    if (!isSeen(world, eid)) continue;
+    if (!isSeen(world, eid) || !isShownWithin(world, eid, marquee)) continue;
     // From the empty canvas a scene is taken whole.
     if (outsideScenes && hasComponent(world, rootOf(world, eid), Scene)) continue;
     found.add(pickedLayer(world, eid));
