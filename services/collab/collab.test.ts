@@ -1,4 +1,4 @@
-import { ROOM_CLOSE } from "@contracts/live-room";
+import { ROOM_CLOSE, ROOM_PROTOCOL } from "@contracts/live-room";
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
@@ -53,7 +53,7 @@ it("puts everybody's edits in one order, and those of people who only look nowhe
   const ada = visitRoom(velk.origin, owner.token, id);
   expect(ada.socket.protocol).toBe("");
   const first = await ada.next("welcome");
-  expect(ada.socket.protocol).toBe("velk-room.1");
+  expect(ada.socket.protocol).toBe(ROOM_PROTOCOL);
   expect(first).toMatchObject({ you: { userId: owner.id }, peers: [], edits: true, canEdit: true });
   ada.say({ t: "select", ids: [entity] });
   ada.say({ t: "ping" });

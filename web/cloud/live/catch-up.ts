@@ -361,7 +361,6 @@ export async function adoptRoomCopy(
   // What the person did meanwhile comes last.
   const ownSince = bridge.findChanges();
   const ofCanvas = inFlight.ops.filter(({ k }) => k === "bg");
-  undo.noteSteps();
   for (const id of new Set([...base.records.keys(), ...room.records.keys()])) {
     const [before, after] = [base.records.get(id), room.records.get(id)];
     if (hasBase && !isSameJson(before, after)) undo.noteOthers(id, before, after);

@@ -1,5 +1,14 @@
 import { type LiveEditOp, NO_ENTITY, type SyncPart } from "@contracts/live-room";
-import { groupSelection, setClipEnd, ungroupEntities, updateEndAnchors } from "@engine/clips";
+import {
+  duplicateSelection,
+  groupSelection,
+  rippleSequentialChildren,
+  setClipEnd,
+  setClipStart,
+  splitAtPlayhead,
+  ungroupEntities,
+  updateEndAnchors,
+} from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { refreshAssetTiming } from "@engine/render/media";
 import {
@@ -296,8 +305,14 @@ async function editTogether(seed: number, operations: number, allAway: number) {
     await vi.advanceTimersByTimeAsync(500);
   }
   const [made, deleted] = [new Set<string>(), new Set<string>()];
-  const layersOf = ({ world }: Page) =>
-    new Set(liveEntities(world).flatMap((eid) => (isLayer(world, eid) ? world.durableIds.get(eid)! : [])));
+  /** Groups go with the last that lay in them. */
+  const groups = new Set<string>();
+  const layersOf = ({ world }: Page) => {
+    const layers = liveEntities(world).filter((eid) => isLayer(world, eid));
+    for (const eid of layers)
+      if (hasComponent(world, eid, world.components.Group)) groups.add(world.durableIds.get(eid)!);
+    return new Set(layers.map((eid) => world.durableIds.get(eid)!));
+  };
   /** What was deleted together while all had the same of it, and nobody has done anything with since. */
   let gone: string[][] = [];
   const noteGone = (page: Page, before: ReadonlyMap<string, string>) => {
@@ -348,8 +363,10 @@ async function editTogether(seed: number, operations: number, allAway: number) {
     expect(other).toHaveLength(first!.length);
   }
   const left = layersOf(pages[0]!);
-  expect([...made].filter((id) => !deleted.has(id) && !left.has(id))).toEqual([]);
-  expect(gone.flat().filter((id) => left.has(id))).toEqual([]);
+  const isLost = (id: string) => !deleted.has(id) && !left.has(id) && !groups.has(id);
+  expect([...made].filter(isLost)).toEqual([]);
+  // Whoever brings back what they deleted a moment ago may not know yet that somebody has dissolved the group.
+  expect(gone.flat().filter((id) => left.has(id) && !groups.has(id))).toEqual([]);
   for (const { world } of pages) {
     const live = new Set(liveEntities(world));
     for (const eid of live) {
@@ -1758,7 +1775,7 @@ test.each([0, 1])(
   },
 );
 
-test("a text that was kept while its scene was deleted goes back into it with the scene", async () => {
+test("a scene that somebody deletes while a text is written in it stays with that", async () => {
   const { pages, act, settle, place, find } = await twoPeople();
   const [first, second] = pages;
   const { world } = first;
@@ -1774,7 +1791,7 @@ test("a text that was kept while its scene was deleted goes back into it with th
   setComponent(world, text, world.components.Chars, "Fjords");
   await settle();
   await act(second, (there, find) => deleteEntity(there, find("Scene")));
-  expect(place("Text")).toEqual({ x: 301, y: 201 });
+  expect(place("Text")).toEqual({ x: 1, y: 1 });
   setComponent(world, text, world.components.Chars, "Fjords!");
   second.world.history.undo();
   await settle();
@@ -2000,4 +2017,420 @@ test("the later of two moves holds that people bring who were away, whoever come
     for (const page of [third, ...again])
       expect([first, page.world.components.Position.x[find(page, "Box")]]).toEqual([first, 70]);
   }
+});
+
+/** Two people at a project with two boxes, a group and a film of two clips. */
+async function atOneProject() {
+  const known = await twoPeople();
+  const { pages, act, settle, find } = known;
+  const [ada, ben] = pages;
+  await act(ada, (world, find) => {
+    const c = world.components;
+    for (const [at, name] of ["One", "Two"].entries())
+      setComponent(world, draw(world, name, find("Scene")), c.Position, { x: 300 + at * 100, y: 0 });
+    const film = createEntity(world);
+    for (const kind of [c.Group, c.Sequential]) attachComponent(world, film, kind);
+    setComponent(world, film, c.Name, "Film");
+    appendChild(world, film, find("Scene"));
+    for (const [at, name] of ["Clip", "Last"].entries()) {
+      const clip = draw(world, name, film);
+      setComponent(world, clip, c.Trim, { start: 0, end: 50 });
+      setComponent(world, clip, c.Delay, at * 50);
+    }
+  });
+  const placeOf = ({ world }: Page, eid: number) => {
+    const { Position, Scene } = world.components;
+    let x = 0;
+    for (
+      let at: number | null = eid;
+      at !== null && !hasComponent(world, at, Scene);
+      at = parentOf(world, at)
+    )
+      x += Position.x[at] ?? 0;
+    return x;
+  };
+  /** The same for both. */
+  const both = <T>(read: (page: Page) => T): T => {
+    const [here, there] = pages.map(read);
+    expect(there).toEqual(here);
+    return here!;
+  };
+  const parentName = (page: Page, name: string) =>
+    page.world.components.Name[parentOf(page.world, find(page, name)) ?? -1] ?? null;
+  return {
+    ...known,
+    ada,
+    ben,
+    both,
+    /** Where one sees a layer from its scene. */
+    seen: (...names: string[]) => both((page) => names.map((name) => placeOf(page, find(page, name)))),
+    parents: (...names: string[]) => both((page) => names.map((name) => parentName(page, name))),
+    turn: async (page: Page, way: "undo" | "redo") => {
+      page.world.history[way]();
+      await settle();
+    },
+    move: (page: Page, name: string, x: number) =>
+      page.world.history.transaction("Move", () =>
+        setComponent(page.world, find(page, name), page.world.components.Position, { x }),
+      ),
+    group: (page: Page, ...names: string[]) =>
+      page.world.history.transaction("Group", () => {
+        selectEntitiesOnly(
+          page.world,
+          names.map((name) => find(page, name)),
+        );
+        setComponent(page.world, groupSelection(page.world)!, page.world.components.Name, "Pair");
+      }),
+    cut: (page: Page, name: string, frame: number) => {
+      const { world } = page;
+      world.selection.scene = find(page, "Scene");
+      world.components.Computed.localTime[world.selection.scene] = frame;
+      selectEntitiesOnly(world, [find(page, name)]);
+      splitAtPlayhead(world);
+    },
+    /** When the clips of the film play, and which part of them. */
+    clips: () =>
+      both((page) => {
+        const { Computed, Trim } = page.world.components;
+        return liveEntities(page.world)
+          .filter((eid) => parentOf(page.world, eid) === find(page, "Film") && isLayer(page.world, eid))
+          .map((eid) => [Computed.start[eid]!, Trim.start[eid]!, Trim.end[eid]!])
+          .sort(([a], [b]) => a! - b!);
+      }),
+  };
+}
+type Together = Awaited<ReturnType<typeof atOneProject>>;
+
+const SCENARIOS: Record<string, (p: Together) => Promise<void>> = {
+  "a redo leaves what a teammate did before the undo": async ({ ada, ben, move, settle, turn, seen }) => {
+    move(ada, "One", 310);
+    await settle();
+    move(ben, "One", 350);
+    await settle();
+    await turn(ada, "undo");
+    expect(seen("One")).toEqual([350]);
+    await turn(ada, "redo");
+    expect(seen("One")).toEqual([350]);
+  },
+  "an undo takes the own field out of a component that the step began": async (p) => {
+    const set = (page: Page, look: object) =>
+      p.act(page, (world, find) => setComponent(world, find("One"), world.components.Appearance, look));
+    const look = () =>
+      p.both(({ world, ...page }) => {
+        const { opacity, blendMode } = world.components.Appearance;
+        const eid = p.find({ world, ...page }, "One");
+        return [opacity[eid] ?? 1, blendMode[eid] ?? 0];
+      });
+    await set(p.ada, { opacity: 0.5 });
+    await set(p.ben, { blendMode: 3 });
+    await p.turn(p.ada, "undo");
+    expect(look()).toEqual([1, 3]);
+    await p.turn(p.ada, "redo");
+    expect(look()).toEqual([0.5, 3]);
+  },
+  "one trims the end, the other the start, and the first takes it back": async (p) => {
+    p.ada.world.history.transaction("Trim", () => setClipEnd(p.ada.world, p.find(p.ada, "Clip"), 40));
+    await p.settle();
+    p.ben.world.history.transaction("Trim", () => setClipStart(p.ben.world, p.find(p.ben, "Clip"), 10));
+    await p.settle();
+    await p.turn(p.ada, "undo");
+    expect(p.clips()[0]).toEqual([10, 10, 50]);
+    await p.turn(p.ada, "redo");
+    expect(p.clips()[0]).toEqual([10, 10, 40]);
+  },
+  "a layer moved in a group stays where it is seen when the grouping is undone": async (p) => {
+    p.group(p.ada, "One", "Two");
+    await p.settle();
+    const { Position } = p.ben.world.components;
+    p.move(p.ben, "One", Position.x[p.find(p.ben, "One")]! + 10);
+    await p.settle();
+    await p.turn(p.ada, "undo");
+    expect([p.seen("One", "Two"), p.parents("One", "Two")]).toEqual([
+      [310, 400],
+      ["Scene", "Scene"],
+    ]);
+    await p.turn(p.ada, "redo");
+    expect([p.seen("One", "Two"), p.parents("One", "Two")]).toEqual([
+      [310, 400],
+      ["Pair", "Pair"],
+    ]);
+  },
+  "a layer moved after an ungrouping goes back into the group where it is seen": async (p) => {
+    await p.act(p.ada, (world, find) => ungroupEntities(world, [find("Group")], "Ungroup"));
+    p.move(p.ben, "Inside", 111);
+    await p.settle();
+    await p.turn(p.ada, "undo");
+    expect([p.seen("Inside"), p.parents("Inside")]).toEqual([[111], ["Group"]]);
+  },
+  "a move in a group that is dissolved meanwhile is undone and done again": async (p) => {
+    p.move(p.ben, "Inside", 21);
+    await p.settle();
+    await p.act(p.ada, (world, find) => ungroupEntities(world, [find("Group")], "Ungroup"));
+    await p.turn(p.ben, "undo");
+    expect(p.seen("Inside")).toEqual([101]);
+    await p.turn(p.ben, "redo");
+    expect(p.seen("Inside")).toEqual([121]);
+  },
+  "the half of a cut that somebody changed stays in its film": async (p) => {
+    p.cut(p.ada, "Clip", 20);
+    await p.settle();
+    const { world } = p.ben;
+    const { find } = p;
+    const half = liveEntities(world).find(
+      (eid) => world.components.Trim.start[eid] === 20 && isLayer(world, eid),
+    )!;
+    world.history.transaction("Trim", () => {
+      setClipEnd(world, half, 60);
+      rippleSequentialChildren(world, find(p.ben, "Film"));
+    });
+    await p.settle();
+    await p.turn(p.ada, "undo");
+    expect(p.clips()).toEqual([
+      [0, 0, 20],
+      [20, 20, 60],
+      [60, 0, 50],
+    ]);
+  },
+  "an undone cut joins the halves, and the trim of somebody else stays": async (p) => {
+    p.cut(p.ada, "Clip", 20);
+    await p.settle();
+    p.ben.world.history.transaction("Trim", () => setClipStart(p.ben.world, p.find(p.ben, "Clip"), 9));
+    await p.settle();
+    await p.turn(p.ada, "undo");
+    expect(p.clips()).toEqual([
+      [9, 9, 50],
+      [50, 0, 50],
+    ]);
+    await p.turn(p.ben, "undo");
+    expect(p.clips()).toEqual([
+      [0, 0, 50],
+      [50, 0, 50],
+    ]);
+  },
+  "steps that others have gone on with stay, and the others come and go": async (p) => {
+    for (const name of ["A", "B", "C"]) await p.act(p.ada, (world, find) => draw(world, name, find("Scene")));
+    p.move(p.ben, "B", 7);
+    await p.settle();
+    for (const way of ["undo", "redo", "undo"] as const) {
+      for (let count = 0; count < 3; count++) await p.turn(p.ada, way);
+      const there = p.both((page) => ["A", "B", "C"].filter((name) => p.find(page, name) !== undefined));
+      expect([there, p.seen("B")]).toEqual([way === "redo" ? ["A", "B", "C"] : ["B"], [7]]);
+    }
+  },
+  "what somebody moves in a copy stays when the copy is taken back": async (p) => {
+    await p.act(p.ada, (world, find) => {
+      selectEntitiesOnly(world, [find("Group")]);
+      duplicateSelection(world);
+      const { Name, Selected } = world.components;
+      const copy = liveEntities(world).find((eid) => hasComponent(world, eid, Selected))!;
+      setComponent(world, copy, Name, "Copy");
+      const inside = liveEntities(world).find((eid) => parentOf(world, eid) === copy && isLayer(world, eid))!;
+      setComponent(world, inside, Name, "Moved");
+    });
+    p.move(p.ben, "Moved", 50);
+    await p.settle();
+    const at = p.seen("Moved");
+    await p.turn(p.ada, "undo");
+    expect([p.seen("Moved"), p.parents("Moved")]).toEqual([at, ["Scene"]]);
+    expect(p.both((page) => p.find(page, "Copy") === undefined)).toBe(true);
+  },
+  "what somebody puts into a group outlives it, and goes back into it with an undo": async (p) => {
+    p.ben.world.history.transaction("Draw", () => draw(p.ben.world, "Drawn", p.find(p.ben, "Group")));
+    p.ada.world.history.transaction("Delete", () => deleteEntity(p.ada.world, p.find(p.ada, "Group")));
+    await p.settle();
+    expect([p.seen("Drawn"), p.parents("Drawn")]).toEqual([[101], ["Scene"]]);
+    expect(p.both((page) => p.find(page, "Inside") === undefined)).toBe(true);
+    await p.turn(p.ada, "undo");
+    expect([p.seen("Drawn", "Inside"), p.parents("Drawn")]).toEqual([[101, 101], ["Group"]]);
+  },
+  "an undo right after the change leaves what somebody else sets in the same moment": async (p) => {
+    for (let count = 1; count < 20; count++) {
+      p.move(p.ada, "One", -count);
+      p.move(p.ben, "One", count);
+      p.ada.world.history.undo();
+      await p.settle();
+      expect(p.seen("One")).toEqual([count]);
+    }
+  },
+  "two who both take their change of a value back come to what was there before, whoever does so first":
+    async (p) => {
+      for (const [first, second] of [
+        [p.ada, p.ben],
+        [p.ben, p.ada],
+      ] as const) {
+        p.move(p.ada, "One", 50);
+        await p.settle();
+        p.move(p.ben, "One", 70);
+        await p.settle();
+        await p.turn(first, "undo");
+        expect(p.seen("One")).toEqual([first === p.ada ? 70 : 50]);
+        await p.turn(second, "undo");
+        expect(p.seen("One")).toEqual([300]);
+      }
+    },
+  "first values that cross on the way are both there": async (p) => {
+    const { Appearance } = p.ada.world.components;
+    setComponent(p.ada.world, p.find(p.ada, "One"), Appearance, { opacity: 0.5 });
+    setComponent(p.ben.world, p.find(p.ben, "One"), p.ben.world.components.Appearance, { blendMode: 3 });
+    await p.settle();
+    const look = p.both((page) => {
+      const { opacity, blendMode } = page.world.components.Appearance;
+      return [opacity[p.find(page, "One")], blendMode[p.find(page, "One")]];
+    });
+    expect(look).toEqual([0.5, 3]);
+  },
+  "a grouping and a move cross": async (p) => {
+    for (const [grouper, mover] of [
+      [p.ada, p.ben],
+      [p.ben, p.ada],
+    ] as const) {
+      p.group(grouper, "One", "Two");
+      p.move(mover, "One", 310);
+      await p.settle();
+      expect(p.seen("One", "Two")).toEqual([310, 400]);
+      await p.turn(grouper, "undo");
+      await p.turn(mover, "undo");
+      expect(p.seen("One", "Two")).toEqual([300, 400]);
+    }
+  },
+  "two group the same layers at once, and they stay where they are in one group": async (p) => {
+    const count = p.both(({ world }) => liveEntities(world).length);
+    for (const page of p.pages) p.group(page, "One", "Two");
+    await p.settle();
+    expect(p.seen("One", "Two")).toEqual([300, 400]);
+    expect(p.both(({ world }) => liveEntities(world).length)).toBe(count + 1);
+    for (const page of p.pages) await p.turn(page, "undo");
+    expect(p.seen("One", "Two")).toEqual([300, 400]);
+  },
+  "two cut a clip in the same moment, and it plays once": async (p) => {
+    p.cut(p.ada, "Clip", 20);
+    p.cut(p.ben, "Clip", 30);
+    await p.settle();
+    expect(p.clips()).toEqual([
+      [0, 0, 20],
+      [20, 20, 30],
+      [30, 30, 50],
+      [50, 0, 50],
+    ]);
+    // The first cut stays, since the other one went through what it had made.
+    for (const page of p.pages) await p.turn(page, "undo");
+    expect(p.clips()).toEqual([
+      [0, 0, 20],
+      [20, 20, 50],
+      [50, 0, 50],
+    ]);
+  },
+  "whoever makes a clip longer while somebody cuts it makes the rest longer": async (p) => {
+    const makeLonger = ({ world }: Page) =>
+      world.history.transaction("Trim", () => {
+        setClipEnd(world, p.find({ world } as Page, "Clip"), 76);
+        rippleSequentialChildren(world, p.find({ world } as Page, "Film"));
+      });
+    for (const [first, second] of [
+      [() => p.cut(p.ada, "Clip", 20), () => makeLonger(p.ben)],
+      [() => makeLonger(p.ben), () => p.cut(p.ada, "Clip", 20)],
+    ] as const) {
+      first();
+      await vi.advanceTimersByTimeAsync(60);
+      second();
+      await p.settle();
+      expect(p.clips()).toEqual([
+        [0, 0, 20],
+        [20, 20, 76],
+        [76, 0, 50],
+      ]);
+      await p.turn(p.ben, "undo");
+      await p.turn(p.ada, "undo");
+      expect(p.clips()[0]).toEqual([0, 0, 50]);
+    }
+  },
+  "a text written in a scene that somebody deletes comes back with the scene": async (p) => {
+    for (const isFirst of [true, false]) {
+      const remove = () =>
+        p.ada.world.history.transaction("Delete", () => deleteEntity(p.ada.world, p.find(p.ada, "Scene")));
+      const write = () =>
+        setComponent(p.ben.world, p.find(p.ben, "One"), p.ben.world.components.Chars, `Fjord ${isFirst}`);
+      const steps = isFirst ? [remove, write] : [write, remove];
+      for (const step of steps) {
+        step();
+        await vi.advanceTimersByTimeAsync(60);
+      }
+      await p.settle();
+      expect([p.seen("One", "Two", "Inside"), p.parents("One", "Inside")]).toEqual([
+        [300, 400, 101],
+        ["Scene", "Group"],
+      ]);
+      expect(p.both((page) => page.world.components.Chars[p.find(page, "One")])).toBe(`Fjord ${isFirst}`);
+    }
+  },
+  "a layer drawn in a scene that somebody deletes comes back with the scene": async (p) => {
+    for (const isFirst of [true, false]) {
+      const remove = () =>
+        p.ada.world.history.transaction("Delete", () => deleteEntity(p.ada.world, p.find(p.ada, "Scene")));
+      const add = () =>
+        p.ben.world.history.transaction("Draw", () =>
+          draw(p.ben.world, `New ${isFirst}`, p.find(p.ben, "Scene")),
+        );
+      for (const step of isFirst ? [remove, add] : [add, remove]) {
+        step();
+        await vi.advanceTimersByTimeAsync(60);
+      }
+      await p.settle();
+      expect([p.seen("One", `New ${isFirst}`), p.parents("One", `New ${isFirst}`)]).toEqual([
+        [300, 1],
+        ["Scene", "Scene"],
+      ]);
+    }
+  },
+  "a copy of a group in which somebody draws is taken back without that": async (p) => {
+    await p.act(p.ada, (world, find) => {
+      selectEntitiesOnly(world, [find("Group")]);
+      duplicateSelection(world);
+      const { Name, Selected } = world.components;
+      setComponent(
+        world,
+        liveEntities(world).find((eid) => hasComponent(world, eid, Selected))!,
+        Name,
+        "Copy",
+      );
+    });
+    await p.act(p.ben, (world, find) => draw(world, "Drawn", find("Copy")));
+    const at = p.seen("Drawn");
+    await p.turn(p.ada, "undo");
+    expect([p.seen("Drawn"), p.parents("Drawn")]).toEqual([at, ["Scene"]]);
+    expect(p.both((page) => p.find(page, "Copy") === undefined)).toBe(true);
+  },
+};
+
+test.each(Object.entries(SCENARIOS))("%s", async (_, run) => run(await atOneProject()));
+
+/** `TURN_SEEDS=1-700` tries others. */
+const [firstTurn, lastTurn] = (process.env.TURN_SEEDS ?? "1-12").split("-").map(Number);
+test("an undo and a redo leave all as it was, whatever somebody else has done in between", async () => {
+  const failures: string[] = [];
+  for (let seed = firstTurn!; seed <= lastTurn!; seed++) {
+    const { pages, settle } = await atOneProject();
+    const random = createRandom(seed);
+    const done: string[] = [];
+    for (let round = 0; round < 3; round++) {
+      for (const [at, { world }] of pages.entries()) {
+        done.push(edit(world, random, `${at}`));
+        await settle();
+      }
+      const before = documentOf(pages[0].world);
+      for (const way of ["undo", "redo"] as const) {
+        pages[0].world.history[way]();
+        await settle();
+        const scenes = liveEntities(pages[1].world).filter((eid) => parentOf(pages[1].world, eid) === null);
+        const isScene = (eid: number) => hasComponent(pages[1].world, eid, pages[1].world.components.Scene);
+        if (!scenes.every(isScene)) failures.push(`Seed ${seed} outside after ${way}: ${done.join()}`);
+      }
+      const [here, there] = pages.map(({ world }) => documentOf(world));
+      if (!isSameJson(here, there)) failures.push(`Seed ${seed} differs: ${done.join()}`);
+      else if (!isSameJson(here, before)) failures.push(`Seed ${seed} is changed: ${done.join()}`);
+      if (failures.some((failure) => failure.startsWith(`Seed ${seed} `))) break;
+    }
+    for (const { engine } of pages) engine.stop();
+  }
+  expect(failures).toEqual([]);
 });

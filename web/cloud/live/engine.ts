@@ -1,6 +1,7 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
 import { rippleSequentialChildren } from "@engine/clips";
 import {
+  type AppliedOperations,
   CANVAS_COLOUR,
   createJournalCheckpoint,
   getSyncState,
@@ -19,10 +20,11 @@ import { adoptRoomCopy, CatchUp, describeCopy, type ReceivedEdit } from "./catch
 import { findUnheard } from "./deletions";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { findFreedLooks } from "./freed-looks";
-import { createInFlight, type SentStep } from "./in-flight";
+import { createInFlight, type SentStep, type TakenBack } from "./in-flight";
 import { createKnownToOthers, type KnownToOthers, type RoomPlace } from "./known-to-others";
 import { createOwnEdits } from "./own-edits";
 import { createOwnUndo, type OwnUndo } from "./own-undo";
+import { bringBack } from "./rescue";
 import { createSharedFiles } from "./shared-files";
 import { createTimers } from "./timers";
 import { findCrowded, joinTracks } from "./tracks";
@@ -96,14 +98,13 @@ export class LiveEditsEngine implements LiveEdits {
   ) {
     const { inFlight, place } = { inFlight: this.#inFlight, place: this.#place };
     const isInStep = () => !this.syncing && !this.#isStopped;
-    const takeIn = () => this.#takeIn();
+    const takeIn = (back?: TakenBack) => this.#takeIn(back);
     const flushSoon = () => this.#flushSoon();
     const bridge = new WorldBridge(world, {
       get document() {
         return inFlight.document;
       },
-      onEdited: (eid) => {
-        this.#undo.noteEdit(eid);
+      onEdited: () => {
         flushSoon();
         this.#timers.cancel("sweep");
         this.#timers.later("sweep", SWEEP_MS, () => this.sweep());
@@ -113,10 +114,11 @@ export class LiveEditsEngine implements LiveEdits {
     this.#bridge = bridge;
     this.#colour = createCanvasColour(world, bridge, flushSoon);
     this.#files = createSharedFiles(host.assets);
-    this.#undo = createOwnUndo(world, { inFlight, bridge, isInStep, takeIn });
+    const show = () => this.#show();
+    this.#undo = createOwnUndo(world, { inFlight, bridge, isInStep, takeIn, show });
     const isAlone = () => host.isAlone();
     this.#known = createKnownToOthers(world, {
-      ...{ inFlight, bridge, place, isInStep, isAlone, show: () => this.#show() },
+      ...{ inFlight, bridge, place, isInStep, isAlone, show },
       colour: this.#colour,
       unseenIds: () => this.#unseen.flatMap((op) => ("e" in op ? op.e : [])),
     });
@@ -200,11 +202,12 @@ export class LiveEditsEngine implements LiveEdits {
     this.#timers.later("flush", FLUSH_MS, () => this.flush());
   }
 
-  #takeIn() {
-    const ops = [...this.#colour.takeChange(), ...this.#bridge.findChanges()];
+  #takeIn(back?: TakenBack) {
+    const ofLayers = [...this.#bridge.findChanges(back !== undefined), ...(back?.replaced ?? [])];
+    const ops = [...this.#colour.takeChange(), ...ofLayers];
     // Layers need their files.
     const ofFiles = this.#files.findChanges(this.#known.forget);
-    this.#inFlight.add([...ofFiles, ...ops]);
+    this.#undo.noteOwn(this.#inFlight.add([...ofFiles, ...ops], back));
   }
 
   #send() {
@@ -278,8 +281,21 @@ export class LiveEditsEngine implements LiveEdits {
     this.#edits.note(own.ops);
     this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
     this.#retellSoon();
+    if (this.#inFlight.isWaiting) this.#flushSoon();
+    this.#rescue(own);
     if (own.freed.size > 0) this.#settleFreed(own.freed);
     return true;
+  }
+
+  #rescue({ missed, freed }: Pick<AppliedOperations, "missed" | "freed">) {
+    if (!this.host.canSend()) return;
+    const { document } = this.#inFlight;
+    const outside = [...freed].filter((id) => document.records.get(id)?.parentId === null);
+    const ops = bringBack(document, missed, outside);
+    if (ops.length === 0) return;
+    this.#takeIn();
+    this.#inFlight.add(ops);
+    this.#showSoon();
   }
 
   /** Layers that others had put into a group stand free, because the person has dissolved it without knowing of them. */
@@ -330,8 +346,8 @@ export class LiveEditsEngine implements LiveEdits {
       } else if (this.#bridge.canHold(op)) ofEntities.push(op);
     }
     this.#inFlight.add(this.#bridge.keepWritten(ofEntities));
-    this.#undo.noteSteps();
     this.#noteFreed(this.#inFlight.take(id, ofEntities, this.#undo.noteOthers), ofEntities);
+    this.#undo.noteTakenBack(ofEntities);
     this.#tellOverruled(this.#edits.findOverruled(ofEntities));
     // Whoever wrote last tells it first.
     this.#retellSoon(2 * RETELL_MS);

@@ -9,7 +9,9 @@ import {
   type AppliedOperations,
   type ArrivedEdits,
   applyEntityOperations,
+  type Change,
   createJournalCheckpoint,
+  describeChange,
   describeLetters,
   describeText,
   earlierText,
@@ -26,6 +28,7 @@ import {
   rewriteText,
   type SharedEntity,
   TEXT,
+  takeAllBack,
   takeNames,
   textIn,
   writeTextChange,
@@ -37,8 +40,26 @@ import { createPast, type Extent, isBehind } from "./past";
 // The room puts all edits into one order. When somebody else's comes in between, the own ones are taken off, and put on
 // again after it. So all end with the same, and nobody sees what they just did jump back.
 
+/** An edit of the person's own. */
+export interface OwnEdit {
+  /** What it did. Until it has its place in the room that may change. */
+  change: Change;
+  isPlaced: boolean;
+}
+
+/** A step that the person took back, maybe before it had its place in the room. */
+export interface TakenBack {
+  /** Values that others have replaced since. */
+  replaced: readonly LiveEditOp[];
+  /** Whether the whole step has its place: only then is it known what it replaced. */
+  isKnown(): boolean;
+  read(): Change;
+}
+
 /** What goes to the room in one frame. */
 interface Batch {
+  own: OwnEdit;
+  back?: TakenBack | undefined;
   id: string;
   ops: LiveEditOp[];
   applied: AppliedOperations;
@@ -232,6 +253,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     const result = work();
     for (const batch of batches) {
       batch.applied = applyEntityOperations(document, batch.ops, batch.id);
+      batch.own.change = describeChange(document.records, batch.applied.before);
       onTouched(batch.applied.touched);
     }
     return result;
@@ -366,9 +388,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       if (isHeard && !isOnItsWay && !document.records.has(id)) return undefined;
       return this.findHeard(id) ?? document.records.get(id) ?? document.tombstones.get(id);
     },
-    /** The entities that the person changed and of which the room hasn't confirmed that. */
+    /** The entities that the person changed and of which the room hasn't confirmed that, though it may have heard of it. */
     get unconfirmed(): Set<string> {
-      return new Set(batches.flatMap(({ applied }) => [...applied.touched]));
+      return new Set(batches.flatMap(({ applied, wasSent }) => (wasSent ? [...applied.touched] : [])));
     },
     /** Those of them that it deletes and makes again. */
     get madeAnew(): string[] {
@@ -413,6 +435,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         if (isSameJson(next.records.get(id), was.outside)) next.freed.set(id, was);
       document = next;
       hasBegun = true;
+      for (const { own } of batches) own.isPlaced = true;
       batches = [];
       got = joinEdits(got, theirs);
       saved = Math.max(saved, savedThere);
@@ -442,27 +465,53 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       if (before) ownTexts.set(id, rewriteText(before, text, `${prefix}-${count + 1}`));
     },
     /** Puts own operations on top. They go out with the next `send`. */
-    add(ops: readonly LiveEditOp[]): void {
+    add(ops: readonly LiveEditOp[], back?: TakenBack): OwnEdit[] {
+      const made: OwnEdit[] = [];
       const frames = splitIntoFrames(ops);
       if (frames.flat().length < ops.length) hasUntold = true;
       for (const frame of frames) {
         const id = `${prefix}-${++count}`;
         const named = frame.map((op) => nameLetters(op, id));
         const applied = applyEntityOperations(document, named, id);
-        batches.push({ id, ops: named, applied, isSent: false, wasSent: false });
+        const own = { change: describeChange(document.records, applied.before), isPlaced: false };
+        made.push(own);
+        batches.push({
+          id,
+          own,
+          back: back?.isKnown() ? undefined : back,
+          ops: named,
+          applied,
+          isSent: false,
+          wasSent: false,
+        });
         noteChanged(applied.touched, named);
         // The others may have to see it a little differently.
         onTouched(applied.touched);
       }
       ownTexts.clear();
+      return made;
     },
     send(send: (id: string, ops: readonly LiveEditOp[]) => void): void {
       for (const batch of batches) {
         if (batch.isSent) continue;
+        const { back } = batch;
+        // All that comes after it builds on it.
+        if (back && !back.isKnown()) return;
+        if (back) {
+          const change = back.read();
+          batch.back = undefined;
+          beneath(() => {
+            batch.ops = batch.ops.map((op) => takeAllBack(op, change));
+          });
+        }
         batch.isSent = batch.wasSent = true;
         newestSent = batch.id;
         send(batch.id, batch.ops);
       }
+    },
+    /** Whether something has to be sent as soon as what comes before it has its place. */
+    get isWaiting(): boolean {
+      return batches.some(({ back }) => back !== undefined);
     },
     /** The connection broke: nobody knows what arrived. */
     sendAgain(): void {
@@ -520,7 +569,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     confirm(id: string): (AppliedOperations & { ops: readonly LiveEditOp[] }) | null {
       const at = batches.findIndex((batch) => batch.id === id);
       if (at < 0) return null;
-      const [{ applied, ops }] = batches.splice(at, 1) as [Batch];
+      const [{ applied, ops, own }] = batches.splice(at, 1) as [Batch];
+      own.isPlaced = true;
       noteArrived(id, applied, ops);
       // The person has made it there.
       shown = joinEdits(shown, newestOf([id]));
@@ -532,8 +582,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
      * its id.
      */
     confirmArrived(theirs: ArrivedEdits): void {
-      batches = batches.filter(({ id, applied, ops, wasSent }) => {
+      batches = batches.filter(({ id, applied, ops, own, wasSent }) => {
         const isThere = wasSent && hasArrived(id, theirs);
+        own.isPlaced = isThere;
         if (isThere) noteArrived(id, applied, ops);
         return !isThere;
       });

@@ -1,12 +1,23 @@
-import { isLayerRow, isSameJson, type SharedEntity, WITHIN_PARENT } from "@engine/store";
-import { type EditorWorld, HISTORY_LIMIT, type HistoryGroup, parentOf } from "@engine/world/core";
-import type { InFlight } from "./in-flight";
+import type { LiveEditOp } from "@contracts/live-room";
+import {
+  type Change,
+  goFurtherBack,
+  isSameJson,
+  joinChanges,
+  type SharedEntity,
+  takeBack,
+  WITHIN_PARENT,
+} from "@engine/store";
+import {
+  type EditorWorld,
+  entitySubtree,
+  HISTORY_LIMIT,
+  type HistoryCommand,
+  type HistoryGroup,
+} from "@engine/world/core";
+import type { InFlight, OwnEdit, TakenBack } from "./in-flight";
 import { createOthersEdits } from "./others-edits";
 import type { WorldBridge } from "./world-bridge";
-
-/** What a layer is nothing without: its paints and keyframes, or the picture that a template is drawn on. */
-const isPart = ({ properties: has }: SharedEntity) =>
-  !isLayerRow(has) || ("MountPath" in has && !("MountScript" in has));
 
 /** A layer as it is now, with the place and look that it had before it came `outside`. */
 function moveBack(now: SharedEntity, before: SharedEntity, outside: SharedEntity): SharedEntity {
@@ -20,87 +31,104 @@ function moveBack(now: SharedEntity, before: SharedEntity, outside: SharedEntity
   return { parentId: before.parentId, properties };
 }
 
+const NOTHING: Change = new Map();
+
+/** What was done in one go: a step, its undo or its redo. */
+interface Turn {
+  /** Of edits that have their place in the room. */
+  change: Change;
+  /** Others, and which entities of them belong to it. */
+  pending: { edit: OwnEdit; isMeant(id: string): boolean }[];
+  /** How much of others the person saw when they began. */
+  seen: number;
+  /** The history alone would have done something else. */
+  isSettled: boolean;
+}
+
+function readTurn(turn: Turn): Change {
+  const meant = ({ edit, isMeant }: Turn["pending"][number]): Change =>
+    new Map([...edit.change].filter(([id]) => isMeant(id)));
+  while (turn.pending[0]?.edit.isPlaced) turn.change = joinChanges(turn.change, meant(turn.pending.shift()!));
+  return turn.pending.map(meant).reduce(joinChanges, turn.change);
+}
+
 interface Around {
   readonly inFlight: InFlight;
   readonly bridge: WorldBridge;
   /** Whether this copy goes with the room's. */
   isInStep(): boolean;
-  /** Takes in what the person has done until now. */
-  takeIn(): void;
+  /** Takes in what the person has done until now; `back` tells that they took something back. */
+  takeIn(back?: TakenBack): void;
+  /** Brings into the project what others did. */
+  show(): void;
 }
 
 export type OwnUndo = ReturnType<typeof createOwnUndo>;
 
-/** Lets undo and redo take back the person's own work, and nothing that others have done since. */
+/**
+ * Lets undo and redo take back the person's own work, and nothing that others have done since. The history does it as if
+ * nobody else were there; where somebody is, what it did last tells what the step has to come to.
+ */
 export function createOwnUndo(world: EditorWorld, around: Around) {
   const { history } = world;
   const others = createOthersEdits();
-  /** How many edits of others had come when each step was made, and when it was last undone. */
-  const madeAt = new WeakMap<HistoryGroup, number>();
-  const undoneAt = new WeakMap<HistoryGroup, number>();
-  /** What an undone step had made and others needed: it stayed. */
-  const stayed = new WeakMap<HistoryGroup, ReadonlySet<string>>();
-  /** The same for the step that is being made. */
-  let begunAt: number | null = null;
-  /** How many of them stood in the project, and when each entity was first changed by a step. */
+  /** How much of what others did stands in the project. */
   let shown = 0;
-  let found = new Map<number, number>();
-  const foundAt = new WeakMap<HistoryGroup, ReadonlyMap<number, number>>();
+  /** Steps may become one later: each one's commands know what it did last. */
+  const turns = new WeakMap<HistoryCommand, Turn>();
+  /** What the person did since the last step ended. */
+  let made: OwnEdit[] = [];
+  let seen = 0;
+  /** Steps that have ended, and whose edits aren't known yet. */
+  let ended: HistoryGroup[] = [];
 
-  /** Remembers which steps are older than what others do next. */
-  function noteSteps() {
-    const { moment } = others;
-    for (const step of history.velkUndoTop(HISTORY_LIMIT).reverse()) {
-      if (madeAt.has(step)) break;
-      madeAt.set(step, begunAt ?? moment);
-      foundAt.set(step, found);
-    }
-    begunAt = history.isTransacting ? (begunAt ?? moment) : null;
-    if (!history.isTransacting) found = new Map();
+  function setTurn({ entries }: HistoryGroup, turn: Omit<Turn, "change" | "seen">) {
+    for (const command of entries) turns.delete(command);
+    const last = entries.at(-1);
+    if (last) turns.set(last, { ...turn, change: NOTHING, seen });
   }
 
-  /**
-   * An undo or redo took back what somebody else has done since: that stays. Answers what was gone and is back.
-   */
-  function bringBackOthers(sinceOf: (id: string) => number, undone?: HistoryGroup): Set<string> {
-    const { entities, touchedIds } = around.bridge;
-    const { records, children } = around.inFlight.document;
-    const wanted = new Map<string, SharedEntity>();
-    const partsOf = (id: string) =>
-      [...(children.get(id) ?? [])].filter((part) => isPart(records.get(part)!));
-    /** Whether others have worked on it or on what belongs to it. */
-    const isTheirs = (id: string): boolean =>
-      others.has(id, records.get(id)!, sinceOf(id)) || partsOf(id).some(isTheirs);
-    const back = new Set<string>();
-    const changedHere: string[] = [];
-    const bringBack = (id: string) => {
-      const entity = records.get(id);
-      if (!entity || wanted.has(id)) return;
-      const here = entities.eidOf(id);
-      // A part may have stayed without its layer.
-      if (here !== undefined && (!isPart(entity) || parentOf(world, here) !== null)) return;
-      wanted.set(id, entity);
-      back.add(id);
-      // A layer is nothing without its parts, nor these without their layer.
-      for (const part of partsOf(id)) bringBack(part);
-      if (isPart(entity) && entity.parentId !== null) bringBack(entity.parentId);
-    };
-    for (const id of touchedIds) {
-      const before = id && records.get(id);
-      if (!before) continue;
-      const after = entities.read(id);
-      if (after) {
-        const kept = others.keep(id, before, after, sinceOf(id));
-        const at = undone && foundAt.get(undone)?.get(entities.eidOf(id)!);
-        const settled = at === undefined ? kept : others.settle(id, before, kept, at);
-        if (settled !== after) wanted.set(id, settled);
-        if (settled !== kept) changedHere.push(id);
-      } else if (isTheirs(id)) bringBack(id);
+  /** Gives the steps that have ended their edits. Several that end at once are told apart by what they are about. */
+  function assign() {
+    const edits = made;
+    for (const step of ended) {
+      const ids = ended.length > 1 ? idsOf(step) : null;
+      const isMeant = (id: string) => ids === null || ids.has(id);
+      setTurn(step, { pending: edits.map((edit) => ({ edit, isMeant })), isSettled: false });
     }
-    if (wanted.size > 0) around.bridge.put(wanted);
-    // Nobody else has these values yet.
-    around.bridge.compareIds(changedHere);
-    return back;
+    if (ended.length > 0) made = [];
+    ended = [];
+  }
+
+  /** What a step's commands are about; null where one doesn't say. */
+  function idsOf({ entries }: HistoryGroup): ReadonlySet<string> | null {
+    const ids = new Set<string>();
+    for (const { eid, component } of entries) {
+      if (eid === undefined) return null;
+      for (const one of component === world.components.Deleted ? entitySubtree(world, eid) : [eid]) {
+        const id = world.durableIds.get(one) ?? around.bridge.entities.idBefore(one);
+        if (id) ids.add(id);
+      }
+    }
+    return ids;
+  }
+
+  /** Has a step that was undone or redone take back what it did last, and that alone. */
+  function settle(change: Change): LiveEditOp[] {
+    const { bridge, inFlight } = around;
+    const { document } = inFlight;
+    const { entities: wanted, replaced } = takeBack(change, document, others.settle);
+    const keep = (id: string) => {
+      if (!wanted.has(id)) wanted.set(id, document.records.get(id) ?? null);
+      // What lay in it stands alone now.
+      if (bridge.entities.eidOf(id) === undefined)
+        for (const child of document.children.get(id) ?? []) keep(child);
+    };
+    for (const id of bridge.touchedIds) if (id) keep(id);
+    bridge.put(wanted);
+    // Nobody else has it like that yet.
+    bridge.compareIds(wanted.keys());
+    return replaced;
   }
 
   /** What had outlived a group or scene by others' work goes back into it, unless somebody has moved it since. */
@@ -123,42 +151,68 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
     around.bridge.compareIds(inside.keys());
   }
 
+  const stopSteps = history.velkOnStep((step) => {
+    ended.push(step);
+    // What comes next belongs to another one.
+    if (ended.length === 1) queueMicrotask(() => around.isInStep() && around.takeIn());
+  });
   let undoCount = 0;
   const stopBefore = history.velkOnReplaying(() => {
     ({ undoCount } = history);
-    noteSteps();
-    if (around.isInStep()) around.takeIn();
+    if (!around.isInStep()) return;
+    around.takeIn();
+    if (around.bridge.isBehind) around.show();
+    made = [];
   });
   const stopAfter = history.velkOnReplayed(() => {
+    if (!around.isInStep() || history.undoCount === undoCount) return;
     const isUndo = history.undoCount < undoCount;
     const [step] = isUndo ? history.velkRedoTop(1) : history.velkUndoTop(1);
-    const made = (step && madeAt.get(step)) ?? 0;
-    const undone = (step && undoneAt.get(step)) ?? 0;
-    const isStillThere = (id: string) => step !== undefined && stayed.get(step)?.has(id);
-    if (step && isUndo) undoneAt.set(step, others.moment);
-    if (!around.isInStep()) return;
+    if (!step) return;
+    const known = step.entries.flatMap((command) => turns.get(command) ?? []);
+    const change = known.map(readTurn).reduce(joinChanges, NOTHING);
+    // Also where it did nothing last: then it has nothing to take back.
+    const isSettled = known.some((turn) => turn.isSettled || others.count > turn.seen);
     const changed = around.bridge.touchedIds;
-    const back = bringBackOthers(
-      (id) => (isUndo || isStillThere(id) ? made : undone),
-      isUndo ? step : undefined,
-    );
-    if (step && isUndo) stayed.set(step, back);
+    const replaced = isSettled ? settle(change) : [];
     takeBackIn(changed);
+    around.takeIn({
+      replaced,
+      isKnown: () => known.every(({ pending }) => pending.every(({ edit }) => edit.isPlaced)),
+      read: () => known.map(readTurn).reduce(joinChanges, NOTHING),
+    });
+    seen = shown;
+    setTurn(step, { pending: made.map((edit) => ({ edit, isMeant: () => true })), isSettled });
+    made = [];
   });
 
   return {
-    noteSteps,
+    /** The person has made these. */
+    noteOwn(edits: readonly OwnEdit[]): void {
+      if (made.length === 0) seen = shown;
+      made.push(...edits);
+      assign();
+    },
     /** Somebody else made `after` of `before`. */
     noteOthers: others.note,
-    /** All that others did until now stands in the project. */
-    noteShown: (): void => void (shown = others.moment),
-    /** The person has changed an entity. */
-    noteEdit(eid: number): void {
-      if (!found.has(eid)) found.set(eid, shown);
+    /**
+     * Somebody takes back what the person has replaced since: their own undo leads to what was there before both.
+     */
+    noteTakenBack(ops: readonly LiveEditOp[]): void {
+      const back = ops.filter((op) => op.k === "put" && op.c && op.s && op.b);
+      if (back.length === 0) return;
+      for (const { entries } of history.velkUndoTop(HISTORY_LIMIT))
+        for (const command of entries) {
+          const turn = turns.get(command);
+          if (!turn) continue;
+          readTurn(turn);
+          turn.change = goFurtherBack(turn.change, back);
+        }
     },
+    /** All that others did until now stands in the project. */
+    noteShown: (): void => void (shown = others.count),
     stop(): void {
-      stopBefore();
-      stopAfter();
+      for (const stop of [stopSteps, stopBefore, stopAfter]) stop();
     },
   };
 }

@@ -1,4 +1,4 @@
-import { type PresencePeer, ROOM_CLOSE, type RoomMessage } from "@contracts/live-room";
+import { type PresencePeer, ROOM_CLOSE, ROOM_PROTOCOL, type RoomMessage } from "@contracts/live-room";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { applyPresenceMessage, presenceFaces, resetPresence } from "./presence";
 import { createPresenceSocket, type PresenceSocket } from "./socket";
@@ -92,7 +92,7 @@ it.each([
   ["after a second when it just broke", 1006, 1000],
 ])("comes back %s", async (_when, code, delayMs) => {
   await openSocket();
-  expect(FakeSocket.last.protocols).toEqual(["velk-room.1", "velk-token.secret"]);
+  expect(FakeSocket.last.protocols).toEqual([ROOM_PROTOCOL, "velk-token.secret"]);
   FakeSocket.last.open();
   FakeSocket.last.close(code);
   if (delayMs) await vi.advanceTimersByTimeAsync(delayMs - 1);

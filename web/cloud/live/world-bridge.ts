@@ -102,7 +102,7 @@ export class WorldBridge {
 
   /** When the person last changed an entity, as far as that is known, in milliseconds. */
   editedAt(id: string): number | undefined {
-    const eid = this.entities.eidOf(id);
+    const eid = this.entities.eidBefore(id);
     return (eid === undefined ? undefined : this.#touchedAt.get(eid)) ?? this.editedBefore;
   }
 
@@ -129,8 +129,8 @@ export class WorldBridge {
     });
   }
 
-  /** What the person changed since the last look, parents before what lies in them. */
-  findChanges(): LiveEditOp[] {
+  /** What the person changed since the last look, parents before what lies in them. `isBack` tells that they took it back. */
+  findChanges(isBack = false): LiveEditOp[] {
     const ids = new Set(this.#doubtful);
     for (const eid of this.#touched) {
       const [before, now] = [this.entities.idBefore(eid), this.world.durableIds.get(eid)];
@@ -156,7 +156,7 @@ export class WorldBridge {
       this.#refused.delete(id);
       after.set(id, entity);
     }
-    return orderedChanges(before, after);
+    return orderedChanges(before, after, isBack);
   }
 
   /** Runs `work` without taking its changes for the person's. */

@@ -47,6 +47,8 @@ export function createWorldEntities(world: EditorWorld) {
   return {
     eidOf,
     read,
+    /** The number under which an id was known last, also after its entity is gone. */
+    eidBefore: (id: string): number | undefined => eids.get(id),
     /** The id under which a number was known last, also after its entity is gone. */
     idBefore: (eid: number): string | undefined => ids.get(eid),
     bind(id: string, eid: number): void {

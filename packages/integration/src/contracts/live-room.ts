@@ -4,7 +4,7 @@ import { isCount } from "./values";
 // and each change. Both the room and the pages check every frame, since either side may be an older or a damaged one.
 
 /** Names the room's language when its socket opens. The room answers with this one only. */
-export const ROOM_PROTOCOL = "velk-room.1";
+export const ROOM_PROTOCOL = "velk-room.2";
 /** Before the access token, which comes as the second name: a browser's socket can send no headers. */
 export const ROOM_TOKEN_PREFIX = "velk-token.";
 
@@ -88,6 +88,13 @@ export interface LiveAssetValue {
   gap?: { reason: string };
 }
 
+/** Where a layer is in something that it lies in: canvas pixels, and frames. */
+export interface LayerPlace {
+  x: number;
+  y: number;
+  delay: number;
+}
+
 export type LiveEditOp =
   | {
       k: "put";
@@ -97,6 +104,22 @@ export type LiveEditOp =
       p?: string | null;
       /** The operation holds the whole entity: it is made where it is missing, and loses what isn't in `s`. */
       n?: 1;
+      /** The clip of which this new one is the rest: somebody has cut it there. */
+      r?: string;
+      /** The parent from which it was taken. */
+      from?: string | null;
+      /**
+       * Where it is, seen from each thing that it lies in, the nearest first. Somebody may group, dissolve or delete these
+       * meanwhile: the nearest that still stands tells its place.
+       */
+      i?: [parent: string | null, place: LayerPlace][];
+      /** It went into something else and stays where one sees it. */
+      still?: 1;
+      /**
+       * Somebody takes something back: only what still is as in `b` becomes as in `s`. `b` then holds all of what it changes,
+       * null for what wasn't there.
+       */
+      c?: 1;
       /** Components by name. */
       s?: Record<string, unknown>;
       /** Names of components that go. */
@@ -128,7 +151,8 @@ export type LiveEditOp =
       /** Who wrote each letter of the text in `s`, and which letters of `b` are gone. Older pages compare the texts. */
       l?: string;
     }
-  | { k: "del"; e: string }
+  /** `h` names what was deleted as its deleter saw it: somebody may have worked on it meanwhile. */
+  | { k: "del"; e: string; h?: string }
   /** The canvas colour. */
   | { k: "bg"; v: number }
   /** Null removes it. */
@@ -272,9 +296,17 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
   return parsed;
 }
 
+/** Nobody puts groups into each other so often. */
+const WAY_MAX = 100;
+const isStop = (stop: unknown) => {
+  const [parent, place] = Array.isArray(stop) && stop.length === 2 ? stop : [];
+  if (parent !== null && !matches(parent, DURABLE_ID)) return false;
+  return isFields(place) && [place.x, place.y, place.delay].every(isNumber);
+};
+
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, b, t, f, o, w, l, g, a, v } = op;
+  const { k, e, p, n, s, u, b, t, f, o, w, l, g, a, v, i, still, from, c, r, h } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -283,7 +315,7 @@ function parseOp(op: unknown): LiveEditOp | null {
     return value && { k, a, v: value };
   }
   if (!matches(e, DURABLE_ID)) return null;
-  if (k === "del") return { k, e };
+  if (k === "del") return h === undefined ? { k, e } : isTextUpTo(h, 20) ? { k, e, h } : null;
   if (k !== "put") return null;
   const put: LiveEditOp = { k, e };
   if (p !== undefined) {
@@ -293,6 +325,27 @@ function parseOp(op: unknown): LiveEditOp | null {
   if (n !== undefined) {
     if (n !== 1) return null;
     put.n = n;
+  }
+  if (r !== undefined) {
+    if (!matches(r, DURABLE_ID) || !isFields(s) || !isFields(s.Trim)) return null;
+    if (![s.Trim.start, s.Trim.end].every(isNumber)) return null;
+    put.r = r;
+  }
+  if (from !== undefined) {
+    if (from !== null && !matches(from, DURABLE_ID)) return null;
+    put.from = from;
+  }
+  if (i !== undefined) {
+    if (!Array.isArray(i) || i.length === 0 || i.length > WAY_MAX || !i.every(isStop)) return null;
+    put.i = i;
+  }
+  if (still !== undefined) {
+    if (still !== 1) return null;
+    put.still = still;
+  }
+  if (c !== undefined) {
+    if (c !== 1) return null;
+    put.c = c;
   }
   if (s !== undefined) {
     if (!isFields(s) || !Object.keys(s).every(isComponentKey)) return null;

@@ -1,7 +1,8 @@
 import type { LiveEditOp } from "@contracts/live-room";
 import { storedNames } from "@engine/world/rows";
-import { findReplaced, joinChange, textReplaced } from "../shared/components";
-import { applyPropertyPatch, diffProperties, type Properties } from "./canonical";
+import { defaultsOf, findReplaced, joinChange, textReplaced } from "../shared/components";
+import { applyPropertyPatch, diffProperties, isSameJson, type Properties } from "./canonical";
+import { settleEnds, withEnd } from "./cuts";
 import { isLayerRow, kindOf } from "./kinds";
 import {
   describeText,
@@ -15,7 +16,10 @@ import {
   readTextChange,
   rewriteText,
 } from "./letters";
+import { type FindEntity, findHome, isNear, placeIn, placeOf, wayOf, withPlace } from "./places";
+import { putBack } from "./put-back";
 import type { SharedEntity } from "./shared-entity";
+import { findSpared, isWork, nameWork } from "./spared";
 
 /** The component in which several people may write at once. */
 export const TEXT: string = storedNames(({ letters }) => letters === true)[0]!;
@@ -29,13 +33,14 @@ export function diffEntityRecord(
   before: SharedEntity | null,
   after: SharedEntity | null,
 ): LiveEditOp | null {
-  if (!after) return before && { k: "del", e: id };
+  if (!after) return before && { k: "del", e: id, h: nameWork(before) };
   if (!before) return { k: "put", e: id, p: after.parentId, n: 1, s: after.properties };
   const patch = diffProperties(before.properties, after.properties);
   const isMoved = before.parentId !== after.parentId;
   if (!patch && !isMoved) return null;
   const replaced = Object.entries(patch?.set ?? {}).flatMap(([name, value]) => {
-    const parts = findReplaced(name, before.properties[name], value);
+    // Somebody else may set something else of it for the first time, too.
+    const parts = findReplaced(name, before.properties[name] ?? defaultsOf(name), value);
     return parts === undefined ? [] : [[name, parts] as const];
   });
   return {
@@ -192,6 +197,8 @@ export interface AppliedOperations {
   textsBefore: ReadonlyMap<string, NamedText | undefined>;
   /** Layers that lost what they lay in. */
   freed: ReadonlySet<string>;
+  /** Work on what somebody has deleted. */
+  missed: readonly LiveEditOp[];
   undo(): void;
 }
 
@@ -242,10 +249,8 @@ export function applyEntityOperations(
     const step = steps.get(id) ?? { id, before: was };
     step.isDeletion = !entity;
     steps.set(id, step);
-    if (!before.has(id)) {
-      before.set(id, was);
-      tombstonesBefore.set(id, tombstones.get(id));
-    }
+    if (!before.has(id)) before.set(id, was);
+    if (!tombstonesBefore.has(id)) tombstonesBefore.set(id, tombstones.get(id));
     if (entity) tombstones.delete(id);
     else if (was) tombstones.set(id, was);
     setRecord(checkpoint, id, entity);
@@ -270,13 +275,26 @@ export function applyEntityOperations(
     return outside;
   };
 
+  const find = (id: string) => records.get(id);
+  const ends = settleEnds(checkpoint, operations);
+  const spared = findSpared(checkpoint, operations);
+  const missed: LiveEditOp[] = [];
   const placed: string[] = [];
   const gone: string[] = [];
+  /** What others than those who knew of it have taken something out of. */
+  const left = new Set<string | null>();
   /** Deletions of what was never here. */
   const told = new Map<string, SharedEntity>();
   for (const operation of operations) {
     if (operation.k === "del") {
-      if (!records.has(operation.e)) continue;
+      const known = records.get(operation.e);
+      if (!known) continue;
+      if (spared.has(operation.e)) {
+        // Whoever deleted it has to see it again.
+        if (!before.has(operation.e)) before.set(operation.e, known);
+        continue;
+      }
+      if (isLayerRow(known.properties)) left.add(known.parentId);
       set(operation.e, undefined);
       gone.push(operation.e);
     } else if (operation.k === "put") {
@@ -287,8 +305,19 @@ export function applyEntityOperations(
           told.set(id, { parentId: operation.g, properties: replaced ?? {} });
         continue;
       }
-      // Somebody deleted it meanwhile, or the operation only names edits.
-      if (!known && !isWhole) continue;
+      // Somebody deleted it meanwhile, or brought it back.
+      if (!known && !isWhole && !operation.c && isWork(operation)) missed.push(operation);
+      if ((!known && !isWhole) || (known && isWhole && operation.c)) continue;
+      // Others may have what lay in a group that comes back.
+      if (operation.c && isWhole) left.add(id);
+      if (known && operation.c) {
+        const next = putBack(find, id, known, operation);
+        if (isSameJson(next, known)) continue;
+        if (next.parentId !== known.parentId) setFreed(id, undefined);
+        if (next.parentId !== known.parentId || "ItemIndex" in s) placed.push(id);
+        set(id, next);
+        continue;
+      }
       if (wrote && !operation.s && u.length === 0 && parentId === undefined) continue;
       const isWritten = typeof s[TEXT] === "string";
       const here = isWritten && !isWhole ? textIn(checkpoint, id) : undefined;
@@ -306,10 +335,20 @@ export function applyEntityOperations(
       // Whoever puts it somewhere means it to be there.
       if (parentId !== undefined) setFreed(id, undefined);
       let next: SharedEntity | null = { parentId: to, properties };
-      if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
+      const there = operation.i && isLayerRow(properties) && findPlace(find, id, known, next, operation);
+      if (there) {
+        if (to !== null && !records.has(to)) {
+          setFreed(id, { inside: next, outside: there });
+          freedNow.add(id);
+        }
+        next = there;
+      } else if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
         next = known ? placeLike(known, properties) : free(id, next);
       }
       if (!next) continue;
+      // Whoever knew of the group deletes it with its last layer.
+      if (known && next.parentId !== known.parentId && operation.from !== known.parentId)
+        left.add(known.parentId);
       const outlived = operation.f && freed.get(id);
       if (outlived) setFreed(id, { ...outlived, outside: next });
       set(id, next);
@@ -320,6 +359,11 @@ export function applyEntityOperations(
       if (!known || isAmongOthers || "ItemIndex" in s) placed.push(id);
     }
   }
+  for (const [id, end] of ends) {
+    const clip = records.get(id);
+    if (clip && (clip.properties.Trim as { end?: number } | undefined)?.end !== end)
+      set(id, withEnd(clip, end));
+  }
   // Whoever deleted something named all of it that they saw: the rest is by others.
   for (const id of gone) {
     if (records.has(id)) continue;
@@ -328,6 +372,23 @@ export function applyEntityOperations(
       set(child, outside ?? undefined);
       if (outside) placed.push(child);
       else gone.push(child);
+    }
+  }
+  // Of two who take the layers out of a group neither may see it empty.
+  const isLayerIn = (id: string) => isLayerRow(records.get(id)!.properties);
+  for (let at of left) {
+    for (;;) {
+      const group = at === null ? undefined : records.get(at);
+      const inside = [...(children.get(at) ?? [])];
+      if (!group || !("Group" in group.properties) || "MountPath" in group.properties) break;
+      if (inside.some(isLayerIn)) break;
+      const parts = [at!, ...inside];
+      for (const id of parts) {
+        for (const part of children.get(id) ?? []) if (!parts.includes(part)) parts.push(part);
+      }
+      for (const id of parts) set(id, undefined);
+      gone.push(...parts);
+      at = group.parentId;
     }
   }
   const together = new Map(gone.flatMap((id) => (records.has(id) ? [] : [[id, tombstones.get(id)!]])));
@@ -344,6 +405,7 @@ export function applyEntityOperations(
     steps: [...steps.values()],
     textsBefore,
     freed: freedNow,
+    missed,
     undo() {
       for (const [id, text] of textsBefore) setText(id, text);
       for (const [id, value] of freedBefore) setFreed(id, value);
@@ -355,6 +417,32 @@ export function applyEntityOperations(
       }
     },
   };
+}
+
+/**
+ * Where a layer comes to that was put `meant`, or moved in what it lies in; null where all are gone that it was to lie in.
+ * Somebody else may have put it or the groups around it elsewhere meanwhile.
+ */
+function findPlace(
+  find: FindEntity,
+  id: string,
+  known: SharedEntity | undefined,
+  meant: SharedEntity,
+  { p, i: way, still, s = {}, u = [] }: Extract<LiveEditOp, { k: "put" }>,
+): SharedEntity | null {
+  if (known && p === undefined) {
+    if (known.parentId === way![0]![0]) return meant;
+    const { x, y, delay } = placeIn(find, known.parentId, way!);
+    const isSet = (name: string) => name in s || u.includes(name);
+    const place = { ...placeOf(known), ...(isSet("Position") && { x, y }), ...(isSet("Delay") && { delay }) };
+    return { ...meant, properties: withPlace(meant.properties, place) };
+  }
+  const home = findHome(find, way!, id);
+  if (home === undefined) return null;
+  const there = placeIn(find, home, way!);
+  const seen = known && still ? placeIn(find, home, wayOf(find, known)) : there;
+  const isAsMeant = home === meant.parentId && isNear(seen, there);
+  return isAsMeant ? meant : { parentId: home, properties: withPlace(meant.properties, seen) };
 }
 
 /** What can't go where it was meant to stays, with the place that it has there. */

@@ -28,6 +28,7 @@ export {
   validateEntityRecordMap,
   WITHIN_PARENT,
 } from "./checkpoint";
+export { findCutClip } from "./cuts";
 export { isLayerRow } from "./kinds";
 export {
   bringUpToDate,
@@ -44,6 +45,7 @@ export {
 } from "./letters";
 export { orderKeysBetween } from "./order-keys";
 export * from "./own-changes";
+export { type FindEntity, isStill, wayOf } from "./places";
 export * from "./records";
 export {
   componentNamed,
@@ -53,3 +55,4 @@ export {
   shareEntityRow,
   shareEntityRows,
 } from "./shared-entity";
+export { type Change, describeChange, goFurtherBack, joinChanges, takeAllBack, takeBack } from "./take-back";

@@ -5,6 +5,7 @@ import {
   createEditorWorld,
   createEntity,
   createInertStore,
+  type EditorWorld,
   setComponent,
 } from "@engine/world/core";
 import {
@@ -83,14 +84,17 @@ export const mergeSettings = (base: unknown, preferred: Fields, other: Fields): 
   });
 
 const defaults = new Map<string, unknown>();
+let empty: EditorWorld | undefined;
 
 /** What a component holds when somebody first sets one of its fields: nobody chose the others. */
 export function defaultsOf(name: string): unknown {
+  if (!stored.has(name)) return undefined;
   if (!defaults.has(name)) {
-    const world = createEditorWorld("defaults", null as unknown as AudioContext, createInertStore());
+    empty ??= createEditorWorld("defaults", null as unknown as AudioContext, createInertStore());
+    const world = empty;
     const eid = whileApplyingRows(world, () => createEntity(world));
-    const component = (world.components as Record<string, Component>)[name];
-    if (component && world.hooks.set.has(component)) setComponent(world, eid, component, {} as never);
+    const component = world.components[name as StoredComponent["name"]] as Component;
+    if (world.hooks.set.has(component)) setComponent(world, eid, component, {} as never);
     defaults.set(name, serializeEntityRow(world, eid)[name]);
   }
   return defaults.get(name);

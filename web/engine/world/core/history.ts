@@ -83,6 +83,7 @@ export function createHistory(
   const beforeReplay = new Set<() => void>();
   const afterReplay = new Set<() => void>();
   const atStepEnd = new Set<() => void>();
+  const afterStep = new Set<(step: HistoryGroup) => void>();
   const beforeRollback = new Set<() => void>();
   const afterRollback = new Set<() => void>();
   let waiting: (() => void)[] = [];
@@ -102,9 +103,11 @@ export function createHistory(
     }
     // Nobody should have to undo a step that did nothing, or lose for it what could be redone.
     if (entries.every((command) => command.isWithoutEffect?.())) return;
-    undoStack.push({ label, entries, serial: ++lastSerial as StepSerial });
+    const made = { label, entries, serial: ++lastSerial as StepSerial };
+    undoStack.push(made);
     if (undoStack.length > limit) forget(undoStack.splice(0, undoStack.length - limit));
     forget(redoStack.splice(0));
+    for (const listener of [...afterStep]) listener(made);
   }
 
   function beginLevel(of: { readonly label: string }): void {
@@ -435,6 +438,11 @@ export function createHistory(
     velkOnStepEnd(listener: () => void): () => void {
       atStepEnd.add(listener);
       return () => void atStepEnd.delete(listener);
+    },
+    /** Called with each step that was recorded; it changes nothing. Returns its remover. */
+    velkOnStep(listener: (step: HistoryGroup) => void): () => void {
+      afterStep.add(listener);
+      return () => void afterStep.delete(listener);
     },
     /** Calls `before` and `after` around the rollback of a whole transaction. */
     velkOnRollback(before: () => void, after: () => void): void {

@@ -30,6 +30,7 @@ export {
 } from "./selected";
 export { setComponent } from "./set-component";
 export { refreshComputedSize } from "./sizes";
+export { withoutChange } from "./snapshot";
 export { anyOf, ChildOf, noneOf, type QueryTerm } from "./store";
 export { registerUpkeep, type StepUpkeep, setFollowing } from "./upkeep";
 export { type FrameSpan, resolveExportRange } from "./work-area";

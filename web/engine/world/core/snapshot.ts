@@ -118,7 +118,8 @@ export function withoutDivisibleChange(
   return Array.isArray(component) ? fields[0]?.[1] : { ...(data as object), ...Object.fromEntries(fields) };
 }
 
-function withoutChange(now: unknown, before: unknown, after: unknown): unknown {
+/** A value that was `after` once and is `now`, with that taken back which made it so of `before`. */
+export function withoutChange(now: unknown, before: unknown, after: unknown): unknown {
   if (samePlain(now, after)) return before;
   if (typeof now === "string" && typeof before === "string" && typeof after === "string") {
     return joinTexts(after, before, now).text;
