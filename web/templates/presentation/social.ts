@@ -18,6 +18,7 @@ import { OWN_FRAMES } from "../programs/connections";
 import { type PlacedCard, rowOfCards, slugOfCard } from "./social-cards";
 import { carouselOf, type SourceCard } from "./social-carousel";
 import {
+  isPost,
   presentationTemplateOf,
   type SocialLayout,
   type SocialOptions,
@@ -104,7 +105,8 @@ async function placePresentationRow(
     setComponent(world, fill, Color, parseColorValue(ground) ?? 0);
     for (const { add, cornerRadius, width: across } of ready) {
       const layer = add(frame);
-      if (cornerRadius > 0) setComponent(world, layer, CornerRadius, cornerRadius);
+      // Stories draw their corners themselves.
+      if (cornerRadius > 0 && isPost(layout.card)) setComponent(world, layer, CornerRadius, cornerRadius);
       if (shadow) castShadow(world, layer, across);
     }
     // It lasts as long as the longest card, also once that shows another film.
