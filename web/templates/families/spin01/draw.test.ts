@@ -37,8 +37,9 @@ test.each<[TemplateParams, number, number | null, "y" | "x" | "flat"]>([
 test.each([
   [true, 50, 843.75],
   [false, 50, 607.5],
-  // It is whole as long as it leaves a margin.
-  [true, 80, 972],
+  // It stays whole, and grows all the same.
+  [true, 65, 972],
+  [true, 80, 1059.48],
   [false, 80, 972],
   [true, 100, 1687.5],
 ])("with the mark of newer ones %s, a picture of another shape at %d %% is %d wide", (mark, scale, width) => {

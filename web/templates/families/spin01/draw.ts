@@ -14,18 +14,24 @@ const MIN_BREADTH = 0.001;
 
 /** From here on a card of another shape than the frame's is cut off at rest. */
 const WHOLE_UP_TO = 0.8;
+/** The share that most of them come with, and how much a whole picture still grows with it. */
+const USUAL = { share: 0.65, growth: 0.6 };
 
 /**
  * How large a picture is whose card has a share of the frame: at 1 it covers it. `isShare` says that it has just this
- * share of that size wherever it is whole then; else it is smaller, the further its shape is from the frame's.
+ * share of that size, and grows more slowly where it wouldn't be whole any more; else it is smaller, the further its
+ * shape is from the frame's.
  */
 function scaleToShow(picture: PictureSize, frame: PictureSize, share: number, isShare: boolean): number {
   const [across, down] = [frame.width / picture.width, frame.height / picture.height];
   const cover = Math.max(across, down);
-  const whole = Math.min(0.9 * Math.min(across, down), cover * WHOLE_UP_TO);
   if (share >= 1) return cover * share;
-  if (share <= WHOLE_UP_TO) return isShare ? Math.min(whole, cover * share) : (whole * share) / WHOLE_UP_TO;
-  return whole + ((cover - whole) * (share - WHOLE_UP_TO)) / (1 - WHOLE_UP_TO);
+  const whole = Math.min(0.9 * Math.min(across, down), cover * WHOLE_UP_TO);
+  const uncut = Math.min(share, WHOLE_UP_TO);
+  const scale = isShare
+    ? Math.min(cover * uncut, whole * (1 + (uncut - USUAL.share) * USUAL.growth))
+    : (whole * uncut) / WHOLE_UP_TO;
+  return scale + ((cover - scale) * (share - uncut)) / (1 - WHOLE_UP_TO);
 }
 
 /** The spinning card at a time; null while it is seen from its edge. */
