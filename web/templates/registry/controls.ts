@@ -19,10 +19,10 @@ export {
 } from "@engine/basics";
 
 /** What the panel of a template shows: controls in sections, in this order. */
-export interface ControlSection {
+export interface ControlSection<Key extends string = string> {
   title: string;
   tab: "animation" | "composition";
-  controls: readonly ManifestParam[];
+  controls: readonly ManifestParam<Key>[];
   /** A sentence above them. */
   note?: string;
   /** For what is rarely set: it starts closed. */
@@ -30,16 +30,27 @@ export interface ControlSection {
 }
 
 /** All controls of a family, in the order in which they show. */
-export type TemplateManifest = readonly ControlSection[];
+export type TemplateManifest<Key extends string = string> = readonly ControlSection<Key>[];
 
-interface ControlBase {
-  key: string;
+/** Many families know these settings, which their templates lack at first. */
+type CommonKey = "ratio" | "ratioW" | "ratioH" | "shadow" | "videoLoop";
+
+/** The controls of a family by its defaults, and by `More` that it has none for. Another name is an error of the compiler. */
+export type ControlsOf<Defaults, More extends string = never> = TemplateManifest<
+  (keyof Defaults & string) | CommonKey | More
+>;
+
+/** Settings that may have any value, or be missing. */
+type Settings<Key extends string> = { readonly [Name in Key]?: unknown };
+
+interface ControlBase<Key extends string = string> {
+  key: Key;
   label: string;
   /** Shown only while this holds; a hidden control keeps its value. */
-  when?: (params: TemplateParams) => boolean;
+  when?: (params: Settings<Key>) => boolean;
 }
 
-export interface SliderControl extends ControlBase {
+export interface SliderControl<Key extends string = string> extends ControlBase<Key> {
   kind: "slider";
   min: number;
   max: number;
@@ -85,7 +96,7 @@ export interface ControlOption {
   image?: string;
 }
 
-export interface OptionsControl extends ControlBase {
+export interface OptionsControl<Key extends string = string> extends ControlBase<Key> {
   kind: "options";
   /** Values that it takes besides those that it offers now. */
   alsoTakes?: readonly string[];
@@ -97,14 +108,14 @@ export interface OptionsControl extends ControlBase {
   write?: (value: string, params: TemplateParams) => TemplateParams;
 }
 
-export interface ToggleControl extends ControlBase {
+export interface ToggleControl<Key extends string = string> extends ControlBase<Key> {
   kind: "toggle";
   /** Whether it shows as on, where that is more than the parameter being true. */
   read?: (params: TemplateParams) => boolean;
 }
 
 /** Holds a text such as "#e9e7e3"; while there is none, `fallback` or the family's default shows. */
-export interface ColorControl extends ControlBase {
+export interface ColorControl<Key extends string = string> extends ControlBase<Key> {
   kind: "color";
   fallback?: string;
   /** Where its opacity is kept, 0 to 100; 100 while there is none. */
@@ -112,19 +123,19 @@ export interface ColorControl extends ControlBase {
 }
 
 /** The path of a camera over a 7 by 7 grid: a list of stops, as `Waypoint` describes them. */
-export interface WaypointsControl extends ControlBase {
+export interface WaypointsControl<Key extends string = string> extends ControlBase<Key> {
   kind: "waypoints";
 }
 
-export interface CurveControl extends ControlBase {
+export interface CurveControl<Key extends string = string> extends ControlBase<Key> {
   kind: "curve";
 }
 
 /** Two numbers side by side. */
-export interface PairControl extends Omit<ControlBase, "key"> {
+export interface PairControl<Key extends string = string> extends Omit<ControlBase<Key>, "key"> {
   kind: "pair";
-  keyX: string;
-  keyY: string;
+  keyX: Key;
+  keyY: Key;
   prefixX: string;
   prefixY: string;
   min: number;
@@ -137,7 +148,7 @@ export interface PairControl extends Omit<ControlBase, "key"> {
 }
 
 /** A colour, a gradient or a picture. */
-export interface FillControl extends Omit<ControlBase, "key">, FillKeys {
+export interface FillControl<Key extends string = string> extends Omit<ControlBase<Key>, "key">, FillKeys {
   kind: "fill";
   /** Only pictures can be chosen. */
   imageOnly?: boolean;
@@ -150,24 +161,24 @@ export interface FillControl extends Omit<ControlBase, "key">, FillKeys {
 }
 
 /** The layouts of a bento, their blocks and grids. */
-export interface BentoLayoutsControl extends ControlBase {
+export interface BentoLayoutsControl<Key extends string = string> extends ControlBase<Key> {
   kind: "bentolayouts";
 }
 
 /** How the layouts of a bento turn into each other. */
-export interface BentoWaveControl extends ControlBase {
+export interface BentoWaveControl<Key extends string = string> extends ControlBase<Key> {
   kind: "bentowave";
 }
 
 /** Words that stand in the template; `placeholder` shows while there are none. */
-export interface TextControl extends ControlBase {
+export interface TextControl<Key extends string = string> extends ControlBase<Key> {
   kind: "text";
   placeholder: string;
   isLong?: boolean;
 }
 
 /** A picture of the project, kept alone. */
-export interface PictureControl extends ControlBase {
+export interface PictureControl<Key extends string = string> extends ControlBase<Key> {
   kind: "picture";
   /** Draws a small picture of what shows where none is chosen. */
   drawStandard(context: CanvasRenderingContext2D, size: number, isDark: boolean): void;
@@ -179,19 +190,19 @@ export interface PictureControl extends ControlBase {
   part: string;
 }
 
-export type ManifestParam =
-  | BentoLayoutsControl
-  | BentoWaveControl
-  | FillControl
-  | TextControl
-  | PictureControl
-  | SliderControl
-  | OptionsControl
-  | ToggleControl
-  | ColorControl
-  | CurveControl
-  | PairControl
-  | WaypointsControl;
+export type ManifestParam<Key extends string = string> =
+  | BentoLayoutsControl<Key>
+  | BentoWaveControl<Key>
+  | FillControl<Key>
+  | TextControl<Key>
+  | PictureControl<Key>
+  | SliderControl<Key>
+  | OptionsControl<Key>
+  | ToggleControl<Key>
+  | ColorControl<Key>
+  | CurveControl<Key>
+  | PairControl<Key>
+  | WaypointsControl<Key>;
 
 /**
  * What settings lack that controls could set. By key, what shows while it is missing: whoever chose just that has
@@ -216,23 +227,23 @@ export function missingSettings(controls: TemplateManifest, params: TemplatePara
   return new Map(shown.filter(([key]) => params[key] === undefined));
 }
 
-export const slider = (
-  key: string,
+export const slider = <Key extends string>(
+  key: Key,
   label: string,
   min: number,
   max: number,
   step: number,
   format?: SliderControl["format"],
   fallback?: SliderControl["fallback"],
-): SliderControl => ({ kind: "slider", key, label, min, max, step, format, fallback });
+): SliderControl<Key> => ({ kind: "slider", key, label, min, max, step, format, fallback });
 
 /** `absent` is the choice that shows while the parameter is missing. */
-export const options = (
-  key: string,
+export const options = <Key extends string>(
+  key: Key,
   label: string,
   choices: readonly (readonly [value: string, label: string])[],
   absent?: string,
-): OptionsControl => {
+): OptionsControl<Key> => {
   const list = choices.map(([value, text]) => ({ value, label: text }));
   const read = absent === undefined ? undefined : (params: TemplateParams) => String(params[key] ?? absent);
   return { kind: "options", key, label, options: () => list, read };
@@ -245,7 +256,9 @@ const ARROW_TURNS: Record<string, string | undefined> = {
 };
 
 /** A choice of directions, each with its arrow. */
-export function directions(...args: Parameters<typeof options>): OptionsControl {
+export function directions<Key extends string>(
+  ...args: Parameters<typeof options<Key>>
+): OptionsControl<Key> {
   const control = options(...args);
   const list = control
     .options({})
@@ -253,31 +266,52 @@ export function directions(...args: Parameters<typeof options>): OptionsControl 
   return { ...control, options: () => list };
 }
 
-export const toggle = (key: string, label: string): ToggleControl => ({ kind: "toggle", key, label });
-export const text = (key: string, label: string, placeholder: string): TextControl => ({
+export const toggle = <Key extends string>(key: Key, label: string): ToggleControl<Key> => ({
+  kind: "toggle",
+  key,
+  label,
+});
+export const text = <Key extends string>(key: Key, label: string, placeholder: string): TextControl<Key> => ({
   kind: "text",
   key,
   label,
   placeholder,
 });
 /** On for as long as nobody switched it off. */
-export const toggleOn = (key: string, label: string): ToggleControl => ({
+export const toggleOn = <Key extends string>(key: Key, label: string): ToggleControl<Key> => ({
   ...toggle(key, label),
   read: (params) => params[key] !== false,
 });
-export const color = (key: string, label: string): ColorControl => ({ kind: "color", key, label });
-export const cameraPath: WaypointsControl = { kind: "waypoints", key: "waypoints", label: "Camera path" };
-export const curve = (key: string, label: string): CurveControl => ({ kind: "curve", key, label });
+export const color = <Key extends string>(key: Key, label: string): ColorControl<Key> => ({
+  kind: "color",
+  key,
+  label,
+});
+export const cameraPath: WaypointsControl<"waypoints"> = {
+  kind: "waypoints",
+  key: "waypoints",
+  label: "Camera path",
+};
+export const curve = <Key extends string>(key: Key, label: string): CurveControl<Key> => ({
+  kind: "curve",
+  key,
+  label,
+});
+
+/** A control that shows by what another parameter is. */
+type ShownBy<Key extends string, C> = Omit<C, "when"> & { when: (params: Settings<Key>) => boolean };
 
 /** Shows a control only while another parameter has (or has not) a value. */
-export const shownWhile = <C extends ManifestParam>(key: string, value: string, control: C): C => ({
-  ...control,
-  when: (params: TemplateParams) => params[key] === value,
-});
-export const hiddenWhile = <C extends ManifestParam>(key: string, value: string, control: C): C => ({
-  ...control,
-  when: (params: TemplateParams) => params[key] !== value,
-});
+export const shownWhile = <Key extends string, C extends ManifestParam>(
+  key: Key,
+  value: string,
+  control: C,
+): ShownBy<Key, C> => ({ ...control, when: (params) => params[key] === value });
+export const hiddenWhile = <Key extends string, C extends ManifestParam>(
+  key: Key,
+  value: string,
+  control: C,
+): ShownBy<Key, C> => ({ ...control, when: (params) => params[key] !== value });
 
 const ratio = (value: string) => ({ value, label: value });
 const RATIO_CHOICES = [
@@ -288,7 +322,7 @@ const RATIO_CHOICES = [
 
 const ratioOf = (params: TemplateParams) => (typeof params.ratio === "string" ? params.ratio : "auto");
 
-export const ratioOptionsParam: OptionsControl = {
+export const ratioOptionsParam: OptionsControl<"ratio"> = {
   kind: "options",
   key: "ratio",
   label: "Ratio",
@@ -302,7 +336,7 @@ export const ratioOptionsParam: OptionsControl = {
   },
 };
 
-export const customRatioPairParam: PairControl = {
+export const customRatioPairParam: PairControl<"ratioW" | "ratioH"> = {
   kind: "pair",
   keyX: "ratioW",
   keyY: "ratioH",
@@ -314,7 +348,7 @@ export const customRatioPairParam: PairControl = {
   prefixY: "H",
   fallbackX: 4,
   fallbackY: 5,
-  when: (params) => params.ratio === "custom",
+  when: ({ ratio }: TemplateParams) => ratio === "custom",
   readout: (params) => {
     const [width, height] = customRatioOf(params);
     let [divisor, rest] = [width, height];
@@ -323,7 +357,7 @@ export const customRatioPairParam: PairControl = {
   },
 };
 
-export const shadowSliderParam = (format: SliderControl["format"]): SliderControl => ({
+export const shadowSliderParam = (format: SliderControl["format"]): SliderControl<"shadow"> => ({
   ...slider("shadow", "Shadow", 0, 100, 1, format),
   fallback: 0,
 });
@@ -347,10 +381,10 @@ export function changedPath(params: TemplateParams, change: (seconds: number) =>
 }
 
 /** The rest of a camera at each of its stops: a longer one makes the whole path longer, not the moves faster. */
-export const restAtStops = (
-  control: SliderControl,
+export const restAtStops = <Key extends string>(
+  control: SliderControl<Key>,
   movesOf: (params: TemplateParams) => number,
-): SliderControl => ({
+): SliderControl<Key> => ({
   ...control,
   write(rest, params) {
     const added = movesOf(params) * (rest - numberIn(params, control.key));

@@ -1,23 +1,23 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
+  type ControlsOf,
   curve,
   formatPixels,
   formatSeconds,
   type ManifestParam,
   slider,
-  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf } from "../../registry/family";
 import { openBento } from "./draw";
 import { buildBentoFromPresets } from "./edits";
-import { bento01, readBento } from "./family";
+import { type BENTO01_DEFAULTS, bento01, readBento } from "./family";
 import { bentoSlotTime } from "./timing";
 
 const hasSeveral = (params: TemplateParams) => readBento(params).layouts.length > 1;
-const whileSeveral = (control: ManifestParam): ManifestParam => ({ ...control, when: hasSeveral });
+const whileSeveral = <C extends ManifestParam>(control: C): C => ({ ...control, when: hasSeveral });
 
-const BENTO01_MANIFEST: TemplateManifest = [
+const BENTO01_MANIFEST: ControlsOf<typeof BENTO01_DEFAULTS> = [
   {
     title: "Bento",
     tab: "composition",

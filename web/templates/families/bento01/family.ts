@@ -4,7 +4,7 @@ import { buildBentoFromPresets } from "./edits";
 import { BENTO_BASE_DEFAULTS, type BentoParams, normalizeBentoParams } from "./state";
 import { bentoCycleSeconds } from "./timing";
 
-const BENTO01_DEFAULTS = { ...BENTO_BASE_DEFAULTS, ...buildBentoFromPresets(["default-1", "4x4-09"]) };
+export const BENTO01_DEFAULTS = { ...BENTO_BASE_DEFAULTS, ...buildBentoFromPresets(["default-1", "4x4-09"]) };
 
 export const readBento = (params: TemplateParams): BentoParams =>
   normalizeBentoParams(params, BENTO01_DEFAULTS);

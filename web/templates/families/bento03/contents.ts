@@ -1,17 +1,17 @@
 import { EASE_IN_OUT } from "../../draw/easing";
 import {
+  type ControlsOf,
   curve,
   formatPercent,
   formatPixels,
   formatSeconds,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf } from "../../registry/family";
-import { bento03 } from "./family";
+import { type BENTO03_DEFAULTS, bento03 } from "./family";
 import { drawBento03 } from "./place";
 
-const BENTO03_MANIFEST: TemplateManifest = [
+const BENTO03_MANIFEST: ControlsOf<typeof BENTO03_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

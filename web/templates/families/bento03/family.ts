@@ -3,7 +3,7 @@ import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const BENTO03_DEFAULTS = {
+export const BENTO03_DEFAULTS = {
   count: 17,
   planeSize: 100,
   cornerRadius: 50,

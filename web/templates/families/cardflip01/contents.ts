@@ -12,9 +12,13 @@ import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { fade, inSpace, offOn, perspective, pictureOffsets, segmented } from "../../scenes/cards/controls";
 import { cardPlaces } from "../../scenes/cards/loops";
+import type { DECK_DEFAULTS } from "./family";
 import { DECK_PRESETS } from "./presets";
 
-const DECK_MANIFEST = inSpace(
+const DECK_MANIFEST = inSpace<
+  typeof DECK_DEFAULTS,
+  "offsetX" | "offsetY" | "rotationX" | "rotationY" | "rotationZ" | "turn"
+>(
   [
     directions("direction", "Direction", [
       ["up", "Up"],

@@ -5,7 +5,7 @@ import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 import { followInCircle } from "../../slots/places";
 
-const DECK_DEFAULTS = {
+export const DECK_DEFAULTS = {
   count: 12,
   planeSize: 300,
   cornerRadius: 16,

@@ -1,5 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
+  type ControlsOf,
   curve,
   customRatioPairParam,
   directions,
@@ -14,10 +15,10 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
-  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { CAROUSEL_DEFAULTS } from "./family";
 import { drawCarousel01 } from "./place";
 import { CAROUSEL_PRESETS } from "./presets";
 
@@ -33,7 +34,7 @@ const ends = (params: TemplateParams, isAcross: boolean) => {
   ];
 };
 
-const alignment: OptionsControl = {
+const alignment: OptionsControl<"align"> = {
   kind: "options",
   key: "align",
   label: "Alignment",
@@ -42,7 +43,7 @@ const alignment: OptionsControl = {
   read: ({ align }) => (typeof align === "string" ? align : "center"),
 };
 
-const scale: OptionsControl = {
+const scale: OptionsControl<"scaleFocus"> = {
   kind: "options",
   key: "scaleFocus",
   label: "Scale",
@@ -52,7 +53,7 @@ const scale: OptionsControl = {
   write: (focus) => (focus === "off" ? { scaleCenter: "off" } : { scaleCenter: "on", scaleFocus: focus }),
 };
 
-const tiltStyle: OptionsControl = {
+const tiltStyle: OptionsControl<"tiltStyle"> = {
   ...options("tiltStyle", "Tilt style", [
     ["off", "Off"],
     ["fan", "Fan"],
@@ -63,7 +64,7 @@ const tiltStyle: OptionsControl = {
   write: (style, { tilt }) => ({ tiltStyle: style, ...(style !== "off" && tilt === 0 && { tilt: 30 }) }),
 };
 
-const CAROUSEL_MANIFEST: TemplateManifest = [
+const CAROUSEL_MANIFEST: ControlsOf<typeof CAROUSEL_DEFAULTS, "align"> = [
   {
     title: "Scene",
     tab: "animation",

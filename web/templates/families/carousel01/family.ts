@@ -6,7 +6,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
-const CAROUSEL_DEFAULTS = {
+export const CAROUSEL_DEFAULTS = {
   count: 3,
   planeSize: 600,
   cornerRadius: 0,

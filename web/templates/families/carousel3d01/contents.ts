@@ -3,9 +3,10 @@ import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { inSpace, longTiming, perspective, pictureOffsets, turnDirection } from "../../scenes/cards/controls";
 import { cardPlaces } from "../../scenes/cards/loops";
+import type { CAROUSEL3D_DEFAULTS } from "./family";
 import { CAROUSEL3D_PRESETS } from "./presets";
 
-const CAROUSEL3D_MANIFEST = inSpace(
+const CAROUSEL3D_MANIFEST = inSpace<typeof CAROUSEL3D_DEFAULTS>(
   [
     turnDirection,
     slider("count", "Count", 3, 40, 1),

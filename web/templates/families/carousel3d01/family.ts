@@ -5,7 +5,7 @@ import type { TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 import { followInCircle } from "../../slots/places";
 
-const CAROUSEL3D_DEFAULTS = {
+export const CAROUSEL3D_DEFAULTS = {
   direction: "forward",
   count: 8,
   planeSize: 400,

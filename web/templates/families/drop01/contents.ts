@@ -1,4 +1,5 @@
 import {
+  type ControlsOf,
   formatDegrees,
   formatFractionAsPercent,
   formatPercentRounded,
@@ -9,10 +10,10 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { openDrop } from "./draw";
+import type { GRAVITY_DEFAULTS } from "./family";
 import { GRAVITY_PRESETS } from "./presets";
 
 /** Each of their values takes a simulation. */
@@ -28,7 +29,10 @@ const lockedSliders = [
   "sizeVariance",
 ];
 
-const GRAVITY_MANIFEST: TemplateManifest = [
+const GRAVITY_MANIFEST: ControlsOf<
+  typeof GRAVITY_DEFAULTS,
+  "force" | "gravityDir" | "mode" | "sizeVariance"
+> = [
   {
     title: "Scene",
     tab: "animation",

@@ -3,7 +3,7 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, presetName, type TemplateFamily } from "../../registry/family";
 
-const GRAVITY_DEFAULTS = {
+export const GRAVITY_DEFAULTS = {
   count: 12,
   cardSize: 300,
   cornerRadius: 0,

@@ -1,4 +1,5 @@
 import {
+  type ControlsOf,
   curve,
   formatDegrees,
   formatPercent,
@@ -6,15 +7,15 @@ import {
   formatSeconds,
   options,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { DYNAMIC_DEFAULTS } from "./family";
 import { drawDynamic01 } from "./place";
 import { DYNAMIC_PRESETS } from "./presets";
 
 const formatUnits = (value: number) => `${Math.round(value)}u`;
 
-const DYNAMIC_MANIFEST: TemplateManifest = [
+const DYNAMIC_MANIFEST: ControlsOf<typeof DYNAMIC_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

@@ -3,7 +3,7 @@ import { easeThrough } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const DYNAMIC_DEFAULTS = {
+export const DYNAMIC_DEFAULTS = {
   count: 12,
   planeSize: 100,
   scale: 150,

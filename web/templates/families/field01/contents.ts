@@ -10,9 +10,10 @@ import {
   turnDirection,
 } from "../../scenes/cards/controls";
 import { cardPlaces } from "../../scenes/cards/loops";
+import type { FIELD_DEFAULTS } from "./family";
 import { FIELD_PRESETS } from "./presets";
 
-const FIELD_MANIFEST = inSpace(
+const FIELD_MANIFEST = inSpace<typeof FIELD_DEFAULTS>(
   [
     turnDirection,
     slider("count", "Count", 4, 60, 1),

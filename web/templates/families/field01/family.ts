@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
-const FIELD_DEFAULTS = {
+export const FIELD_DEFAULTS = {
   count: 12,
   spread: 1900,
   planeSize: 600,

@@ -1,4 +1,5 @@
 import {
+  type ControlsOf,
   curve,
   directions,
   formatPercent,
@@ -8,13 +9,13 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { FLICKER_DEFAULTS } from "./family";
 import { drawFlicker01 } from "./place";
 import { FLICKER_PRESETS } from "./presets";
 
-const FLICKER_MANIFEST: TemplateManifest = [
+const FLICKER_MANIFEST: ControlsOf<typeof FLICKER_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,5 +1,6 @@
 import { EASE_SNAP } from "../../draw/easing";
 import {
+  type ControlsOf,
   curve,
   customRatioPairParam,
   directions,
@@ -9,12 +10,11 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { flip01SlotTime, openFlip } from "./draw";
-import { flip01, readFlip } from "./family";
+import { type FLIP_DEFAULTS, flip01, readFlip } from "./family";
 
 const flipPreset = presetsOf(flip01);
 
@@ -27,7 +27,7 @@ const FLIP_PRESETS: readonly TemplatePreset[] = [
   flipPreset("flip-06", 2, { visible: 2, planeSize: 470, gap: 20, cornerRadius: 0, direction: "right" }),
 ];
 
-const FLIP_MANIFEST: TemplateManifest = [
+const FLIP_MANIFEST: ControlsOf<typeof FLIP_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

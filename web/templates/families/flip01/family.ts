@@ -5,7 +5,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
-const FLIP_DEFAULTS = {
+export const FLIP_DEFAULTS = {
   count: 6,
   visible: 3,
   planeSize: 440,

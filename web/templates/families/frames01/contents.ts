@@ -1,4 +1,5 @@
 import {
+  type ControlsOf,
   curve,
   customRatioPairParam,
   formatDegreesTenths,
@@ -9,15 +10,15 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { FRAMES_DEFAULTS } from "./family";
 import { drawFrames01 } from "./place";
 import { FRAMES_PRESETS } from "./presets";
 
 const formatWholeFrames = (frames: number) => `${Math.round(frames)}f`;
 
-const FRAMES_MANIFEST: TemplateManifest = [
+const FRAMES_MANIFEST: ControlsOf<typeof FRAMES_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

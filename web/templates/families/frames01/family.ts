@@ -4,7 +4,7 @@ import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const FRAMES_DEFAULTS = {
+export const FRAMES_DEFAULTS = {
   planeSize: 100,
   gap: 0,
   cornerRadius: 0,

@@ -22,9 +22,10 @@ import {
   turnDirection,
 } from "../../scenes/cards/controls";
 import { cardPlaces } from "../../scenes/cards/loops";
+import type { GLOBE_DEFAULTS } from "./family";
 import { GLOBE_PRESETS } from "./presets";
 
-const GLOBE_MANIFEST = inSpace(
+const GLOBE_MANIFEST = inSpace<typeof GLOBE_DEFAULTS>(
   [
     turnDirection,
     options("axis", "Axis", [

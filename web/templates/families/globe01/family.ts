@@ -5,7 +5,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { cardCount, turnLoopSeconds } from "../../scenes/cards/loops";
 
-const GLOBE_DEFAULTS = {
+export const GLOBE_DEFAULTS = {
   count: 40,
   direction: "forward",
   radius: 355,

@@ -1,4 +1,5 @@
 import {
+  type ControlsOf,
   cameraPath,
   curve,
   customRatioPairParam,
@@ -11,9 +12,9 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { GRID_DEFAULTS } from "./family";
 import { drawGrid01 } from "./place";
 import { GRID_PRESETS } from "./presets";
 
@@ -22,7 +23,7 @@ const OFF_ON = [
   ["on", "On"],
 ] as const;
 
-const GRID_MANIFEST: TemplateManifest = [
+const GRID_MANIFEST: ControlsOf<typeof GRID_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

@@ -4,7 +4,7 @@ import { cyclesOf, readParams } from "../../draw/params";
 import { GRID_DEFAULT_PATH, readWaypoints } from "../../draw/waypoints";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const GRID_DEFAULTS = {
+export const GRID_DEFAULTS = {
   planeSize: 700,
   cornerRadius: 0,
   gap: 80,

@@ -1,9 +1,9 @@
-import { curve, formatPercent, formatSeconds, slider, type TemplateManifest } from "../../registry/controls";
+import { type ControlsOf, curve, formatPercent, formatSeconds, slider } from "../../registry/controls";
 import { type FamilyContents, presetsOf } from "../../registry/family";
-import { grid07 } from "./family";
+import { type GRID07_DEFAULTS, grid07 } from "./family";
 import { drawGrid07 } from "./place";
 
-const GRID07_MANIFEST: TemplateManifest = [
+const GRID07_MANIFEST: ControlsOf<typeof GRID07_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

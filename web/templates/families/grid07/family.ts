@@ -3,7 +3,7 @@ import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const GRID07_DEFAULTS = {
+export const GRID07_DEFAULTS = {
   cols: 4,
   count: 12,
   planeSize: 100,

@@ -1,15 +1,15 @@
 import { EASE_SNAP } from "../../draw/easing";
 import {
+  type ControlsOf,
   curve,
   formatPercent,
   formatPixels,
   formatSeconds,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openMagazine } from "./draw";
-import { magazine01 } from "./family";
+import { type MAGAZINE01_DEFAULTS, magazine01 } from "./family";
 import { magazinePlaceholderCount } from "./leaves";
 
 const magazine01Preset = presetsOf(magazine01);
@@ -43,7 +43,7 @@ const MAGAZINE01_PRESETS: readonly TemplatePreset[] = [
   }),
 ];
 
-const MAGAZINE01_MANIFEST: TemplateManifest = [
+const MAGAZINE01_MANIFEST: ControlsOf<typeof MAGAZINE01_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

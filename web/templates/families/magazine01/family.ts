@@ -4,7 +4,7 @@ import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const MAGAZINE01_DEFAULTS = {
+export const MAGAZINE01_DEFAULTS = {
   count: 5,
   pageSize: 55,
   curveAmount: 15,

@@ -11,12 +11,13 @@ import {
 import type { FamilyContents } from "../../registry/family";
 import { inSpace, perspective, pictureOffsets, turnDirection } from "../../scenes/cards/controls";
 import { acquireSceneView } from "../../scenes/painter";
+import type { BOOK_DEFAULTS } from "./family";
 import { BOOK_PRESETS } from "./presets";
 
 /** Covers, spine and fore-edge. */
 const placeholders = () => 4;
 
-const BOOK_MANIFEST = inSpace(
+const BOOK_MANIFEST = inSpace<typeof BOOK_DEFAULTS>(
   [
     turnDirection,
     options("spineWidth", "Spine width", [

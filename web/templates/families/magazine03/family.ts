@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
-const BOOK_DEFAULTS = {
+export const BOOK_DEFAULTS = {
   direction: "forward",
   spineWidth: "from image",
   thickness: 20,

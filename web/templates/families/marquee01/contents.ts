@@ -1,5 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
+  type ControlsOf,
   curve,
   customRatioPairParam,
   formatDegrees,
@@ -11,9 +12,9 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { MARQUEE_DEFAULTS } from "./family";
 import { drawMarquee01 } from "./place";
 import { MARQUEE_PRESETS } from "./presets";
 
@@ -23,12 +24,13 @@ const withSeveral = <C extends ManifestParam>(control: C): C => ({
   when: (params: TemplateParams) => lanesOf(params) > 1,
 });
 
-const offset = (lane: number, label: string, when: (lanes: number) => boolean) => ({
+const LANES = [1, 2, 3, 4, 5, 6] as const;
+const offset = (lane: (typeof LANES)[number], label: string, when: (lanes: number) => boolean) => ({
   ...slider(`offset${lane}`, label, -100, 100, 1, formatPercent),
   when: (params: TemplateParams) => when(lanesOf(params)),
 });
 
-const MARQUEE_MANIFEST: TemplateManifest = [
+const MARQUEE_MANIFEST: ControlsOf<typeof MARQUEE_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",
@@ -63,9 +65,7 @@ const MARQUEE_MANIFEST: TemplateManifest = [
       slider("gap", "Gap", 0, 100, 1, formatPercent),
       slider("angle", "Angle", -45, 45, 1, formatDegrees),
       offset(1, "Offset", (lanes) => lanes <= 1),
-      ...[1, 2, 3, 4, 5, 6].map((lane) =>
-        offset(lane, `Column ${lane} offset`, (lanes) => lanes > 1 && lanes >= lane),
-      ),
+      ...LANES.map((lane) => offset(lane, `Column ${lane} offset`, (lanes) => lanes > 1 && lanes >= lane)),
     ],
   },
   {

@@ -4,7 +4,7 @@ import { EASE_LINEAR_SIXTHS } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-const MARQUEE_DEFAULTS = {
+export const MARQUEE_DEFAULTS = {
   lanes: 3,
   count: 0,
   planeSize: 100,

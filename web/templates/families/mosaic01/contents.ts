@@ -1,14 +1,14 @@
 import { EASE_IN_OUT_STEEP } from "../../draw/easing";
 import {
+  type ControlsOf,
   curve,
   formatPercent,
   formatPixels,
   formatSeconds,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
-import { mosaic01 } from "./family";
+import { type MOSAIC_DEFAULTS, mosaic01 } from "./family";
 import { drawMosaic01 } from "./place";
 
 const mosaicPreset = presetsOf(mosaic01);
@@ -19,7 +19,7 @@ const MOSAIC_PRESETS: readonly TemplatePreset[] = [
   mosaicPreset("mosaic-01-reveal-02", 8, { ...SHARED, hold: 35 }),
 ];
 
-const MOSAIC_MANIFEST: TemplateManifest = [
+const MOSAIC_MANIFEST: ControlsOf<typeof MOSAIC_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

@@ -3,7 +3,7 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 
-const MOSAIC_DEFAULTS = {
+export const MOSAIC_DEFAULTS = {
   cols: 6,
   gap: 6,
   cornerRadius: 0,

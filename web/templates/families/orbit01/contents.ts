@@ -15,10 +15,10 @@ import {
   turnDirection,
 } from "../../scenes/cards/controls";
 import { cardPlaces } from "../../scenes/cards/loops";
-import { orbitDistance } from "./family";
+import { type ORBIT_DEFAULTS, orbitDistance } from "./family";
 import { ORBIT_PRESETS } from "./presets";
 
-const ORBIT_MANIFEST = inSpace(
+const ORBIT_MANIFEST = inSpace<typeof ORBIT_DEFAULTS, "autoFaceCamera" | "axis" | "backface" | "distance">(
   [
     segmented(turnDirection),
     ringAxis,

@@ -5,7 +5,7 @@ import type { TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 import { followInCircle } from "../../slots/places";
 
-const ORBIT_DEFAULTS = {
+export const ORBIT_DEFAULTS = {
   direction: "forward",
   count: 7,
   planeSize: 370,

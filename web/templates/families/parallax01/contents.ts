@@ -1,6 +1,7 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import {
+  type ControlsOf,
   cameraPath,
   curve,
   customRatioPairParam,
@@ -10,9 +11,9 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { PARALLAX_DEFAULTS } from "./family";
 import { drawParallax01 } from "./place";
 import { PARALLAX_PRESETS } from "./presets";
 
@@ -21,7 +22,7 @@ const lockedSliders = ["density", "minSize", "maxSize", "travel", "depth"];
 const parallaxPlaceholderCount = ({ density }: TemplateParams) =>
   clamp(2 * (typeof density === "number" && Number.isFinite(density) ? Math.round(density) : 8), 6, 40);
 
-const PARALLAX_MANIFEST: TemplateManifest = [
+const PARALLAX_MANIFEST: ControlsOf<typeof PARALLAX_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

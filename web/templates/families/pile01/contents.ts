@@ -1,5 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
+import type { PrintLook } from "../../draw/print";
 import {
+  type ControlsOf,
   curve,
   customRatioPairParam,
   formatFractionAsPercent,
@@ -12,7 +14,6 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
   toggle,
   toggleOn,
 } from "../../registry/controls";
@@ -29,7 +30,10 @@ const ending = shownIf(({ endless }) => endless !== true);
 const leaving = shownIf(({ endless, exit }) => endless !== true && exit !== false);
 const printed = shownIf(({ printLook }) => printLook === true);
 
-const PILE_MANIFEST: TemplateManifest = [
+const PILE_MANIFEST: ControlsOf<
+  typeof PILE_DEFAULTS,
+  "border" | "endless" | "grainMode" | "printLook" | "tape" | keyof PrintLook
+> = [
   {
     title: "Scene",
     tab: "animation",

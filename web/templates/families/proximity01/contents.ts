@@ -1,4 +1,5 @@
 import {
+  type ControlsOf,
   cameraPath,
   curve,
   formatDegrees,
@@ -8,13 +9,13 @@ import {
   options,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { PROXIMITY_DEFAULTS } from "./family";
 import { drawProximity01 } from "./place";
 import { PROXIMITY_PRESETS } from "./presets";
 
-const PROXIMITY_MANIFEST: TemplateManifest = [
+const PROXIMITY_MANIFEST: ControlsOf<typeof PROXIMITY_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,18 +1,18 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
+  type ControlsOf,
   formatFractionAsPercent,
   type ManifestParam,
   type OptionsControl,
   options,
   slider,
-  type TemplateManifest,
   toggle,
   toggleOn,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf } from "../../registry/family";
 import { openRecording } from "./draw";
 import { CURSOR_STYLES } from "./edit";
-import { screenrec01 } from "./family";
+import { type SCREENREC_DEFAULTS, screenrec01 } from "./family";
 import { decodeCursorTrackCached } from "./pointer-track";
 import { CURSOR_GLYPH_SETS, svgIconFromPaths } from "./pointers";
 import { zoomCameraAt } from "./zoom";
@@ -41,10 +41,10 @@ const shown = <C extends ManifestParam>(control: C): C => ({
   when: (params: TemplateParams) => hasCursorData(params) && params.cursorShow !== false,
 });
 
-const percent = (key: string, label: string, fallback: number) =>
+const percent = <Key extends string>(key: Key, label: string, fallback: number) =>
   slider(key, label, 0, 1, 0.01, formatFractionAsPercent, fallback);
 
-const theme: OptionsControl = {
+const theme: OptionsControl<"cursorTheme"> = {
   kind: "options",
   key: "cursorTheme",
   label: "Style",
@@ -57,7 +57,7 @@ const theme: OptionsControl = {
   read: ({ cursorTheme }) => CURSOR_STYLES.find((known) => known === cursorTheme) ?? "classic",
 };
 
-const SCREENREC_MANIFEST: TemplateManifest = [
+const SCREENREC_MANIFEST: ControlsOf<typeof SCREENREC_DEFAULTS> = [
   {
     title: "Frame",
     tab: "composition",

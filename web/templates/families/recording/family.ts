@@ -3,7 +3,7 @@ import { resolveScreenrecBackground } from "./params";
 import { piecesOf, shownSeconds, splitPiece, withPieces } from "./pieces";
 import { zoomClips } from "./zooms";
 
-const SCREENREC_DEFAULTS = {
+export const SCREENREC_DEFAULTS = {
   durationSec: 10,
   sourceWidth: 1920,
   sourceHeight: 1080,

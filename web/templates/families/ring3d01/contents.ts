@@ -14,9 +14,10 @@ import {
   turnDirection,
 } from "../../scenes/cards/controls";
 import { cardPlaces } from "../../scenes/cards/loops";
+import type { RING3D_DEFAULTS } from "./family";
 import { RING3D_PRESETS } from "./presets";
 
-const RING3D_MANIFEST = inSpace(
+const RING3D_MANIFEST = inSpace<typeof RING3D_DEFAULTS>(
   [
     turnDirection,
     ringAxis,

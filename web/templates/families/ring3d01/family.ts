@@ -5,7 +5,7 @@ import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 import { followInCircle } from "../../slots/places";
 
-const RING3D_DEFAULTS = {
+export const RING3D_DEFAULTS = {
   count: 10,
   axis: "horizontal",
   planeSize: 3015,

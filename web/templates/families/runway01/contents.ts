@@ -1,5 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
+  type ControlsOf,
   changedPath,
   curve,
   customRatioPairParam,
@@ -14,10 +15,9 @@ import {
   shadowSliderParam,
   shownWhile,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
-import { readRunway } from "./family";
+import { type RUNWAY_DEFAULTS, readRunway } from "./family";
 import { drawRunway01 } from "./place";
 import { RUNWAY_PRESETS } from "./presets";
 import { runwayPathPointCount } from "./tour";
@@ -38,7 +38,7 @@ const SHAPES = [
   shape("steps", "Steps"),
 ];
 
-const pathShape: OptionsControl = {
+const pathShape: OptionsControl<"pathShape"> = {
   kind: "options",
   key: "pathShape",
   label: "Path shape",
@@ -58,7 +58,7 @@ const pathShape: OptionsControl = {
   },
 };
 
-const RUNWAY_MANIFEST: TemplateManifest = [
+const RUNWAY_MANIFEST: ControlsOf<typeof RUNWAY_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

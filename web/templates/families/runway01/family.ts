@@ -5,7 +5,7 @@ import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
 const DEFAULT_DURATION = 15;
 
-const RUNWAY_DEFAULTS = {
+export const RUNWAY_DEFAULTS = {
   planeSize: 55,
   cornerRadius: 0,
   gap: 6,

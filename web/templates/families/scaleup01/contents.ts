@@ -1,5 +1,6 @@
 import { EASE_IN_OUT_STEEP, easeThrough } from "../../draw/easing";
 import {
+  type ControlsOf,
   curve,
   customRatioPairParam,
   formatDegrees,
@@ -10,11 +11,10 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
-import { scaleup01 } from "./family";
+import { type SCALEUP_DEFAULTS, scaleup01 } from "./family";
 import { drawScaleup01, scaleup01SlotTime } from "./place";
 
 const scaleupPreset = presetsOf(scaleup01);
@@ -26,7 +26,7 @@ const SCALEUP_PRESETS: readonly TemplatePreset[] = [
   scaleupPreset("scale-04", 6, { duration: 4, stagger: 0.6, growFrom: "bottom", bezier: EASE_IN_OUT_STEEP }),
 ];
 
-const SCALEUP_MANIFEST: TemplateManifest = [
+const SCALEUP_MANIFEST: ControlsOf<typeof SCALEUP_DEFAULTS, "sizeStep"> = [
   {
     title: "Scene",
     tab: "animation",

@@ -5,7 +5,7 @@ import type { TemplateFamily } from "../../registry/family";
 import { numberedSlugs } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
-const SCALEUP_DEFAULTS = {
+export const SCALEUP_DEFAULTS = {
   count: 10,
   planeSize: 100,
   cornerRadius: 0,

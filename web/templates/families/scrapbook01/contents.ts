@@ -1,6 +1,7 @@
 import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import {
+  type ControlsOf,
   color,
   customRatioPairParam,
   formatDegreesTenths,
@@ -11,13 +12,12 @@ import {
   options,
   ratioOptionsParam,
   slider,
-  type TemplateManifest,
   toggle,
   toggleOn,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { openScrapbook } from "./draw";
-import { scrapbookTimeline } from "./family";
+import { type SCRAPBOOK_DEFAULTS, scrapbookTimeline } from "./family";
 import { SCRAPBOOK_PRESETS } from "./presets";
 
 /** They decide how many steps and pieces there are. */
@@ -40,7 +40,7 @@ const custom = shownIf(({ mode, ratio }) => mode === "reveal" && ratio === "cust
 const pinned = shownIf(({ mode, pin }) => mode === "reveal" && pin === true);
 const printed = shownIf(({ printLook }) => printLook !== false);
 
-const SCRAPBOOK_MANIFEST: TemplateManifest = [
+const SCRAPBOOK_MANIFEST: ControlsOf<typeof SCRAPBOOK_DEFAULTS, "printLook"> = [
   {
     title: "Scene",
     tab: "animation",

@@ -1,17 +1,17 @@
 import { EASE_LINEAR } from "../../draw/easing";
 import {
+  type ControlsOf,
   curve,
   formatPercent,
   formatPixels,
   formatSeconds,
   options,
   slider,
-  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openSpin, spin01SlotTime } from "./draw";
-import { readSpin, spin01 } from "./family";
+import { readSpin, type SPIN_DEFAULTS, spin01 } from "./family";
 
 const spinPreset: ReturnType<typeof presetsOf> = (slug, thumbDur, overrides) =>
   presetsOf(spin01)(slug, thumbDur, { isShareOfFrame: true, ...overrides });
@@ -31,7 +31,7 @@ const SPIN_PRESETS: readonly TemplatePreset[] = [
   }),
 ];
 
-const SPIN_MANIFEST: TemplateManifest = [
+const SPIN_MANIFEST: ControlsOf<typeof SPIN_DEFAULTS, "alternateAxis"> = [
   {
     title: "Scene",
     tab: "animation",

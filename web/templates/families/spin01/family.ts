@@ -5,7 +5,7 @@ import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
-const SPIN_DEFAULTS = {
+export const SPIN_DEFAULTS = {
   count: 4,
   imageScale: 80,
   perspective: 50,

@@ -13,9 +13,10 @@ import {
   turnDirection,
 } from "../../scenes/cards/controls";
 import { cardPlaces } from "../../scenes/cards/loops";
+import type { SPIRAL_DEFAULTS } from "./family";
 import { SPIRAL_PRESETS } from "./presets";
 
-const SPIRAL_MANIFEST = inSpace(
+const SPIRAL_MANIFEST = inSpace<typeof SPIRAL_DEFAULTS>(
   [
     turnDirection,
     segmented(

@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
-const SPIRAL_DEFAULTS = {
+export const SPIRAL_DEFAULTS = {
   count: 30,
   radius: 600,
   turns: 3,

@@ -1,4 +1,5 @@
 import {
+  type ControlsOf,
   curve,
   customRatioPairParam,
   directions,
@@ -9,14 +10,14 @@ import {
   ratioOptionsParam,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
   toggle,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
+import type { STACK01_DEFAULTS } from "./family";
 import { drawStack01 } from "./place";
 import { STACK01_PRESETS } from "./presets";
 
-const STACK01_MANIFEST: TemplateManifest = [
+const STACK01_MANIFEST: ControlsOf<typeof STACK01_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

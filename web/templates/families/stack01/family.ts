@@ -4,7 +4,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
-const STACK01_DEFAULTS = {
+export const STACK01_DEFAULTS = {
   count: 6,
   planeSize: 38,
   cornerRadius: 0,

@@ -1,5 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
+  type ControlsOf,
   curve,
   customRatioPairParam,
   formatDegreesExact,
@@ -10,11 +11,10 @@ import {
   ratioOptionsParam,
   shownWhile,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
-import { readStack3d } from "./family";
+import { readStack3d, type STACK3D_DEFAULTS } from "./family";
 import { STACK3D_PRESETS } from "./presets";
 
 const lockedSliders = ["visible", "pause"];
@@ -24,7 +24,7 @@ const whileSpread = <C extends ManifestParam>(control: C): C => ({
   when: ({ spread }: TemplateParams) => typeof spread === "number" && spread !== 0,
 });
 
-const STACK3D_MANIFEST: TemplateManifest = [
+const STACK3D_MANIFEST: ControlsOf<typeof STACK3D_DEFAULTS, "cutAt" | "stagger"> = [
   {
     title: "Scene",
     tab: "animation",

@@ -5,7 +5,7 @@ import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
-const STACK3D_DEFAULTS = {
+export const STACK3D_DEFAULTS = {
   count: 9,
   visible: 3,
   planeSize: 20,

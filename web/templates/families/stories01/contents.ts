@@ -1,5 +1,6 @@
 import { EASE_IN_OUT, EASE_SNAP } from "../../draw/easing";
 import {
+  type ControlsOf,
   curve,
   directions,
   formatPercent,
@@ -9,11 +10,10 @@ import {
   options,
   shadowSliderParam,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openStories } from "./draw";
-import { readStories, stories01 } from "./family";
+import { readStories, type STORIES_DEFAULTS, stories01 } from "./family";
 
 const storiesPreset = presetsOf(stories01);
 /** Only the pictures: no strip behind them, no rests between them. */
@@ -49,7 +49,7 @@ const STORIES_PRESETS: readonly TemplatePreset[] = [
   }),
 ];
 
-const STORIES_MANIFEST: TemplateManifest = [
+const STORIES_MANIFEST: ControlsOf<typeof STORIES_DEFAULTS> = [
   {
     title: "Scene",
     tab: "animation",

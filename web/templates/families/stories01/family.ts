@@ -5,7 +5,7 @@ import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
-const STORIES_DEFAULTS = {
+export const STORIES_DEFAULTS = {
   count: 8,
   bigScale: 115,
   bigDrift: 40,

@@ -9,10 +9,11 @@ import {
 import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { fade, inSpace, turnDirection } from "../../scenes/cards/controls";
+import type { TOUR_DEFAULTS } from "./family";
 import { tourPath } from "./paths";
 import { TOUR_PRESETS } from "./presets";
 
-const TOUR_MANIFEST = inSpace(
+const TOUR_MANIFEST = inSpace<typeof TOUR_DEFAULTS>(
   [
     shownWhile("variant", "wip3d02", turnDirection),
     slider("planeSize", "Plane size", 10, 500, 5, formatPercent),

@@ -6,7 +6,7 @@ import type { TemplateFamily } from "../../registry/family";
 const TOUR_FLY_EASING = easeThrough(0.8, 0, 0.2, 1);
 export const TOUR_SPIN_EASING = easeThrough(0.79, 0.2, 0.21, 0.8);
 
-const TOUR_DEFAULTS = {
+export const TOUR_DEFAULTS = {
   variant: "wip3d01",
   planeSize: 100,
   cornerRadius: 0,

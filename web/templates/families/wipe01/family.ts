@@ -4,7 +4,7 @@ import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { followInCircle } from "../../slots/places";
 
-const WIPE_DEFAULTS = {
+export const WIPE_DEFAULTS = {
   count: 5,
   planeSize: 100,
   cornerRadius: 0,

@@ -1,14 +1,12 @@
 import {
+  type ControlsOf,
   curve,
   formatDegrees,
   formatPercent,
   formatSeconds,
-  type ManifestParam,
   type OptionsControl,
   options,
-  type SliderControl,
   slider,
-  type TemplateManifest,
 } from "../../registry/controls";
 
 /** What the panels of scenes in space have in common. */
@@ -28,7 +26,7 @@ export const ringAxis = options(
   "horizontal",
 );
 
-export const onOff = (key: string, label: string): OptionsControl =>
+export const onOff = <Key extends string>(key: Key, label: string): OptionsControl<Key> =>
   options(
     key,
     label,
@@ -39,7 +37,7 @@ export const onOff = (key: string, label: string): OptionsControl =>
     "on",
   );
 
-export const offOn = (key: string, label: string): OptionsControl =>
+export const offOn = <Key extends string>(key: Key, label: string): OptionsControl<Key> =>
   options(
     key,
     label,
@@ -60,26 +58,29 @@ export const backface = options(
   "show",
 );
 
-export const segmented = (control: OptionsControl): OptionsControl => ({ ...control, display: "segmented" });
+export const segmented = <Key extends string>(control: OptionsControl<Key>): OptionsControl<Key> => ({
+  ...control,
+  display: "segmented",
+});
 
 export const perspective = slider("perspective", "Perspective", 10, 300, 5, formatPercent);
 export const fade = slider("fade", "Fade", 0, 100, 1, formatPercent);
-export const pictureOffsets: readonly SliderControl[] = [
+export const pictureOffsets = [
   slider("offsetX", "Offset X", -100, 100, 0.5, formatPercent, 0),
   slider("offsetY", "Offset Y", -100, 100, 0.5, formatPercent, 0),
 ];
 
-export const inSpace = (
-  scene: readonly ManifestParam[],
-  timing: readonly ManifestParam[],
-): TemplateManifest => [
+export const inSpace = <Defaults, More extends string = never>(
+  scene: ControlsOf<Defaults, More>[number]["controls"],
+  timing: ControlsOf<Defaults, More>[number]["controls"],
+): ControlsOf<Defaults & { bezier: unknown }, More> => [
   { title: "Scene", tab: "animation", controls: scene },
   { title: "Timing", tab: "animation", controls: timing },
   { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
 ];
 
 /** Of scenes that turn by an angle again and again. */
-export const longTiming: readonly SliderControl[] = [
+export const longTiming = [
   slider("cycles", "Cycles", 0.25, 12, 0.25),
   slider("duration", "Duration", 0.5, 60, 0.1, formatSeconds),
   slider("cycleDeg", "Cycle deg", 30, 720, 1, formatDegrees),
@@ -87,7 +88,7 @@ export const longTiming: readonly SliderControl[] = [
 ];
 
 /** Of scenes that go from card to card. */
-export const stepTiming: readonly SliderControl[] = [
+export const stepTiming = [
   slider("cycles", "Cycles", 0.25, 4, 0.25),
   slider("duration", "Duration", 2, 30, 1, formatSeconds),
   slider("delay", "Delay", 0, 5, 0.05, formatSeconds),
