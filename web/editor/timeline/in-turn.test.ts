@@ -19,6 +19,7 @@ import { addTextAnimation, findTextPreset } from "@engine/text-animator";
 import { lastsToEnd } from "@engine/world/animation";
 import { getCommand, performCommand } from "@engine/world/commands";
 import {
+  ancestorsOf,
   appendChild,
   attachComponent,
   createEntity,
@@ -266,8 +267,6 @@ const OVERWRITING = new Set([
   "frame rate",
   "delete",
   "cut",
-  "fill",
-  "reset in point",
   "ungroup",
   "split",
 ]);
@@ -280,10 +279,15 @@ const lengthsOf = (world: EditorWorld) =>
     ).map((eid) => [eid, world.components.Computed.duration[eid]!]),
   );
 
+const isChosen = (world: EditorWorld, eid: number) =>
+  [eid, ...ancestorsOf(world, eid)].some((at) => hasComponent(world, at, world.components.Selected));
+
 function lossesSince(world: EditorWorld, lengths: ReadonlyMap<number, number>): string[] {
   const { duration } = world.components.Computed;
   return [...lengths].flatMap(([eid, length]) => {
     if (!isLive(world, eid)) return `${eid} is gone`;
+    // What somebody puts into a clip is cut to that.
+    if (isChosen(world, eid)) return [];
     return duration[eid]! < length && !lastsToEnd(world, eid)
       ? `${eid} lasts ${duration[eid]} instead of ${length}`
       : [];

@@ -761,6 +761,27 @@ test.each([
   },
 );
 
+test.each([
+  ["begins in it and is longer", [20, 170], [20, 60]],
+  ["lasts all the time", [0, 300], [10, 60]],
+  ["belongs to another time", [200, 220], [10, 30]],
+])("what is put into a clip and %s plays within that and the free room behind it", (_how, span, left) => {
+  const { Computed, Sequential } = world.components;
+  const [row, intro] = [layer(), frame(0)];
+  let [own, next] = [0, 0];
+  // Step by step they would make room for each other before they have their times.
+  world.history.untrack(() => {
+    attachComponent(world, row, Sequential);
+    moveToParent(world, intro, row);
+    own = layer({ parent: intro, span: [10, 50] });
+    next = layer({ parent: row, span: [60, 100] });
+  });
+  const title = layer({ span: span as [number, number] });
+  const spans = () => [title, own, next].map((eid) => [Computed.start[eid], Computed.end[eid]]);
+  oneStep(() => world.history.transaction("Put in", () => reparentInPlace(world, title, intro)));
+  expect(spans()).toEqual([left, [10, 50], [60, 100]]);
+});
+
 test("what moves in a group goes on doing so at its time once the group is a mask, and a plain shape covers all", () => {
   const { Computed, Rotation } = world.components;
   const iris = layer({ span: [60, 90] });

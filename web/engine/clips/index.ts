@@ -33,7 +33,6 @@ export {
   unwrapSequence,
   useSelectionAsMask,
 } from "./grouping";
-export { beginWithin, clipTimeAround } from "./held-time";
 export { clipsOfAsset, followMediaLength, playWithinMedia } from "./media-span";
 export { addNewLayer, bringToFront, middleOf, type NewPlace, playheadIn } from "./new-layer";
 export {

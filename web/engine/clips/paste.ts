@@ -29,7 +29,6 @@ import { createCopier, showNew } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { panToReveal, placeCopiesBeside, placePastedScenes } from "./free-space";
 import { boxAround } from "./grouping";
-import { beginWithin, type HeldTime, seenTimeIn } from "./held-time";
 import { rippleSequentialChildren, shiftClip } from "./overlaps";
 import { beginAlone, endMasking } from "./reparent";
 
@@ -110,6 +109,15 @@ function bringInside(world: EditorWorld, eid: number, frame: number): void {
   });
 }
 
+/** The first frame at which something can be seen in the scenes that lie in the open one. */
+function earliestFrame(world: EditorWorld, layer: number): number {
+  const { Computed, Scene, Trim } = world.components;
+  const begins = ancestorsOf(world, layer)
+    .filter((at) => hasComponent(world, at, Scene) && parentOf(world, at) !== null)
+    .map((at) => (hasComponent(world, at, Trim) ? Computed.start[at] : Computed.delay[at]) ?? 0);
+  return Math.max(-Infinity, ...begins);
+}
+
 /** Puts clips of a sequence after the one that plays where they begin. What comes next makes room. */
 function insertInTurn(world: EditorWorld, sequence: number, pasted: readonly number[]): void {
   const { Computed } = world.components;
@@ -126,12 +134,7 @@ function insertInTurn(world: EditorWorld, sequence: number, pasted: readonly num
  * Pasted clips that the playhead doesn't meet, and all on a sequence, where they would cover their originals, begin
  * at the playhead.
  */
-function bringToPlayhead(
-  world: EditorWorld,
-  pasted: readonly number[],
-  scene: number | null,
-  timeIn: (parent: number) => HeldTime,
-): void {
+function bringToPlayhead(world: EditorWorld, pasted: readonly number[], scene: number | null): void {
   const { Computed, Sequential } = world.components;
   if (scene === null) return;
   const clips = pasted.filter((eid) => ancestorsOf(world, eid).includes(scene));
@@ -144,7 +147,7 @@ function bringToPlayhead(
     const late = now - Math.min(...clips.map(startOf));
     for (const clip of clips) shiftClip(world, clip, late);
   }
-  for (const clip of clips) beginWithin(world, clip, timeIn(parentOf(world, clip)!));
+  for (const clip of clips) shiftClip(world, clip, Math.max(0, earliestFrame(world, clip) - startOf(clip)));
   for (const sequence of sequences)
     insertInTurn(
       world,
@@ -197,11 +200,6 @@ export function pasteEntities(
         target !== null && isFromHere && templates.wouldShowItself(world, entry.records, target);
       return isCircle ? null : target;
     };
-    const times = new Map<number, HeldTime>();
-    for (const entry of copied) {
-      const target = targetOf(entry);
-      if (target !== null && !times.has(target)) times.set(target, seenTimeIn(world, target));
-    }
     const copies = copier.insert(copied, targetOf);
     const pasted: number[] = [];
     const frames = new Map<number, number>();
@@ -231,7 +229,7 @@ export function pasteEntities(
         if (isScene(entry) && from === undefined) beginSceneIn(world, copy, target);
       }
     }
-    bringToPlayhead(world, pasted, scene, (parent) => times.get(parent)!);
+    bringToPlayhead(world, pasted, scene);
     for (const copy of moved) {
       const frame = parentOf(world, copy);
       if (!isLive(world, copy) || frame === null || !hasComponent(world, frame, world.components.Scene))

@@ -3,6 +3,7 @@ import { turnedGroupUpkeep } from "@engine/transforms/hold-groups";
 import { pivotUpkeep, watchTurned } from "@engine/transforms/pivots";
 import { emptiedUpkeep } from "@engine/world/commands/delete";
 import { onWorldCreated, registerUpkeep } from "@engine/world/core";
+import { arrivalUpkeep } from "./arrivals";
 import { clipEdgeUpkeep } from "./end-anchors";
 import { sequenceUpkeep } from "./overlaps";
 
@@ -13,6 +14,7 @@ for (const upkeep of [
   turnedGroupUpkeep,
   pivotUpkeep,
   textDelayUpkeep,
+  arrivalUpkeep,
   sequenceUpkeep,
   clipEdgeUpkeep,
 ])

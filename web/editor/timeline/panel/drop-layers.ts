@@ -1,4 +1,4 @@
-import { beginWithin, clipTimeAround, keepStackingOrder, reparentInPlace } from "@engine/clips";
+import { keepStackingOrder, reparentInPlace } from "@engine/clips";
 import { isAdjustmentLayer, isSequence } from "@engine/edit/kinds";
 import { type PlacedRow, type TimelineRows, timelineRows } from "@engine/edit/rows";
 import { selectionTargetOf } from "@engine/edit/selection";
@@ -91,12 +91,10 @@ export function reparentSelectedLayers(
   }
 
   const arriving = moved.filter((eid) => parentOf(world, eid) !== parent);
-  const time = clipTimeAround(world, parent);
   const settleGroups = holdGroups(world, [...moved, ...stackingOrderOf(world, parent)]);
   world.history.transaction("Reparent layers", () => {
     if (position === "inside") attachComponent(world, parent, Expanded);
     for (const eid of moved) reparentInPlace(world, eid, parent);
-    for (const eid of arriving) beginWithin(world, eid, time);
     // From the topmost row down.
     const order = stackingOrderOf(world, parent)
       .toReversed()

@@ -95,6 +95,15 @@ export function noteRetimed(world: EditorWorld, clip: number): void {
   if (world.history.isTransacting && !world.history.restoring) retimedSequences(world).add(parent);
 }
 
+/** The layers that the open step has put into something, each with what it lay in before; null for new ones. */
+export const arrivals = perWorld(() => new Map<number, number | null>());
+
+export function noteArrival(world: EditorWorld, layer: number, from: number | null): void {
+  if (!world.history.isTransacting || world.history.restoring) return;
+  const known = arrivals(world);
+  if (!known.has(layer)) known.set(layer, from);
+}
+
 /** Works out where a clip stands on the timeline of its root, from its own settings, parent and children. */
 export function computeClipTiming(world: EditorWorld, eid: number): void {
   const { Computed, Cache, Delay, Trim } = world.components;

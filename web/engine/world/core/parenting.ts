@@ -1,4 +1,9 @@
-import { noteRetimed, refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
+import {
+  noteArrival,
+  noteRetimed,
+  refreshContainerTiming,
+  refreshSubtreeTiming,
+} from "../animation/clip-timing";
 import { refreshParentCaches } from "./caches";
 import { changeTogether } from "./change-together";
 import { documentSlots } from "./document-slots";
@@ -26,6 +31,7 @@ function moved(world: EditorWorld, eid: number, from: number | null, to: number 
   refreshParentCaches(world, eid, to);
   if (isLayer(world, eid)) {
     noteRetimed(world, eid);
+    noteArrival(world, eid, from);
     refreshSubtreeTiming(world, eid);
     refreshContainerTiming(world, eid);
     if (from !== null) refreshContainerTiming(world, from);
