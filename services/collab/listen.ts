@@ -24,6 +24,7 @@ export function listenTo(socket: WebSocket, personId: string, allowances: Allowa
   let isLate = false;
   const hear = (frame: Buffer | null) => {
     const message = frame && parseClientMessage(frame.toString());
+    if (message?.t === "edit") allowances.take(personId, (LIMITS.room.written - 1) * frame!.length);
     if (message) inNameOf(personId, () => seat.receive(message));
   };
   const goOn = () => {

@@ -9,7 +9,7 @@ export const LIMITS = {
   /** Lists within lists. Pages send a dozen; a megabyte of them keeps everybody waiting for a tenth of a second. */
   jsonDepth: 100,
   /** Values in a request. Each takes a millionth of a second and some hundred bytes until it is stored. */
-  jsonParts: 50_000,
+  jsonParts: 25_000,
   /** JSON that one person may have on its way here at once: what comes slowly is in memory for long. */
   jsonArriving: 8,
   /** Answers of which one person hasn't taken the end. Whoever asks and doesn't read leaves them in memory. */
@@ -23,8 +23,8 @@ export const LIMITS = {
     ofPerson: { atOnce: 1000, aSecond: 100 },
     /** Whole schools and offices share a sender. */
     ofSender: { atOnce: 10_000, aSecond: 1000 },
-    jsonBytes: 32 * 1024,
-    jsonParts: 500,
+    jsonBytes: 16 * 1024,
+    jsonParts: 250,
     longestWaitMs: 20_000,
   },
 
@@ -85,7 +85,7 @@ export const LIMITS = {
   /** Media that one document names; further names are left out. No project has so many. */
   documentKeys: 50_000,
   /** How much of a document's text is read in this process. Most are shorter, and another one takes a while to start. */
-  documentHereBytes: 8 * 2 ** 20,
+  documentHereBytes: 4 * 2 ** 20,
 
   /** Times that one person can put another one on boards, in a day: each of them is told with the first one's words. */
   boardInvitations: 20,
@@ -115,9 +115,9 @@ export const LIMITS = {
   /**
    * What the pages of one person may send to rooms, in bytes. What goes beyond is read later, so a large project gets
    * through all the same. The shortest frame takes as long as some thousand bytes; each value in it, and each page that
-   * gets it, some more.
+   * gets it, some more. What is written down counts several times.
    */
-  room: { atOnce: 16 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 4 * 1024, part: 8, hearer: 512 },
+  room: { atOnce: 16 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 4 * 1024, part: 8, hearer: 512, written: 3 },
   /** Values in a frame. Those of the longest text that pages send are fewer. */
   frameParts: 500_000,
   /** Open rooms of one person, */

@@ -15,6 +15,6 @@ export const savePreferences = endpoint("PUT /v1/studio/prefs", {
   query: z.object({ version: z.optional(version) }),
   body: record,
   answer: z.object({ version: z.number() }),
-  // A page's storage holds about as much.
-  maxBytes: 4 * 2 ** 20,
+  // Pages keep a million letters of looks, and little else.
+  maxBytes: 2.5 * 2 ** 20,
 });
