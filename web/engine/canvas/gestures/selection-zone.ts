@@ -6,6 +6,7 @@ import {
   ChildOf,
   detachEverywhere,
   type EditorWorld,
+  type HitRegion,
   hasComponent,
   isLive,
   noneOf,
@@ -35,26 +36,44 @@ function isBehindScene(world: EditorWorld, layer: number, point: Point): boolean
 export const passesBehindScene: PassThroughTest = (world, { target }, _index, point) =>
   target.kind === "entity" && isBehindScene(world, target.id, point);
 
-/** The frontmost layer below a region at a point. One that isn't seen counts only where no other lies. */
-function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
-  let unseen: number | null = null;
-  for (let at = index - 1; at >= 0; at -= 1) {
-    const { target } = world.hitRegions[at];
-    // The regions are those of the last picture: a layer may be gone since.
-    if (target.kind !== "entity" || !isLive(world, target.id)) continue;
-    if (!hitTestEntity(world, target.id, point) || isBehindScene(world, target.id, point)) continue;
-    if (isSeenAt(world, target.id, point)) return target.id;
-    unseen ??= target.id;
+/** What was looked for last, from a region downwards. Each region at a point asks again, from where the last one stood. */
+let lastSearch: { regions: readonly HitRegion[]; x: number; y: number; from: number; at: number } | null =
+  null;
+
+/** The frontmost layer below a region of which something is seen at a point: its region's index, or -1. */
+function seenBelow(world: EditorWorld, index: number, point: Point): number {
+  const { hitRegions: regions } = world;
+  const { x, y } = point;
+  const last = lastSearch;
+  if (last?.regions === regions && last.x === x && last.y === y && last.at < index && index <= last.from)
+    return last.at;
+  let at = index - 1;
+  while (at >= 0) {
+    const { target } = regions[at];
+    if (target.kind === "entity" && isAt(world, target.id, point) && isSeenAt(world, target.id, point)) break;
+    at -= 1;
   }
-  return unseen;
+  lastSearch = { regions, x, y, from: index, at };
+  return at;
+}
+
+/** The regions are those of the last picture: a layer may be gone since. */
+const isAt = (world: EditorWorld, layer: number, point: Point): boolean =>
+  isLive(world, layer) && hitTestEntity(world, layer, point) && !isBehindScene(world, layer, point);
+
+/** The frontmost layer below a region at a point. One of which nothing is seen there counts only where no other lies. */
+function layerBelow(world: EditorWorld, index: number, point: Point): number | null {
+  const seen = seenBelow(world, index, point);
+  for (let at = seen < 0 ? index - 1 : seen; at >= 0; at -= 1) {
+    const { target } = world.hitRegions[at];
+    if (target.kind === "entity" && (at === seen || isAt(world, target.id, point))) return target.id;
+  }
+  return null;
 }
 
 /** Where nothing is seen of a layer, such as between the members of a group, it lets presses through to what is seen below. */
-export const passesUnseenLayer: PassThroughTest = (world, { target }, index, point) => {
-  if (target.kind !== "entity" || isSeenAt(world, target.id, point)) return false;
-  const below = layerBelow(world, index, point);
-  return below !== null && isSeenAt(world, below, point);
-};
+export const passesUnseenLayer: PassThroughTest = (world, { target }, index, point) =>
+  target.kind === "entity" && !isSeenAt(world, target.id, point) && seenBelow(world, index, point) >= 0;
 
 /** Whether a part of the display, such as the name of a scene, lies below a region at a point. */
 function isChipBelow(world: EditorWorld, index: number, { x, y }: Point): boolean {
