@@ -181,6 +181,20 @@ test("pauses are cut out of a film, and it goes on where it stood", async () => 
   expect([world.components.Computed.end[film], selectedLayers(world)]).toEqual([190, own]);
 });
 
+test("composed layers that are put into a sequence share the time of their frame", async () => {
+  const shapes = [0, 1, 2].map(() => ({ type: "shape" }));
+  const create = { width: 640, height: 360 };
+  const { layers } = await call(world, "compose_frame", { create, duration: 600, layers: shapes });
+  const ids = layers.map(({ id }: { id: number }) => id) as number[];
+  await call(world, "group_layers", { layer_ids: ids, sequence: true });
+  const { end, start } = world.components.Computed;
+  expect(ids.map((id) => [start[id], end[id]])).toEqual([
+    [0, 200],
+    [200, 400],
+    [400, 600],
+  ]);
+});
+
 test("layers of a composed frame last as long as it, whatever its length becomes", async () => {
   const { Computed } = world.components;
   const layers = [

@@ -398,6 +398,35 @@ test("clips are as long as the film that takes the place of theirs and bear its 
   expect([Name[whole], Name[cut]]).toEqual(["clip.mp4", "The best part"]);
 });
 
+test("a longer film grows into free room only: the next clip of its sequence stays", async () => {
+  const { Computed, Delay, Group, Sequential } = world.components;
+  const film = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
+  const row = createEntity(world);
+  const [free, first, last] = [0, 0, 0].map(() => createAssetLayer(world, film, null)) as [
+    number,
+    number,
+    number,
+  ];
+  world.history.untrack(() => {
+    for (const kind of [Group, Sequential]) attachComponent(world, row, kind);
+    for (const clip of [first, last]) appendChild(world, clip, row);
+    setComponent(world, last, Delay, 150);
+  });
+  const spans = () => [free, first, last].map((clip) => [Computed.start[clip], Computed.end[clip]]);
+  expect(spans()).toEqual([
+    [0, 120],
+    [0, 120],
+    [150, 270],
+  ]);
+  const long = await fixtureFile("frames.mp4", "video/mp4");
+  await replaceMediaFile(world, film, { pick: async () => [long] });
+  expect(spans()).toEqual([
+    [0, 300],
+    [0, 150],
+    [150, 450],
+  ]);
+});
+
 test("a picture takes the place of one of another type, and keeps the name that somebody gives it meanwhile", async () => {
   const asset = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));
   const photo = new File([await drawn("image/jpeg")], "IMG_1.jpg", { type: "image/jpeg" });
