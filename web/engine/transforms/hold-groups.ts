@@ -18,7 +18,7 @@ import { type Affine, applyAffine, isTranslation, type Point, twoDecimals } from
 import { matrixAtRest, positionForAnchor } from "./at-rest";
 import { fillsParent, updateContainerSize } from "./container";
 import { readMatrix, transformOrigin, updateLocalTransform } from "./local";
-import { keepPivot, needsPivot } from "./pivots";
+import { keepPivot, movesItself, needsPivot } from "./pivots";
 import { positionAtRest, shiftPosition } from "./place";
 import { settleSubtree } from "./tree";
 
@@ -117,20 +117,17 @@ function placedBy(world: EditorWorld, eid: number): unknown[] {
   ];
 }
 
-/** Whether it matters about which point a group turns, now or at other moments. */
-function mayTurn(world: EditorWorld, eid: number): boolean {
-  const { Cache, LocalTransform } = world.components;
-  const lists = [Cache.keyframeTracks[eid], Cache.animations[eid], Cache.effects[eid]];
-  return !isTranslation(readMatrix(LocalTransform, eid)) || lists.some((list) => list?.length);
-}
-
 /**
  * Those that turn about the middle of what they hold, the innermost first: a group's own place counts in the size of the
  * one around it.
  */
 const turnedGroups = (world: EditorWorld): number[] =>
   queryEntities(world, [world.components.Group, noneOf(world.components.Deleted, world.components.Pivot)])
-    .filter((eid) => mayTurn(world, eid) && !fillsParent(world, eid))
+    .filter((eid) => {
+      // Whether it matters about which point it turns, now or at other moments.
+      const isTurned = !isTranslation(readMatrix(world.components.LocalTransform, eid));
+      return (isTurned || movesItself(world, eid)) && !fillsParent(world, eid);
+    })
     .sort((a, b) => ancestorsOf(world, b).length - ancestorsOf(world, a).length);
 
 /**

@@ -54,13 +54,23 @@ function isAnimated(world: EditorWorld, layer: number): boolean {
   );
 }
 
+/** Whether a group turns, grows or tilts by itself. */
+export function movesItself(world: EditorWorld, group: number): boolean {
+  const { Cache } = world.components;
+  // Asked of every group in every frame, and most have nothing of the kind.
+  if (Cache.effects[group]?.length && effectPlaces.isTilted(world, group)) return true;
+  if (!Cache.keyframeTracks[group]?.length && !Cache.animations[group]?.length) return false;
+  return (
+    hasAnimations(world, group) || TURNS.some((channel) => findKeyframeTrack(world, group, channel) !== null)
+  );
+}
+
 /** Whether a group has to keep the point about which it turns, and has none yet. */
 export function needsPivot(world: EditorWorld, group: number): boolean {
   const { Group, Pivot } = world.components;
   if (!hasComponent(world, group, Group) || hasComponent(world, group, Pivot)) return false;
   if (fillsParent(world, group)) return false;
-  if (TURNS.some((channel) => findKeyframeTrack(world, group, channel) !== null)) return true;
-  if (hasAnimations(world, group) || effectPlaces.isTilted(world, group)) return true;
+  if (movesItself(world, group)) return true;
   if (isTranslation(matrixAtRest(world, group))) return false;
   return entitySubtree(world, group).some(
     (eid) => eid !== group && isLive(world, eid) && isAnimated(world, eid),

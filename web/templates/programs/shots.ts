@@ -2,7 +2,7 @@ import { createScene } from "@engine/canvas/tools";
 import { bringToFront, playheadIn, selectInStep } from "@engine/clips";
 import { notices } from "@engine/page";
 import { layerFillsOf, placeFills } from "@engine/paints";
-import { placeOnCanvas, refreshShown, takeOverTransform, updateLocalTransform } from "@engine/transforms";
+import { placeAtRest, refreshShown, takeOverTransform } from "@engine/transforms";
 import { entityDisplayName, getEntityPixelSize, keysLabel, newCopyKey } from "@engine/world/commands";
 import {
   activateScene,
@@ -105,7 +105,7 @@ function moveLook(world: EditorWorld, from: number, to: number): void {
 
 /** Hands layers over to a parent, where they look as they did in the old one. */
 function handLayers(world: EditorWorld, layers: readonly number[], from: number, to: number): void {
-  const change = multiplyAffine(invertAffine(placeOnCanvas(world, to)), placeOnCanvas(world, from));
+  const change = multiplyAffine(invertAffine(placeAtRest(world, to)), placeAtRest(world, from));
   for (const layer of layers) {
     moveToParent(world, layer, to);
     takeOverTransform(world, layer, change);
@@ -159,7 +159,6 @@ function beginAt(world: EditorWorld, layer: number, frame: number): void {
 export function nestFrame(world: EditorWorld, frame: number, destination: number, begin?: number): void {
   const { ClipsContent, Geometry, Name, Trim } = world.components;
   const startFrames = begin ?? playheadIn(world, destination);
-  updateLocalTransform(world, frame);
   const surface = getTemplateDrawingSurface(world, frame);
   // What stands among or behind the cards of a template can't ride on it: all of them stay together in one layer.
   const isScenery = (layer: number) => placementOf(world, layer) !== "front";
@@ -180,7 +179,6 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
     setComponent(world, layer, Name, Name[frame]);
     appendChild(world, layer, frame);
     resizeEntity(world, layer, getEntityPixelSize(world, frame));
-    updateLocalTransform(world, layer);
     handLayers(world, held, frame, layer);
     moveLook(world, frame, layer);
     // Templates go on showing it by its key, and the type of a reel goes on fitting into it.

@@ -992,3 +992,22 @@ test.each(["rotate", "spin", "twist"])(
     expect(Math.hypot(after[0] - before[0], after[1] - before[1])).toBeLessThan(1);
   },
 );
+
+test("a group that comes in goes on growing from its middle once it is made larger", () => {
+  const { world, drag, frame } = test_;
+  const { Computed, Pivot } = world.components;
+  const scene = addBox(world, [0, 0, 800, 600], { scene: true });
+  const members = [
+    addBox(world, [100, 100, 50, 50], { parent: scene }),
+    addBox(world, [250, 150, 50, 50], { parent: scene }),
+  ];
+  selectEntitiesOnly(world, members);
+  const group = groupSelection(world)!;
+  addTextAnimation(world, group, findTextPreset("grow")!, "in");
+  Computed.localTime[scene] = 60;
+  frame();
+  frame();
+  drag([300, 200], [500, 300], { metaKey: true });
+  expect(Computed.width[group]).toBe(400);
+  expect([Pivot.x[group], Pivot.y[group]]).toEqual([200, 100]);
+});

@@ -73,6 +73,8 @@ interface Resize {
   contents: Map<number, ScalableContent>;
   /** Without it, what sets the content of some frames anew for each size. */
   fitted: Map<number, (size: { width: number; height: number }) => void>;
+  /** The points about which groups turned when the drag began. */
+  pivots: Map<number, Point>;
   settleGroups: () => void;
   view: HeldView;
   /** Where the pointer was pressed, in the held view. */
@@ -118,6 +120,7 @@ function start(world: EditorWorld, event: GestureEvent): void {
     layers: [],
     contents: new Map(),
     fitted: new Map(),
+    pivots: new Map(),
     settleGroups: () => {},
     view: holdView(world),
     press: { x: world.pointer.dragStartX, y: world.pointer.dragStartY },
@@ -140,6 +143,13 @@ function beginChange(current: Resize): void {
   snapshotSelectionTransforms(world);
   current.resting = current.box && boxAtRest(world, current.layers, current.box);
   collectSnapTargets(world);
+  const notePivot = (eid: number) => {
+    if (!hasComponent(world, eid, world.components.Group)) return;
+    if (hasComponent(world, eid, world.components.Pivot))
+      current.pivots.set(eid, transformOrigin(world, eid));
+    layerChildren(world, eid).forEach(notePivot);
+  };
+  current.layers.forEach(notePivot);
   if (!usesScaleTool(world)) {
     for (const eid of current.layers) {
       const setSize = gestureServices.beginContentScale(world, eid);
@@ -391,6 +401,13 @@ function resizeLayer(current: Resize, eid: number, change: Affine, side: Point, 
       if (content) applyScaleToContent(world, content, Math.hypot(change.a, change.b), writer);
     }
     updateContainerSize(world, eid);
+    // What it turns about grows with it.
+    const kept = current.pivots.get(eid);
+    if (kept) {
+      const space = chain(snapshot.parentAtRest, snapshot.localTransform);
+      const grown = applyAffine(chain(invertible(space), change, space), kept.x, kept.y);
+      writer.set(eid, world.components.Pivot, { x: twoDecimals(grown.x), y: twoDecimals(grown.y) });
+    }
     // The pivot moved with the bounds; the group's own matrix must not.
     const pivot = transformOrigin(world, eid);
     placeAnchor(world, writer, eid, applyAffine(snapshot.localTransform, pivot.x, pivot.y), pivot);
