@@ -2302,6 +2302,26 @@ const SCENARIOS: Record<string, (p: Together) => Promise<void>> = {
     for (const page of p.pages) await p.turn(page, "undo");
     expect(p.seen("One", "Two")).toEqual([300, 400]);
   },
+  "two group layers of the canvas at once, and take that back": async (p) => {
+    const at = [
+      { x: 27, y: 60 },
+      { x: 267, y: 260 },
+    ];
+    p.ada.world.history.transaction("Draw", () => {
+      const { Geometry, Name, Position } = p.ada.world.components;
+      for (const [index, place] of at.entries()) {
+        const eid = createEntity(p.ada.world);
+        setComponent(p.ada.world, eid, Geometry, 0);
+        setComponent(p.ada.world, eid, Name, `Free ${index}`);
+        setComponent(p.ada.world, eid, Position, place);
+      }
+    });
+    await p.settle();
+    for (const page of p.pages) p.group(page, "Free 0", "Free 1");
+    await p.settle();
+    for (const page of p.pages) await p.turn(page, "undo");
+    expect([p.place("Free 0"), p.place("Free 1")]).toEqual(at);
+  },
   "two cut a clip in the same moment, and it plays once": async (p) => {
     p.cut(p.ada, "Clip", 20);
     p.cut(p.ben, "Clip", 30);

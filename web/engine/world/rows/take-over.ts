@@ -152,12 +152,16 @@ const foreignEntities = perWorld((world) => {
     return { eid, x, y, delay: (hasComponent(world, eid, Delay) && Delay[eid]) || 0 };
   };
   let lines = new Map<number, ReturnType<typeof placeOf>[]>();
+  /** Where they were when the step began. */
+  let places = new Map<number, ReturnType<typeof placeOf>>();
   world.history.velkOnReplaying(() => {
     lines = new Map();
+    places = new Map();
     for (const [eid, parent] of foreign) {
       // What the person moved since goes back by their own steps.
       if (!isLive(world, eid) || parentOf(world, eid) !== parent) continue;
       lines.set(eid, ancestorsOf(world, eid).map(placeOf));
+      places.set(eid, placeOf(eid));
     }
   });
   world.history.velkOnReplayed(() => {
@@ -171,6 +175,8 @@ const foreignEntities = perWorld((world) => {
       ([eid, [parent]]) =>
         parent !== undefined &&
         isLive(world, eid) &&
+        // The step has put it there itself.
+        (!places.has(eid) || samePlain(places.get(eid), placeOf(eid))) &&
         !isLive(world, parentOf(world, eid) ?? parent.eid) &&
         (parentOf(world, eid) !== null || !entityExists(world, parent.eid)),
     );
