@@ -33,9 +33,10 @@ import "@ui/theme/theme.css";
 import { ASSET_DRAG_TYPE, dragAssets } from "@library/tiles";
 import { mouse } from "@ui/kit/testing";
 import { render } from "solid-js/web";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { libraryAssets } from "../canvas/dropped-media";
 import { TimelinePanel, TimelineRoot, TimeSection } from ".";
-import { clipsOfDrag } from "./drop";
+import { clipsOfDrag, dropOnTimeline } from "./drop";
 
 const RULER = 36;
 const ROW = 40;
@@ -570,6 +571,25 @@ test.each([
     expect(Object.keys(media).map((name) => lengths[name])).toEqual(expected);
   },
 );
+
+test("media that take their time become clips of the scene into which they were dropped", async () => {
+  const other = createEntity(world);
+  setComponent(world, other, world.components.Geometry, GeometryKind.RECT);
+  attachComponent(world, other, world.components.Scene);
+  const photo = { id: "photo", name: "photo", type: "IMAGE", width: 80, height: 60 } as AssetRecord;
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => (arrive = resolve));
+  onTestFinished(lendSlots(libraryAssets, { pull: () => arrival.then(() => photo) }));
+  const data = new DataTransfer();
+  data.setData(ASSET_DRAG_TYPE, "lib:photo");
+  const dropped = dropOnTimeline(engine, data, 60);
+  activateScene(world, other);
+  world.assets.set(photo.id, photo);
+  arrive();
+  await dropped;
+  const [clip] = stackingOrderOf(world, scene);
+  expect([world.components.Computed.start[clip!], world.selection.scene]).toEqual([60, other]);
+});
 
 test("a drag on the ruler with Shift draws the work area, in either direction", async () => {
   const { Workarea, Computed } = world.components;

@@ -7,6 +7,7 @@ import {
   selectEntitiesOnly,
   selectedLayers,
 } from "@engine/world/core";
+import { pinTypeReel } from "@templates/reels/pin";
 import { beforeEach, expect, test } from "vitest";
 import { addPhoto, call } from "./testing";
 
@@ -179,6 +180,13 @@ test("pauses are cut out of a film, and it goes on where it stood", async () => 
   // The person's selection is theirs, also when they take it all back.
   for (let left = 4; left > 0; left--) world.history.undo();
   expect([world.components.Computed.end[film], selectedLayers(world)]).toEqual([190, own]);
+});
+
+test("a reel that gets another size keeps its type inside", async () => {
+  const reel = (await pinTypeReel(world, "typography-crumb"))!;
+  const { Size, TypeReel } = world.components;
+  await call(world, "update_layer", { layer_id: reel, width: 540 });
+  expect([Size.width[reel], TypeReel.scale[reel]! < 0.6]).toEqual([540, true]);
 });
 
 test("composed layers that are put into a sequence share the time of their frame", async () => {
