@@ -782,6 +782,27 @@ test.each([
   expect(spans()).toEqual([left, [10, 50], [60, 100]]);
 });
 
+test("what is pasted into a clip plays within that, too", () => {
+  const { Computed, Group, Sequential } = world.components;
+  const [row, group] = [layer(), layer()];
+  let next = 0;
+  world.history.untrack(() => {
+    attachComponent(world, row, Sequential);
+    attachComponent(world, group, Group);
+    moveToParent(world, group, row);
+    layer({ parent: group, span: [0, 50] });
+    next = layer({ parent: row, span: [50, 100] });
+  });
+  selectEntitiesOnly(world, [layer({ span: [0, 200] })]);
+  copySelection(world);
+  selectEntitiesOnly(world, [group]);
+  oneStep(() => pasteEntities(world));
+  expect([group, next].map((eid) => [Computed.start[eid], Computed.end[eid]])).toEqual([
+    [0, 50],
+    [50, 100],
+  ]);
+});
+
 test("what moves in a group goes on doing so at its time once the group is a mask, and a plain shape covers all", () => {
   const { Computed, Rotation } = world.components;
   const iris = layer({ span: [60, 90] });
