@@ -68,10 +68,13 @@ export const arrivalUpkeep: StepUpkeep = {
   follow(world) {
     const came = arrivals(world);
     if (!came.size) return;
+    const { MountPath, Sequential } = world.components;
     const found = new Map<number, number[]>();
     for (const [layer, from] of came) {
-      const parent = isLive(world, layer) ? parentOf(world, layer) : null;
-      if (parent === null || hasComponent(world, parent, world.components.Sequential)) continue;
+      // What a program makes has the times that it gives.
+      const isMeant = isLive(world, layer) && !hasComponent(world, layer, MountPath);
+      const parent = isMeant ? parentOf(world, layer) : null;
+      if (parent === null || hasComponent(world, parent, Sequential)) continue;
       const clip = clipAround(world, parent);
       // Within the clip it had its place in time before.
       if (clip === null || (from !== null && [from, ...ancestorsOf(world, from)].includes(clip))) continue;

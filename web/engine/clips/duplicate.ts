@@ -18,8 +18,8 @@ import {
 import { copyWithShown, createCopier, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
 import { shiftClip } from "./overlaps";
-import { reparentInPlace } from "./reparent";
-import { keepStackingOrder, sortByStacking } from "./stacking";
+import { liftOutOfSequences } from "./reparent";
+import { sortByStacking } from "./stacking";
 
 /** Lets undo bring back what was selected, and the frame that was open, before the open step. */
 export function pushSelectionRestore(world: EditorWorld): void {
@@ -68,26 +68,6 @@ function queueCopies(world: EditorWorld, copies: ReadonlyMap<number, number>): v
     const room = Math.min(...later.map((other) => Computed.start[other])) - end;
     shiftClip(world, copy, length);
     if (room < length) for (const other of later) shiftClip(world, other, length - room);
-  }
-}
-
-/** Clips of a sequence play one after another: a copy that plays with its original stands above the sequence. */
-function liftOutOfSequences(world: EditorWorld, copies: Iterable<number>): void {
-  const { Sequential } = world.components;
-  for (const copy of copies) {
-    let inner = copy;
-    let holder = parentOf(world, copy);
-    while (holder !== null && hasComponent(world, holder, Sequential)) {
-      inner = holder;
-      holder = parentOf(world, holder);
-    }
-    if (inner === copy) continue;
-    reparentInPlace(world, copy, holder);
-    const others = stackingOrderOf(world, holder).filter((eid) => eid !== copy);
-    keepStackingOrder(
-      world,
-      others.flatMap((eid) => (eid === inner ? [eid, copy] : eid)),
-    );
   }
 }
 

@@ -803,6 +803,33 @@ test("what is pasted into a clip plays within that, too", () => {
   ]);
 });
 
+test("layers that are seen together still are once their group is none, also where it was a clip", () => {
+  const { Computed, Sequential } = world.components;
+  const row = layer();
+  const clips = [layer({ span: [0, 50] }), layer({ span: [50, 100] })] as const;
+  world.history.untrack(() => {
+    attachComponent(world, row, Sequential);
+    for (const clip of clips) moveToParent(world, clip, row);
+  });
+  selectEntitiesOnly(world, [clips[0]]);
+  const group = groupSelection(world)!;
+  const titles: number[] = [];
+  world.history.untrack(() => {
+    for (const span of [
+      [10, 40],
+      [0, 50],
+    ])
+      titles.push(layer({ parent: group, span: span as [number, number] }));
+  });
+  selectEntitiesOnly(world, [group]);
+  oneStep(() => ungroupSelection(world));
+  expect([...clips, ...titles].map((eid) => Computed.start[eid])).toEqual([0, 50, 10, 0]);
+  expect([stackingOrderOf(world, row), stackingOrderOf(world, scene)]).toEqual([
+    [...clips],
+    [row, ...titles],
+  ]);
+});
+
 test("what moves in a group goes on doing so at its time once the group is a mask, and a plain shape covers all", () => {
   const { Computed, Rotation } = world.components;
   const iris = layer({ span: [60, 90] });

@@ -26,7 +26,7 @@ import { AMONG_CARDS_KEY } from "@engine/world/templates";
 import { coverMaskedTime, shareTime } from "./clip-edges";
 import { adjustMembers } from "./copies";
 import { trimToSpan } from "./end-anchors";
-import { endMasking, reparentInPlace } from "./reparent";
+import { endMasking, liftOutOfSequences, reparentInPlace } from "./reparent";
 import { arrangeLayers } from "./stacking";
 
 /** The box around layers in whole pixels, as their parent sees it. */
@@ -193,7 +193,10 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
   });
 }
 
-const selectedWith = (world: EditorWorld, component: "Group" | "Sequential"): readonly number[] =>
+const selectedWith = (
+  world: EditorWorld,
+  component: "Computed" | "Group" | "Sequential",
+): readonly number[] =>
   queryEntities(world, [
     world.components.Selected,
     world.components[component],
@@ -204,8 +207,34 @@ export const hasSelectedGroup = (world: EditorWorld): boolean => selectedWith(wo
 export const hasSelectedSequence = (world: EditorWorld): boolean =>
   selectedWith(world, "Sequential").length > 0;
 
-export const ungroupSelection = (world: EditorWorld): void =>
-  ungroupEntities(world, selectedWith(world, "Group"), "Ungrouping selection");
+/** Of layers that play at the same time only the rearmost can be clips of one sequence. */
+function besideOthers(world: EditorWorld, layers: readonly number[]): number[] {
+  const { Computed } = world.components;
+  const clips: number[] = [];
+  return layers.filter((eid) => {
+    const isFree = clips.every(
+      (clip) => Computed.end[clip] <= Computed.start[eid] || Computed.start[clip] >= Computed.end[eid],
+    );
+    if (isFree) clips.push(eid);
+    return !isFree;
+  });
+}
+
+export function ungroupSelection(world: EditorWorld): void {
+  const groups = selectedWith(world, "Group");
+  if (!groups.length) return;
+  const label = "Ungrouping selection";
+  world.history.transaction(label, () => {
+    ungroupEntities(world, groups, label);
+    // What was seen together still is, also where the group was a clip of a sequence.
+    const freed = new Set(selectedWith(world, "Computed"));
+    for (const parent of new Set([...freed].map((eid) => parentOf(world, eid)))) {
+      if (parent === null || !hasComponent(world, parent, world.components.Sequential)) continue;
+      const layers = stackingOrderOf(world, parent).filter((eid) => freed.has(eid));
+      liftOutOfSequences(world, besideOthers(world, layers).reverse());
+    }
+  });
+}
 
 export const unwrapSequence = (world: EditorWorld): void =>
   ungroupEntities(world, selectedWith(world, "Sequential"), "Unwrap sequence");

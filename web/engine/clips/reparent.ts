@@ -14,6 +14,7 @@ import {
   parentOf,
   rootOf,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
@@ -21,6 +22,7 @@ import { updateLocalTimes } from "@engine/world/time";
 import { keepLength, setClipEnd, shiftKeyframes } from "./clip-edges";
 import { cutClipStart } from "./end-anchors";
 import { shiftClip } from "./overlaps";
+import { keepStackingOrder } from "./stacking";
 
 /** The moment that a layer shows, with what it takes to show that in another scene. */
 export interface ShownMoment {
@@ -130,4 +132,24 @@ export function reparentInPlace(
   const after = surroundingsAtRest(world, layer);
   takeOverTransform(world, layer, multiplyAffine(invertAffine(after), before));
   notePlaced(world, layer);
+}
+
+/** Clips of a sequence play one after another: what is to play with one of them stands above the sequence. */
+export function liftOutOfSequences(world: EditorWorld, layers: Iterable<number>): void {
+  const { Sequential } = world.components;
+  for (const layer of layers) {
+    let inner = layer;
+    let holder = parentOf(world, layer);
+    while (holder !== null && hasComponent(world, holder, Sequential)) {
+      inner = holder;
+      holder = parentOf(world, holder);
+    }
+    if (inner === layer) continue;
+    reparentInPlace(world, layer, holder);
+    const others = stackingOrderOf(world, holder).filter((eid) => eid !== layer);
+    keepStackingOrder(
+      world,
+      others.flatMap((eid) => (eid === inner ? [eid, layer] : eid)),
+    );
+  }
 }
