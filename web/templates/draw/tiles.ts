@@ -118,9 +118,25 @@ export function assignTileImages(
   return tiles;
 }
 
-/** Gives the tiles that a camera stops at the pictures in their order; one that it meets again keeps its own. */
-export function tilesInOrder(stops: readonly (number | null)[], count: number): Map<number, number> {
+/**
+ * Gives the tiles that a camera stops at the pictures in their order; one that it meets again keeps its own. Where the
+ * pictures begin anew, one that lies beside the tile already is left out.
+ */
+export function tilesInOrder(
+  rows: number,
+  columns: number,
+  stops: readonly (number | null)[],
+  count: number,
+): Map<number, number> {
   const fixed = new Map<number, number>();
-  for (const tile of stops) if (tile !== null && !fixed.has(tile)) fixed.set(tile, fixed.size % count);
+  for (const tile of stops) {
+    if (tile === null || fixed.has(tile)) continue;
+    const [row, column] = [Math.floor(tile / columns), tile % columns];
+    const beside = SIDES.map(([down, right]) =>
+      fixed.get(wrap(row + down, rows) * columns + wrap(column + right, columns)),
+    );
+    const next = Array.from({ length: count }, (_, further) => (fixed.size + further) % count);
+    fixed.set(tile, next.find((picture) => !beside.includes(picture)) ?? next[0]);
+  }
   return fixed;
 }

@@ -1,9 +1,13 @@
 import { expect, test } from "vitest";
-import { followInCircle } from "./places";
+import { followInCircle, followInTurn } from "./places";
 
 const pictures = (count: number) => Array<null>(count).fill(null);
 
-test("no picture lies beside itself where a circle of places closes, and the place left out comes back", () => {
+test.each([
+  // Where a circle of places closes, no picture lies beside itself.
+  [followInCircle, [5, 6, 6, 5, 5, 6, 6]],
+  [followInTurn, [5, 6, 4, 5, 5, 6, 6]],
+])("places that are left out come back", (follow, expected) => {
   const counts: unknown[] = [];
   let params: { count?: unknown } = { count: 6 };
   for (const [before, now] of [
@@ -15,10 +19,14 @@ test("no picture lies beside itself where a circle of places closes, and the pla
     [5, 1],
     [1, 12],
   ]) {
-    params = followInCircle(params, pictures(now!), before!);
+    params = follow(params, pictures(now!), before!);
     counts.push(params.count);
   }
-  expect(counts).toEqual([5, 6, 6, 5, 5, 6, 6]);
+  expect(counts).toEqual(expected);
+});
+
+test("a place that was left out before it was known how many there were comes back, too", () => {
+  expect(followInCircle({ count: 5, placeLeftOut: 5 }, pictures(6), 5)).toEqual({ count: 6 });
 });
 
 test("a number of places that somebody chose is the one that counts", () => {

@@ -4,7 +4,7 @@ import type { PictureSize } from "../../draw/cards";
 import { EASE_SNAP } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
-import { followInCircle } from "../../slots/places";
+import { followInTurn } from "../../slots/places";
 
 export const CAROUSEL_DEFAULTS = {
   count: 3,
@@ -66,6 +66,6 @@ export const carousel01: TemplateFamily = {
   slugs: numberedSlugs("carousel", 18),
   loopSec: carouselLoopSeconds,
   marks: ["cardsBefore"],
-  followPictures: followInCircle,
+  followPictures: followInTurn,
   load: async () => (await import("./contents")).contents,
 };

@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
-import { followInCircle } from "../../slots/places";
+import { followInTurn } from "../../slots/places";
 
 export const FLICKER_DEFAULTS = {
   count: 6,
@@ -37,6 +37,6 @@ export const flicker01: TemplateFamily = {
   defaults: FLICKER_DEFAULTS,
   slugs: numberedSlugs("flicker", 10),
   loopSec: flickerLoopSeconds,
-  followPictures: followInCircle,
+  followPictures: followInTurn,
   load: async () => (await import("./contents")).contents,
 };

@@ -3,7 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STEEP } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
-import { followInCircle } from "../../slots/places";
+import { followInTurn } from "../../slots/places";
 
 export const FLIP_DEFAULTS = {
   count: 6,
@@ -47,6 +47,6 @@ export const flip01: TemplateFamily = {
   defaults: FLIP_DEFAULTS,
   slugs: numberedSlugs("flip", 6),
   loopSec: flipLoopSeconds,
-  followPictures: followInCircle,
+  followPictures: followInTurn,
   load: async () => (await import("./contents")).contents,
 };

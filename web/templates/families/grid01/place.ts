@@ -29,7 +29,7 @@ export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) =
     const [column, row] = [Math.round(c), Math.round(r)];
     return Math.min(column, row) < 0 || Math.max(column, row) >= GRID_SIZE ? null : row * GRID_SIZE + column;
   });
-  const inOrder = tilesInOrder(stops, slots.length);
+  const inOrder = tilesInOrder(GRID_SIZE, GRID_SIZE, stops, slots.length);
   // Pictures for which there is no stop lie beside one, where the camera passes.
   for (const tile of stops.flatMap(tilesBeside)) {
     if (inOrder.size >= slots.length) break;

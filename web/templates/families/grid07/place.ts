@@ -41,8 +41,12 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
   const travel = Math.round(ROUND * part("speed"));
   // After as many screens a column repeats: where the loop begins anew, each picture is where another one of it was.
   const round = Math.abs(travel) || ROUND;
-  // Columns go on where the one beside them ends, so that all pictures appear; else each begins a little later.
-  const apart = round % slots.length ? round : Math.max(1, Math.floor(slots.length / GRID07_COLUMNS.length));
+  // Columns go on where the one beside them ends, so that all pictures appear. Where they would then show the same ones,
+  // or pass them while one is ahead, each begins a little later.
+  const later = Math.max(slots.length > 3 ? 2 : 1, Math.floor(slots.length / GRID07_COLUMNS.length));
+  const apart = round % slots.length > 1 ? round : later;
+  // The last screen of a column lies beside its first.
+  const last = round - 1 + (round % slots.length === 1 ? Math.floor(slots.length / 2) : 0);
 
   const scale = height / SIZE.height;
   const [first] = slots;
@@ -62,7 +66,7 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
         // Screens are counted from the lowest one up.
         const place = positiveModulo(MIDDLE - below, round);
         if (place % ROUND >= count) return [];
-        const slot = (column * apart + place) % slots.length;
+        const slot = (column * apart + (place === round - 1 ? last : place)) % slots.length;
         return [{ slot, cx, cy: origin + below * pitch, ...screen }];
       });
     },

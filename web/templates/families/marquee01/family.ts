@@ -3,6 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_LINEAR_SIXTHS } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { followInLanes } from "../../slots/places";
 
 export const MARQUEE_DEFAULTS = {
   lanes: 3,
@@ -52,5 +53,7 @@ export const marquee01: TemplateFamily = {
   defaults: MARQUEE_DEFAULTS,
   slugs: numberedSlugs("marquee", 22),
   loopSec: marqueeLoopSeconds,
+  followPictures: (params, pictures, before) =>
+    readMarquee(params).lanes > 1 ? followInLanes(params, pictures, before) : params,
   load: async () => (await import("./contents")).contents,
 };

@@ -36,11 +36,13 @@ export const drawMosaic01: PlaceCards = ({ params, slots, time, width, height })
   const scatter = clamp(number("scatter") / 100, 0, 1) * (1 - assembled);
   const distance = Math.max(width, height) * 0.6 * scatter;
   const scale = 0.3 + 0.7 * assembled;
+  // Else each column would be one picture.
+  const further = columns % slots.length ? 0 : 1;
   const cards: Card[] = [];
   for (let tile = 0; tile < rows * columns; tile++) {
-    const slot = tile % slots.length;
-    if (!slots[slot]) continue;
     const [row, column] = [Math.floor(tile / columns), tile % columns];
+    const slot = (tile + row * further) % slots.length;
+    if (!slots[slot]) continue;
     cards.push({
       slot,
       cx: gap + column * (tileWidth + gap) + tileWidth / 2 + noise(3 * tile) * distance,

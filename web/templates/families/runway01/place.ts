@@ -45,7 +45,8 @@ function runwayCellAssignment(
     const place = along * runwayParallaxFactor(lane, parallax) - runwayBrickShift(lane, isBrick);
     return tileAt(lane, Math.round(place), isHorizontal);
   });
-  return assignTileImages(RUNWAY_BOARD.rows, RUNWAY_BOARD.columns, count, tilesInOrder(stops, count));
+  const { rows, columns } = RUNWAY_BOARD;
+  return assignTileImages(rows, columns, count, tilesInOrder(rows, columns, stops, count));
 }
 
 export const drawRunway01: PlaceCards = ({ params, slots, time, width, height }) => {

@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
-import { followInCircle } from "../../slots/places";
+import { followInTurn } from "../../slots/places";
 
 export const STACK01_DEFAULTS = {
   count: 6,
@@ -46,6 +46,6 @@ export const stack01: TemplateFamily = {
   defaults: STACK01_DEFAULTS,
   slugs: numberedSlugs("stack", 4),
   loopSec: stack01LoopSeconds,
-  followPictures: followInCircle,
+  followPictures: followInTurn,
   load: async () => (await import("./contents")).contents,
 };

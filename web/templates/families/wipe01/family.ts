@@ -2,7 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
-import { followInCircle } from "../../slots/places";
+import { followInTurn } from "../../slots/places";
 
 export const WIPE_DEFAULTS = {
   count: 5,
@@ -48,6 +48,6 @@ export const wipe01: TemplateFamily = {
   defaults: WIPE_DEFAULTS,
   slugs: numberedSlugs("wipe", 4),
   loopSec: wipeLoopSeconds,
-  followPictures: followInCircle,
+  followPictures: followInTurn,
   load: async () => (await import("./contents")).contents,
 };
