@@ -316,28 +316,39 @@ test("a scene is clear where nothing covers it, at any time", async () => {
   ]);
 });
 
-test("footage shows each of its frames for as long as it lasts, and none from beyond its cut", async () => {
-  const { world } = await createStage();
-  const { AssetId, Cache, Delay, Paint, Trim } = world.components;
-  const scene = addScene(world, { width: 320, height: 180, length: 10 });
-  const clip = addClip(world, scene, { width: 320, height: 180, fill: 0 }, 0, 10);
-  setComponent(world, clip, Trim, { start: 100, end: 110 });
-  setComponent(world, clip, Delay, -100);
-  const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
-  world.assets.set(asset.id, asset);
-  const fill = Cache.fills[clip]![0]!;
-  setComponent(world, fill, Paint, PaintKind.VIDEO);
-  setComponent(world, fill, AssetId, asset.id);
-  const numbers: (number | null)[] = [];
-  const velkFrameSink: FrameSink = {
-    start() {},
-    add: ({ canvas }) => void numbers.push(paintedNumber(canvas)),
-    finish() {},
-    cancel() {},
-  };
-  await film(world, { scene, video: { fps: 60, resolution: 180 }, velkFrameSink });
-  expect(numbers).toEqual(Array.from({ length: 20 }, (_, frame) => 100 + Math.floor(frame / 2)));
-});
+test.each([
+  [60, 1],
+  [60, 0.5],
+  [120, 0.25],
+])(
+  "at %i a second, footage at %f × speed shows each of its frames as long as it lasts, and none from beyond its cut",
+  async (fps, speed) => {
+    const { world } = await createStage();
+    const { AssetId, Cache, Delay, Paint, PlaybackRate, Trim } = world.components;
+    const scene = addScene(world, { width: 320, height: 180, length: 10 / speed });
+    const clip = addClip(world, scene, { width: 320, height: 180, fill: 0 }, 0, 10);
+    setComponent(world, clip, PlaybackRate, speed);
+    setComponent(world, clip, Trim, { start: 100, end: 110 });
+    setComponent(world, clip, Delay, -100 / speed);
+    const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+    world.assets.set(asset.id, asset);
+    const fill = Cache.fills[clip]![0]!;
+    setComponent(world, fill, Paint, PaintKind.VIDEO);
+    setComponent(world, fill, AssetId, asset.id);
+    const numbers: (number | null)[] = [];
+    const velkFrameSink: FrameSink = {
+      start() {},
+      add: ({ canvas }) => void numbers.push(paintedNumber(canvas)),
+      finish() {},
+      cancel() {},
+    };
+    await film(world, { scene, video: { fps, resolution: 180 }, velkFrameSink });
+    const times = fps / 30 / speed;
+    expect(numbers).toEqual(
+      Array.from({ length: 10 * times }, (_, frame) => 100 + Math.floor(frame / times)),
+    );
+  },
+);
 
 test("a film shows the files that its project had when it began", async () => {
   const { world } = await createStage();
@@ -497,6 +508,12 @@ test("a picture that can't be read ends the export with its name", async () => {
   setComponent(world, fill!, AssetId, addAsset(world, new File(["no picture"], "torn.png"), {}));
   const result = await run(world, { scene, video: { resolution: 36 } });
   expect(result.type === "error" && result.error.message).toContain("torn.png");
+});
+
+test("a film that is too thin for its codec is not told to get smaller", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 4, height: 360, fill: 0xffffff, length: 5 });
+  await expect(film(world, { scene, video: { resolution: 360 } })).rejects.toThrow("Choose a larger Size");
 });
 
 test("a sound that can't be read ends the export with its name, but not a film without sound", async () => {

@@ -131,7 +131,7 @@ export function tileDelayFrames(params: EffectParams, tile: Tile, frameRate: num
   const delay = numberOf(params.delay);
   if (delay === 0 || !(frameRate > 0)) return 0;
   const place = (PLACE_IN_ORDER[String(params.order)] ?? PLACE_IN_ORDER.Down)(tile);
-  // Rounded as on the canvas, whatever a film counts in.
+  // Rounded alike in projects of any frame rate.
   return (Math.round(place * delay * CANVAS_FRAME_RATE) * frameRate) / CANVAS_FRAME_RATE || 0;
 }
 

@@ -151,7 +151,9 @@ export class AudioClipDecoder {
       this.wholeNext = Math.max(0, relativeFrom);
       this.wholeAnchor = relativeDelay;
     }
-    const horizon = Math.min(relativeFrom + LOOKAHEAD_SECONDS, whole.duration, trimEnd);
+    // Of a film there may be a second between two pictures.
+    const ahead = Math.max(relativeFrom + LOOKAHEAD_SECONDS, window.relativeTo);
+    const horizon = Math.min(ahead, whole.duration, trimEnd);
     const samples = channelsOf(whole);
     const placeOf = (time: number) => Math.round(time * whole.sampleRate);
     const at = placeOf(relativeDelay);

@@ -85,7 +85,7 @@ export interface EditorWorld {
   velkLoops?: boolean;
   /** Of an offline world: single pictures are wanted, not a film. */
   velkStill?: boolean;
-  /** Of an offline world: frames per second of its film. It may count its own frames more finely. */
+  /** Of an offline world: frames per second of its film. Its times count those of the project all the same. */
   filmRate?: number;
   /** Of an offline world: what it shows is looked at while somebody works, so that quick is better than fine. */
   isDraft?: boolean;
