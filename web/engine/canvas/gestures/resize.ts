@@ -17,6 +17,7 @@ import {
 } from "@engine/canvas/snap";
 import { adjustmentsFor } from "@engine/effects";
 import {
+  acceptGroupPlaces,
   holdGroups,
   layerParts,
   placeAtRest,
@@ -380,6 +381,7 @@ function apply(current: Resize, change: BoxChange): void {
   const turns = layers.length > 1 || layers.some((eid) => hasComponent(world, eid, world.components.Group));
   for (const eid of layers) resizeLayer(current, eid, onCanvas, change.fixed, turns);
   current.settleGroups();
+  acceptGroupPlaces(world);
 }
 
 /** A text that grows downwards with its words does so while its sides are dragged, too. */
