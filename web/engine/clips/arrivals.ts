@@ -2,6 +2,7 @@ import { arrivals, followsContainer } from "@engine/world/animation";
 import {
   ancestorsOf,
   type EditorWorld,
+  entitySubtree,
   hasComponent,
   isLive,
   parentOf,
@@ -76,8 +77,11 @@ export const arrivalUpkeep: StepUpkeep = {
       const parent = isMeant ? parentOf(world, layer) : null;
       if (parent === null || hasComponent(world, parent, Sequential)) continue;
       const clip = clipAround(world, parent);
-      // Within the clip it had its place in time before.
-      if (clip === null || (from !== null && [from, ...ancestorsOf(world, from)].includes(clip))) continue;
+      const wasInside = (before: number | null | undefined) =>
+        before != null && [before, ...ancestorsOf(world, before)].includes(clip!);
+      // Within the clip it had its place in time before, and so had what is in a new group.
+      const isOld = (eid: number) => wasInside(came.get(eid));
+      if (clip === null || wasInside(from) || entitySubtree(world, layer).some(isOld)) continue;
       found.set(clip, [...(found.get(clip) ?? []), layer]);
     }
     came.clear();

@@ -830,6 +830,23 @@ test("layers that are seen together still are once their group is none, also whe
   ]);
 });
 
+test.each([
+  ["group", () => void groupSelection(world)],
+  ["scene", () => void frameSelection(world)],
+])("a %s around clips that another one lies between leaves all where they play", (_what, wrap) => {
+  const { Computed, Sequential } = world.components;
+  const row = layer();
+  const clips = [0, 50, 100].map((start) => layer({ span: [start, start + 50] })) as [number, number, number];
+  world.history.untrack(() => {
+    attachComponent(world, row, Sequential);
+    for (const clip of clips) moveToParent(world, clip, row);
+  });
+  selectEntitiesOnly(world, [clips[0], clips[2]]);
+  const [wrapper] = oneStep(wrap) as [number];
+  expect(clips.map((clip) => Computed.start[clip])).toEqual([0, 50, 100]);
+  expect([stackingOrderOf(world, row), stackingOrderOf(world, scene)]).toEqual([[clips[1]], [row, wrapper]]);
+});
+
 test("what moves in a group goes on doing so at its time once the group is a mask, and a plain shape covers all", () => {
   const { Computed, Rotation } = world.components;
   const iris = layer({ span: [60, 90] });

@@ -26,7 +26,7 @@ import { AMONG_CARDS_KEY } from "@engine/world/templates";
 import { coverMaskedTime, shareTime } from "./clip-edges";
 import { adjustMembers } from "./copies";
 import { trimToSpan } from "./end-anchors";
-import { endMasking, liftOutOfSequences, reparentInPlace } from "./reparent";
+import { endMasking, liftOverlapping, reparentInPlace } from "./reparent";
 import { arrangeLayers } from "./stacking";
 
 /** The box around layers in whole pixels, as their parent sees it. */
@@ -139,6 +139,8 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
     const isAmongCards = (eid: number) => hasComponent(world, eid, Key) && Key[eid] === AMONG_CARDS_KEY;
     if (members.every(isAmongCards)) setComponent(world, group, Key, AMONG_CARDS_KEY);
     settleSubtree(world, group);
+    // Around clips that others lie between, it would push those out of their places.
+    liftOverlapping(world, [group]);
     selectInStep(world, [group]);
     return group;
   });
@@ -207,19 +209,6 @@ export const hasSelectedGroup = (world: EditorWorld): boolean => selectedWith(wo
 export const hasSelectedSequence = (world: EditorWorld): boolean =>
   selectedWith(world, "Sequential").length > 0;
 
-/** Of layers that play at the same time only the rearmost can be clips of one sequence. */
-function besideOthers(world: EditorWorld, layers: readonly number[]): number[] {
-  const { Computed } = world.components;
-  const clips: number[] = [];
-  return layers.filter((eid) => {
-    const isFree = clips.every(
-      (clip) => Computed.end[clip] <= Computed.start[eid] || Computed.start[clip] >= Computed.end[eid],
-    );
-    if (isFree) clips.push(eid);
-    return !isFree;
-  });
-}
-
 export function ungroupSelection(world: EditorWorld): void {
   const groups = selectedWith(world, "Group");
   if (!groups.length) return;
@@ -227,12 +216,7 @@ export function ungroupSelection(world: EditorWorld): void {
   world.history.transaction(label, () => {
     ungroupEntities(world, groups, label);
     // What was seen together still is, also where the group was a clip of a sequence.
-    const freed = new Set(selectedWith(world, "Computed"));
-    for (const parent of new Set([...freed].map((eid) => parentOf(world, eid)))) {
-      if (parent === null || !hasComponent(world, parent, world.components.Sequential)) continue;
-      const layers = stackingOrderOf(world, parent).filter((eid) => freed.has(eid));
-      liftOutOfSequences(world, besideOthers(world, layers).reverse());
-    }
+    liftOverlapping(world, selectedWith(world, "Computed"));
   });
 }
 

@@ -47,7 +47,7 @@ export {
 } from "./overlaps";
 export { pasteEntities, pasteTarget, selectedContainer } from "./paste";
 export { createRecolorFunction } from "./recolor";
-export { reparentInPlace, type ShownMoment, shownMomentOf } from "./reparent";
+export { liftOverlapping, reparentInPlace, type ShownMoment, shownMomentOf } from "./reparent";
 export { collectSnapPoints, type SnapPoint, snapDropFrame, snapMoveOffset, snapTrimFrame } from "./snapping";
 export { splitAtPlayhead, splitScreenFilm, splitTarget } from "./split";
 export { arrangeLayers, keepStackingOrder, stepSelectionOrder } from "./stacking";

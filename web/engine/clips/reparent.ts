@@ -20,7 +20,7 @@ import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { updateLocalTimes } from "@engine/world/time";
 import { keepLength, setClipEnd, shiftKeyframes } from "./clip-edges";
-import { cutClipStart } from "./end-anchors";
+import { cutClipStart, trimToSpan } from "./end-anchors";
 import { shiftClip } from "./overlaps";
 import { keepStackingOrder } from "./stacking";
 
@@ -136,20 +136,47 @@ export function reparentInPlace(
 
 /** Clips of a sequence play one after another: what is to play with one of them stands above the sequence. */
 export function liftOutOfSequences(world: EditorWorld, layers: Iterable<number>): void {
-  const { Sequential } = world.components;
+  const { Computed, Sequential, Trim } = world.components;
   for (const layer of layers) {
     let inner = layer;
     let holder = parentOf(world, layer);
+    let [start, end] = [-Infinity, Infinity];
     while (holder !== null && hasComponent(world, holder, Sequential)) {
+      if (hasComponent(world, holder, Trim))
+        [start, end] = [Math.max(start, Computed.start[holder]), Math.min(end, Computed.end[holder])];
       inner = holder;
       holder = parentOf(world, holder);
     }
-    if (inner === layer) continue;
+    // What a trimmed sequence doesn't show stays out of sight.
+    if (inner === layer || !trimToSpan(world, layer, start, end)) continue;
     reparentInPlace(world, layer, holder);
     const others = stackingOrderOf(world, holder).filter((eid) => eid !== layer);
     keepStackingOrder(
       world,
       others.flatMap((eid) => (eid === inner ? [eid, layer] : eid)),
     );
+  }
+}
+
+/**
+ * Lets those of some layers go on playing when they did that lie over other clips of their sequence: they stand above it. Of
+ * the layers themselves the rearmost stay.
+ */
+export function liftOverlapping(world: EditorWorld, layers: readonly number[]): void {
+  const { Computed, Sequential } = world.components;
+  const given = new Set(layers);
+  for (const parent of new Set(layers.map((eid) => parentOf(world, eid)))) {
+    if (parent === null || !hasComponent(world, parent, Sequential)) continue;
+    const siblings = stackingOrderOf(world, parent);
+    const clips = siblings.filter((eid) => !given.has(eid));
+    const over = siblings.filter((eid) => {
+      if (!given.has(eid)) return false;
+      const isFree = clips.every(
+        (clip) => Computed.end[clip] <= Computed.start[eid] || Computed.start[clip] >= Computed.end[eid],
+      );
+      if (isFree) clips.push(eid);
+      return !isFree;
+    });
+    liftOutOfSequences(world, over.reverse());
   }
 }

@@ -1,5 +1,13 @@
 import { createScene } from "@engine/canvas/tools";
-import { arrangeLayers, boxAround, holdEnds, lastOf, passTransition, selectInStep } from "@engine/clips";
+import {
+  arrangeLayers,
+  boxAround,
+  holdEnds,
+  lastOf,
+  liftOverlapping,
+  passTransition,
+  selectInStep,
+} from "@engine/clips";
 import { notices } from "@engine/page";
 import { adjustmentLayers, takeOverTransform } from "@engine/transforms";
 import { findKeyframeTrack } from "@engine/world/animation";
@@ -141,6 +149,7 @@ export function frameSelection(world: EditorWorld): number | null {
       order.flatMap((eid) => (eid === layers.at(-1) ? scene : inside.has(eid) ? [] : eid)),
     );
     if (parent !== null) keepEnds(scene);
+    liftOverlapping(world, [scene]);
     selectInStep(world, [scene]);
     // Inside another scene it plays on that one's clock.
     activateScene(world, sceneOf(world, scene));
