@@ -43,7 +43,9 @@ async function openTheirs(): Promise<Scene> {
   const three = await import("three");
   const { renderInto } = await import("@templates/scenes/renderer");
   const { adoptPayload } = await import("@templates/scenes/devices/body");
-  const buffers = await import("@templates/scenes/devices/buffers");
+  const { beginStudioFrame } = await import("@templates/scenes/devices/buffers");
+  const { finishStudioFrame } = await import("@templates/scenes/devices/finish");
+  const { accumulateStudioSample } = await import("@templates/scenes/devices/samples");
   const { bodyEnvironmentFor } = await import("@templates/scenes/devices/light");
   const { acquireModelPayload } = await import("@templates/scenes/devices/models");
   const { createStudioUniforms } = await import("@templates/scenes/devices/shading");
@@ -68,9 +70,9 @@ async function openTheirs(): Promise<Scene> {
       camera.lookAt(0, 0, 0);
       renderInto(canvas, { width: WIDTH, height: HEIGHT }, 1, (renderer) => {
         body.light(bodyEnvironmentFor(renderer, false), camera.rotation);
-        buffers.beginStudioFrame(renderer, { width: WIDTH, height: HEIGHT }, body);
-        buffers.accumulateStudioSample(renderer, scene, camera, 1, "direct");
-        buffers.finishStudioFrame(renderer, {
+        beginStudioFrame(renderer, { width: WIDTH, height: HEIGHT }, body);
+        accumulateStudioSample(renderer, scene, camera, 1, "direct");
+        finishStudioFrame(renderer, {
           exposure: 1,
           backdrop: null,
           temperature: 6500,

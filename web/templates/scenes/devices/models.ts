@@ -1,6 +1,8 @@
+import { hasGraphicsCard } from "@engine/page";
 import type { AnimationClip, BufferGeometry, Group, Material, Mesh, Object3D } from "three";
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { fetchDeviceFile } from "../../draw/device-files";
+import { dropHiddenGlass } from "./glass";
 
 /** The model of a device, shared by all who show one: they copy its parts, not their shapes. */
 export interface ModelPayload {
@@ -74,6 +76,7 @@ async function loadModel(name: string, load: Load): Promise<ModelPayload> {
   for (let attempt = 1; ; attempt++) {
     try {
       const { scene, animations } = await new GLTFLoader().parseAsync(await fetchAssetBytes(name, load), "");
+      if (!hasGraphicsCard()) dropHiddenGlass(scene);
       return { scene, animations };
     } catch (error) {
       if (load.stop.signal.aborted) throw error;
