@@ -233,16 +233,35 @@ export type WriteTransaction<Names extends (ProjectStoreName | "journal")[]> = I
 
 /**
  * The browser brings what is written to the disk itself only once nothing has been written for a second. While somebody
- * edits without a pause, one transaction in this time waits for the disk: more can't be lost when the power goes.
+ * edits without a pause, it is asked to do so in this time: hardly more can be lost when the power goes.
  */
 const LASTING_EVERY_MS = 2000;
+/** A busy disk takes seconds for it, in which the browser writes nothing else. So it may take up this part of the time. */
+const MOST_OF_TIME = 0.1;
+/** Stands in no database: what is written and removed at once makes the browser wait for the disk. */
+const LASTING_ID = "lasting";
 const lastingAt = new WeakMap<ProjectDatabase, number>();
 
-function chooseDurability(database: ProjectDatabase): IDBTransactionDurability {
+/**
+ * Brings to the disk what was written, beside whatever is written next: a page that waited for it would lose that if it
+ * ended.
+ */
+async function makeLasting(database: ProjectDatabase): Promise<void> {
   const now = performance.now();
-  if (now - (lastingAt.get(database) ?? Number.NEGATIVE_INFINITY) < LASTING_EVERY_MS) return "default";
-  lastingAt.set(database, now);
-  return "strict";
+  const at = lastingAt.get(database);
+  if (at === undefined) lastingAt.set(database, now + LASTING_EVERY_MS);
+  if (at === undefined || now < at) return;
+  lastingAt.set(database, Number.POSITIVE_INFINITY);
+  try {
+    const transaction = database.transaction("world", "readwrite", { durability: "strict" });
+    const store = transaction.objectStore("world");
+    await Promise.all([store.put({ id: LASTING_ID } as never), store.delete(LASTING_ID), transaction.done]);
+  } catch {
+    // Whoever writes next hears what is wrong.
+  } finally {
+    const end = performance.now();
+    lastingAt.set(database, end + Math.max(LASTING_EVERY_MS, (end - now) / MOST_OF_TIME));
+  }
 }
 
 /** So long the requests of one transaction may keep the page from anything else. */
@@ -259,8 +278,7 @@ export async function writeTogether<Names extends (ProjectStoreName | "journal")
   request: (transaction: WriteTransaction<Names>) => Iterable<Promise<unknown>>,
   inTurns = false,
 ): Promise<void> {
-  const durability = chooseDurability(database);
-  const transaction = database.transaction(stores, "readwrite", { durability }) as WriteTransaction<Names>;
+  const transaction = database.transaction(stores, "readwrite") as WriteTransaction<Names>;
   const pending: Promise<unknown>[] = [transaction.done];
   const ignore = () => {};
   transaction.done.catch(ignore);
@@ -277,6 +295,7 @@ export async function writeTogether<Names extends (ProjectStoreName | "journal")
     // A page that ends before the last answer came would otherwise lose them all.
     transaction.commit?.();
     await Promise.all(pending);
+    void makeLasting(database);
   } catch (error) {
     // A request that could not even be made would let the others commit by themselves.
     try {
