@@ -59,6 +59,23 @@ test.each([{ meanwhile: [] }, { meanwhile: ["Draw"] }])(
   },
 );
 
+test.each([
+  ["Draw path", ["Add scene"]],
+  ["Rename", ["Add scene", "Rename"]],
+])(
+  "a path that comes later makes one step with the scene for it, nothing else does: %s",
+  async (label, steps) => {
+    const { world, pointer } = stage;
+    world.selection.tool = EditorTool.PEN;
+    pointer("pointerdown", 380, 280);
+    pointer("pointerup", 380, 280);
+    await new Promise((go) => setTimeout(go, 50));
+    world.history.transaction(label, () => createEntity(world));
+    await new Promise((go) => setTimeout(go, 50));
+    expect(world.history.undoLabels).toEqual(steps);
+  },
+);
+
 test("what is drawn into the offered scene makes one step with it", async () => {
   const { world, pointer } = stage;
   world.selection.tool = EditorTool.RECT;

@@ -128,6 +128,15 @@ function Placeholder() {
     if (history.velkUndoTop(2)[0]?.serial === step) history.velkFoldInto(step);
   }
 
+  /** A path comes with its last point. Where none does, the next step is something else. */
+  function foldPath(step: StepSerial) {
+    const { history } = world;
+    const stop = history.velkOnStepEnd(() => {
+      stop();
+      setTimeout(() => history.velkUndoTop(1)[0]?.label === "Draw path" && addContentTo(step));
+    });
+  }
+
   function createWithContent() {
     create(true);
     runFrameSystem(world, "transform");
@@ -153,6 +162,10 @@ function Placeholder() {
     if (x < left || x > right || y < top || y > bottom) return;
     createWithContent();
     const step = world.history.newestSerial;
+    if (tool === EditorTool.PEN) {
+      foldPath(step);
+      return;
+    }
     const fold = () => void world.history.whenFree().then(() => addContentTo(step));
     window.addEventListener("pointerup", () => setTimeout(fold), { once: true });
   }
