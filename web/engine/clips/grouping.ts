@@ -1,5 +1,5 @@
 import type { Rect } from "@engine/canvas/camera";
-import { matrixAtRest, settleSubtree, takeOverTransform } from "@engine/transforms";
+import { boxAtRest, matrixAtRest, settleSubtree, takeOverTransform } from "@engine/transforms";
 import { lastsToEnd, TRIM_TO_END } from "@engine/world/animation";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
@@ -31,12 +31,10 @@ import { arrangeLayers } from "./stacking";
 
 /** The box around layers in whole pixels, as their parent sees it. */
 export function boxAround(world: EditorWorld, layers: readonly number[]): Rect {
-  const { Computed } = world.components;
   const corners = layers.flatMap((eid) => {
     const matrix = matrixAtRest(world, eid);
-    const [left, top] = [Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0];
-    const [right, bottom] = [left + (Computed.width[eid] ?? 0), top + (Computed.height[eid] ?? 0)];
-    return [left, right].flatMap((x) => [top, bottom].map((y) => applyAffine(matrix, x, y)));
+    const { minX, minY, maxX, maxY } = boxAtRest(world, eid);
+    return [minX, maxX].flatMap((x) => [minY, maxY].map((y) => applyAffine(matrix, x, y)));
   });
   const extent = (axis: "x" | "y") => {
     const values = corners.map((corner) => corner[axis]);

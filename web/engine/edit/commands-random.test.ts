@@ -18,7 +18,7 @@ import {
 } from "@engine/clips";
 import { runMotionSystem } from "@engine/render/loop/motion-pass";
 import { runTransformSystem } from "@engine/run/transform-pass";
-import { addTextAnimation, TEXT_ANIMATION_PRESETS } from "@engine/text-animator";
+import { addTextAnimation, removeAllAnimations, TEXT_ANIMATION_PRESETS } from "@engine/text-animator";
 import { holdGroups, placeAtRest, placeOnCanvas } from "@engine/transforms";
 import { keyframesOf, owningLayerOf, valueAtRest } from "@engine/world/animation";
 import { getCommand, performCommand } from "@engine/world/commands";
@@ -681,5 +681,52 @@ test.each([
       log.push(command.name);
       expect({ pair, log, faults: tryCommand(stage, command, random) }).toEqual({ pair, log, faults: [] });
     }
+  }
+});
+
+/** These look for keyframes, also those of animations, or keep the time in which an animation plays. */
+const ABOUT_ANIMATIONS = ["remove an animation", "move keyframes", "use as mask"];
+
+/** All that is stored but animations, without the numbers that they count in. */
+function storedApartFromAnimations(world: EditorWorld): string {
+  const { Computed, Deleted, TextAnimator } = world.components;
+  const isOfAnimation = (eid: number) =>
+    [eid, ...ancestorsOf(world, eid)].some((above) => hasComponent(world, above, TextAnimator));
+  const rows = queryEntities(world, [Computed, noneOf(Deleted)])
+    .filter((eid) => !isOfAnimation(eid))
+    .sort((a, b) => a - b)
+    .map((eid) => {
+      const {
+        eid: _,
+        id,
+        velkEntityId,
+        ChildOf,
+        Expanded,
+        ItemIndex,
+        ...row
+      } = serializeEntityRow(world, eid);
+      return row;
+    });
+  return JSON.stringify(rows, (_, value) =>
+    typeof value === "number" ? Math.round(value * 50) / 50 : value,
+  );
+}
+
+test("commands store the same whether layers come and go at that moment or not", () => {
+  const commands = COMMANDS.filter(({ name }) => !ABOUT_ANIMATIONS.includes(name));
+  for (let pair = 0; pair < 2 * PAIRS; pair++) {
+    const [moving, still] = [true, false].map((comesAndGoes) => {
+      const random = seededRandom(700_001 + pair);
+      const stage = buildStage(random, true);
+      const { world, scenes } = stage;
+      for (const scene of comesAndGoes ? [] : scenes)
+        for (const layer of entitySubtree(world, scene)) removeAllAnimations(world, layer);
+      world.history.clear();
+      frame(world);
+      const command = pick(random, commands);
+      command.run(stage, random);
+      return { pair, command: command.name, stored: storedApartFromAnimations(world) };
+    });
+    expect(moving).toEqual(still);
   }
 });

@@ -1,5 +1,11 @@
 import { holdTextSide } from "@engine/text/style";
-import { holdGroups, keepStartInPlace, transformOrigin, updateLocalTransform } from "@engine/transforms";
+import {
+  boxAtRest,
+  holdGroups,
+  keepStartInPlace,
+  transformOrigin,
+  updateLocalTransform,
+} from "@engine/transforms";
 import { findKeyframeTrack, replaceTrackKeyframes, valueAtRest } from "@engine/world/animation";
 import {
   attachComponent,
@@ -217,15 +223,13 @@ export function writePivot(world: EditorWorld, eid: number, change: Partial<Poin
 
 /** Puts a group's pivot in the middle of its content; other layers turn about their anchor again. */
 export function resetPivot(world: EditorWorld, eid: number): void {
-  const { Computed, Pivot } = world.components;
+  const { Pivot } = world.components;
   if (!isGroupLayer(world, eid)) {
     reshape(world, eid, "Reset pivot", () => detachComponent(world, eid, Pivot));
     return;
   }
-  const centre = {
-    x: (Computed.originX[eid] ?? 0) + (Computed.width[eid] ?? 0) / 2,
-    y: (Computed.originY[eid] ?? 0) + (Computed.height[eid] ?? 0) / 2,
-  };
+  const { minX, minY, maxX, maxY } = boxAtRest(world, eid);
+  const centre = { x: (minX + maxX) / 2, y: (minY + maxY) / 2 };
   reshape(world, eid, "Pivot", () => setComponent(world, eid, Pivot, roundPoint(centre)));
 }
 

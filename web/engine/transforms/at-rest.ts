@@ -15,6 +15,7 @@ import {
   translationAffine,
 } from "@engine/world/geometry";
 import { adjustmentHere, adjustmentOf } from "./adjustment";
+import { fillsParent, sizesGroup } from "./container";
 import { transformOrigin } from "./local";
 
 /**
@@ -96,18 +97,43 @@ export function placeAtRest(world: EditorWorld, eid: number | null): Affine {
   return placement;
 }
 
+const boundsThrough = (matrix: Affine, { minX, minY, maxX, maxY }: Bounds): Bounds =>
+  transformedRectBounds(multiplyAffine(matrix, translationAffine(minX, minY)), maxX - minX, maxY - minY);
+
+/**
+ * The box of a layer in its own space while nothing comes or goes. That of a group lies around what it holds, and so grows
+ * and moves on the canvas with what comes into it.
+ */
+export function boxAtRest(world: EditorWorld, eid: number): Bounds {
+  const { Cache, Computed, Group } = world.components;
+  const isAround = hasComponent(world, eid, Group) && !fillsParent(world, eid);
+  const held = isAround ? [...(Cache.children[eid] ?? []), ...(Cache.masks[eid] ?? [])] : [];
+  const members = held.filter((child) => sizesGroup(world, child));
+  if (!members.length) {
+    const [minX = 0, minY = 0] = [Computed.originX[eid], Computed.originY[eid]];
+    return {
+      minX,
+      minY,
+      maxX: minX + (Computed.width[eid] ?? 0),
+      maxY: minY + (Computed.height[eid] ?? 0),
+    };
+  }
+  return members
+    .map((member) => boundsThrough(matrixAtRest(world, member), boxAtRest(world, member)))
+    .reduce((a, b) => ({
+      minX: Math.min(a.minX, b.minX),
+      minY: Math.min(a.minY, b.minY),
+      maxX: Math.max(a.maxX, b.maxX),
+      maxY: Math.max(a.maxY, b.maxY),
+    }));
+}
+
 /** The box around a layer on the canvas, without the camera, while nothing comes or goes. */
 export function boundsAtRest(world: EditorWorld, eid: number): Bounds {
-  const { Computed, TextCache } = world.components;
-  const reach = TextCache.reach[eid];
-  const left = (Computed.originX[eid] ?? 0) + (reach ? reach.left : 0);
-  const corner = translationAffine(left, Computed.originY[eid] ?? 0);
-  const width = reach ? reach.right - reach.left : (Computed.width[eid] ?? 0);
-  return transformedRectBounds(
-    multiplyAffine(placeAtRest(world, eid), corner),
-    width,
-    Computed.height[eid] ?? 0,
-  );
+  const reach = world.components.TextCache.reach[eid];
+  const box = boxAtRest(world, eid);
+  const wide = reach ? { ...box, minX: box.minX + reach.left, maxX: box.minX + reach.right } : box;
+  return boundsThrough(placeAtRest(world, eid), wide);
 }
 
 /**

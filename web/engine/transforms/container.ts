@@ -31,18 +31,25 @@ export function updateContainerSize(world: EditorWorld, eid: number): void {
   if (hasComponent(world, eid, Group)) sizeToChildren(world, eid);
 }
 
+/** Whether a group lies around a layer in it. */
+export function sizesGroup(world: EditorWorld, child: number): boolean {
+  const { Computed, Geometry, Group, Hidden, Deleted } = world.components;
+  const isGroup = hasComponent(world, child, Group);
+  if (!isGroup && !hasComponent(world, child, Geometry)) return false;
+  if (hasComponent(world, child, Hidden) || hasComponent(world, child, Deleted)) return false;
+  // A group in which nothing is shown is nowhere.
+  return !isGroup || Computed.width[child] > 0 || Computed.height[child] > 0;
+}
+
 function sizeToChildren(world: EditorWorld, eid: number): void {
-  const { Cache, Computed, Geometry, Group, Hidden, Deleted } = world.components;
+  const { Cache, Computed } = world.components;
   let minX = Number.POSITIVE_INFINITY;
   let minY = Number.POSITIVE_INFINITY;
   let maxX = Number.NEGATIVE_INFINITY;
   let maxY = Number.NEGATIVE_INFINITY;
   for (const list of [Cache.children[eid], Cache.masks[eid]]) {
     for (const child of list ?? []) {
-      if (!hasComponent(world, child, Geometry) && !hasComponent(world, child, Group)) continue;
-      if (hasComponent(world, child, Hidden) || hasComponent(world, child, Deleted)) continue;
-      // A group in which nothing is shown is nowhere.
-      if (hasComponent(world, child, Group) && !Computed.width[child] && !Computed.height[child]) continue;
+      if (!sizesGroup(world, child)) continue;
       const { a, b, c, d, e, f } = ownMatrix(world, child);
       const left = Computed.originX[child] ?? 0;
       const top = Computed.originY[child] ?? 0;

@@ -1,4 +1,4 @@
-import { placeAtRest } from "@engine/transforms";
+import { boxAtRest, placeAtRest } from "@engine/transforms";
 import { valueAtRest } from "@engine/world/animation";
 import {
   appendChild,
@@ -74,14 +74,15 @@ function placeEffects(world: EditorWorld, effects: readonly number[]): void {
 }
 
 function measureLayer(world: EditorWorld, layer: number): LayerMeasures {
-  const { Computed, Geometry } = world.components;
+  const { Geometry } = world.components;
   const place = placeAtRest(world, layer);
+  const box = boxAtRest(world, layer);
   const isText = hasComponent(world, layer, Geometry) && Geometry[layer] === GeometryKind.TEXT;
   return {
     x: valueAtRest(world, layer, "position.x"),
     y: valueAtRest(world, layer, "position.y"),
-    width: Computed.width[layer] ?? 0,
-    height: Computed.height[layer] ?? 0,
+    width: box.maxX - box.minX,
+    height: box.maxY - box.minY,
     scale: Math.hypot(place.a, place.b) || 1,
     ...(isText && { fontSize: valueAtRest(world, layer, "textStyle.fontSize") }),
   };
