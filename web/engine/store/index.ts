@@ -28,5 +28,6 @@ export {
 } from "./stored-media";
 export * from "./sync-state";
 export * from "./thumbnail-changes";
+export * from "./told-ids";
 export * from "./world-state-writer";
 export * from "./write-queue";

@@ -30,6 +30,7 @@ import {
 } from "./project-database";
 import { checkRowFields, isEntityId, isEntityRow } from "./row-check";
 import { readStoredAsset, readStoredFolder, readStoredFont } from "./stored-media";
+import { recallToldIds } from "./told-ids";
 
 /** The records of a store as `read` takes them. Those that can't be read stay on disk and are left out. */
 async function readStore<T>(
@@ -118,6 +119,7 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
       if (isOutdated && readable.has(row.eid)) outdated.push(row.eid);
     }
   });
+  recallToldIds(world);
   noteOpenFact("rebuild layers (ms)", Math.round(performance.now() - start));
   world.history.clear();
   if (arrival) {

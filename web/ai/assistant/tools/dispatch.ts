@@ -1,5 +1,6 @@
 import { CHAT_CLIENT } from "@contracts/ai-link";
 import { isRecord } from "@contracts/values";
+import { noteToldIds } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { OPEN_GUIDE_TOPICS } from "./guide-topics";
 import { externalInstructions, VELK_AI_INSTRUCTIONS } from "./instruction";
@@ -142,6 +143,7 @@ export async function velkAiCallTool(
   } catch (error) {
     return refuse(error instanceof Error ? error.message : String(error));
   } finally {
+    noteToldIds(world);
     noteTurnUndo(world.history, turn, call.steps);
   }
 }

@@ -31,7 +31,7 @@ export {
 export { setComponent } from "./set-component";
 export { refreshComputedSize } from "./sizes";
 export { withoutChange } from "./snapshot";
-export { anyOf, ChildOf, noneOf, type QueryTerm } from "./store";
+export { anyOf, ChildOf, keepIdsUpTo, noneOf, type QueryTerm } from "./store";
 export { registerUpkeep, type StepUpkeep, setFollowing } from "./upkeep";
 export { type FrameSpan, resolveExportRange } from "./work-area";
 export * from "./world";

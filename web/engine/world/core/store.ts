@@ -21,6 +21,8 @@ export interface EntityStore {
   readonly queries: QueryNode;
   /** Those that an entity without any component satisfies. */
   readonly openQueries: QueryNode[];
+  /** Up to here, ids that have been used are given to nobody else. */
+  keptUpTo: number;
   /** Rises with every change of a parent. */
   parentEpoch: number;
 }
@@ -104,6 +106,7 @@ export function createEntityStore(): EntityStore {
     queries,
     memberships: new Map(),
     openQueries: [queries],
+    keptUpTo: 0,
     parentEpoch: 0,
   };
 }
@@ -117,7 +120,11 @@ const baseOf = (store: EntityStore) => store.base as ecs.World;
  * id by number (an entity that comes back with a redo or from storage), or for an id that was never used.
  */
 export function addStoreEntity(store: EntityStore, want?: number | "fresh"): number {
-  if (want !== undefined) putNextInLine(store.ids, want === "fresh" ? appendId(store.ids) : want);
+  const { ids, keptUpTo } = store;
+  const freed = ids.dense[ids.aliveCount];
+  const isFresh = want === "fresh" || (want === undefined && freed !== undefined && freed <= keptUpTo);
+  if (isFresh) putNextInLine(ids, appendId(ids));
+  else if (want !== undefined) putNextInLine(ids, want as number);
   const eid = ecs.addEntity(baseOf(store));
   noteChange(store, store.openQueries, eid);
   return eid;
@@ -130,6 +137,12 @@ function appendId(ids: EntityStore["ids"]): number {
   ids.sparse[id] = ids.dense.length;
   ids.dense.push(id);
   return id;
+}
+
+/** From now on no new entity gets one of these ids. Those that come back with an undo or redo still do. */
+export function keepIdsUpTo(store: EntityStore, id: number): void {
+  store.keptUpTo = Math.max(store.keptUpTo, id);
+  store.ids.maxId = Math.max(store.ids.maxId, id);
 }
 
 function putNextInLine(ids: EntityStore["ids"], id: number): void {
