@@ -25,8 +25,9 @@ test("cards are numbered in their corners, where nothing covers the number", () 
     1,
     new Set([2]),
   );
-  // The first is covered, the fourth too small; the third begins above the template.
+  // The first begins under the second, and the third above the template; the fourth is too small.
   expect(badges.map(({ number, x, y, isPicked }) => [number, Math.round(x), y, isPicked])).toEqual([
+    [1, 187, 14, false],
     [2, 13, 14, false],
     [3, 313, 14, true],
   ]);

@@ -21,7 +21,7 @@ const DIGIT = { height: 8, room: 8 };
 
 const widthOf = (number: number) => DIGIT.room + 6.5 * String(number).length;
 
-/** Badges for the cards that have room for one, where no other card covers it. */
+/** Badges for the cards that have room for one: in the first corner that no other card covers. */
 export function collectSlotBadges(
   cards: readonly SeenCard[],
   surface: Quad,
@@ -31,25 +31,18 @@ export function collectSlotBadges(
   const [xs, ys] = [surface.map(({ x }) => x), surface.map(({ y }) => y)];
   return cards.flatMap(({ slot, image, corners }, at) => {
     const number = slot + 1;
-    const [first] = corners;
     const middle = quadCentroid(corners);
-    // From its first corner inwards, and within what is seen of the template.
+    // From a corner inwards, and within what is seen of the template.
     const inset = { x: (AWAY + widthOf(number) / 2) * resolution, y: (AWAY + HEIGHT / 2) * resolution };
-    const place = {
-      x: clamp(
-        first.x + Math.sign(middle.x - first.x) * inset.x,
-        Math.min(...xs) + inset.x,
-        Math.max(...xs) - inset.x,
-      ),
-      y: clamp(
-        first.y + Math.sign(middle.y - first.y) * inset.y,
-        Math.min(...ys) + inset.y,
-        Math.max(...ys) - inset.y,
-      ),
-    };
-    const isOn = (quad: Quad) => pointInQuad(place.x, place.y, quad);
-    const isCovered = cards.slice(at + 1).some((other) => isOn(other.corners));
-    return isOn(corners) && !isCovered ? [{ ...place, number, isPicked: picked.has(image), resolution }] : [];
+    const places = corners.map(({ x, y }) => ({
+      x: clamp(x + Math.sign(middle.x - x) * inset.x, Math.min(...xs) + inset.x, Math.max(...xs) - inset.x),
+      y: clamp(y + Math.sign(middle.y - y) * inset.y, Math.min(...ys) + inset.y, Math.max(...ys) - inset.y),
+    }));
+    const place = places.find(({ x, y }) => {
+      const isOn = (quad: Quad) => pointInQuad(x, y, quad);
+      return isOn(corners) && !cards.slice(at + 1).some((other) => isOn(other.corners));
+    });
+    return place ? [{ ...place, number, isPicked: picked.has(image), resolution }] : [];
   });
 }
 

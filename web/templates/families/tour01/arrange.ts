@@ -37,15 +37,24 @@ const backwards = (stops: readonly Stop[]): Stop[] =>
     return { ...stops[at], frames: stops[at - 1]?.frames ?? 0 };
   });
 
+const curveBackwards = ({ h1x, h1y, h2x, h2y, ...rest }: Readonly<BezierEasing>): BezierEasing => ({
+  ...rest,
+  h1x: 1 - h2x,
+  h1y: 1 - h2y,
+  h2x: 1 - h1x,
+  h2y: 1 - h1y,
+});
+
 export const arrangeTour: ArrangeCards = (frame, camera) => {
   const tour = readTour(frame.params);
   const { number, text, easing } = tour;
   const { screens, stops } = tourPath(text("variant"));
+  const isBackwards = text("direction") === "reverse";
   const { at, yaw } = travel(
-    text("direction") === "reverse" ? backwards(stops) : stops,
+    isBackwards ? backwards(stops) : stops,
     positiveModulo(frame.time / Math.max(0.5, number("duration")), 1),
     Math.max(0, number("delay")) * FRAMES_PER_SECOND,
-    easing("bezier"),
+    isBackwards ? curveBackwards(easing("bezier")) : easing("bezier"),
   );
   const ahead = new Vector3(0, 0, 1).applyQuaternion(axisAngleQuaternion(AXES.Y, MathUtils.degToRad(yaw)));
   camera.fov = MathUtils.radToDeg(2 * Math.atan(SEEN_HEIGHT / 2 / DISTANCE));
