@@ -65,12 +65,13 @@ export function shaderFillsReady(
   const fills = Cache.fills[layer] ?? [];
   return fills.flatMap((fill, index) => {
     if (Paint[fill] !== PaintKind.SHADER || hasComponent(world, fill, Hidden)) return [];
-    const ready = ensureShaderHost(world, fill)?.whenReady();
+    const host = ensureShaderHost(world, fill);
+    const ready = host?.whenReady();
     const kind = getEffectForPaintId(world.components.Shader.code[fill])?.image;
-    if (!kind || kind === "raw" || index === 0 || !media.length) return ready ?? [];
+    if (!host || !kind || kind === "raw" || index === 0 || !media.length) return ready ?? [];
     const prepare = async () => {
       await Promise.all(media);
-      const read = () => shaderSourceOf(world, layer, fills[index - 1]);
+      const read = () => shaderSourceOf(world, layer, fills[index - 1], host);
       // Among many photos it may be held smaller than it is read here.
       if (read()) await finerPictures(world);
       const picture = read();

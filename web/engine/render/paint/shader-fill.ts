@@ -2,7 +2,7 @@ import { createSlots } from "@engine/basics";
 import { noteShownPicture, shownPictureOf } from "@engine/media/decode";
 import { velkPerfCount } from "@engine/render/loop";
 import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
-import { type EditorWorld, hasComponent, PaintKind, perWorld, ScaleMode } from "@engine/world/core";
+import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
 import type { Rect } from "./fit";
 import { drawPictureFill, type Picture, type Size, shaderSourceRect } from "./media-fill";
 import type { Outline } from "./outline";
@@ -88,13 +88,20 @@ interface ShownFill {
   context: OffscreenCanvasRenderingContext2D;
   look: readonly unknown[];
 }
-const shownFills = perWorld(() => new Map<number, ShownFill>());
+/** By who draws the shader above: out of sight that one goes, and the canvas with it. */
+const shownFills = new WeakMap<ShaderFillHost, ShownFill>();
 
 /**
  * A fill that is cropped, turned, recoloured or see-through, drawn as it shows in the layer's box. The canvas stays the same
  * one, and counts its pictures as those of films do.
  */
-function drawnFill(world: EditorWorld, layer: number, paint: number, decoded: Picture): Picture | null {
+function drawnFill(
+  world: EditorWorld,
+  layer: number,
+  paint: number,
+  decoded: Picture,
+  host: ShaderFillHost,
+): Picture | null {
   const { Computed, ImageCrop, WorldTransform } = world.components;
   const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
   const seen = Math.hypot(WorldTransform.a[layer] ?? 1, WorldTransform.b[layer] ?? 0) || 1;
@@ -110,7 +117,7 @@ function drawnFill(world: EditorWorld, layer: number, paint: number, decoded: Pi
     crop,
     ...size,
   ];
-  const known = shownFills(world).get(paint);
+  const known = shownFills.get(host);
   if (known && look.every((value, at) => value === known.look[at])) return known.context.canvas;
   const context = known?.context ?? new OffscreenCanvas(1, 1).getContext("2d");
   if (!context) return null;
@@ -122,7 +129,7 @@ function drawnFill(world: EditorWorld, layer: number, paint: number, decoded: Pi
   box.rect(0, 0, width, height);
   drawPictureFill(world, context, layer, paint, { path: box, rule: "nonzero" });
   noteShownPicture(canvas);
-  shownFills(world).set(paint, { context, look });
+  shownFills.set(host, { context, look });
   return canvas;
 }
 
@@ -142,6 +149,7 @@ export function shaderSourceOf(
   world: EditorWorld,
   layer: number,
   paint: number,
+  host: ShaderFillHost,
 ): { source: Picture; rect: Rect } | null {
   const { Computed } = world.components;
   const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
@@ -149,7 +157,7 @@ export function shaderSourceOf(
   if (!decoded) return null;
   const drawn =
     width > 0 && height > 0 && changesPicture(world, paint)
-      ? drawnFill(world, layer, paint, decoded.source)
+      ? drawnFill(world, layer, paint, decoded.source, host)
       : null;
   return drawn
     ? { source: drawn, rect: [0, 0, width, height] }
@@ -193,7 +201,7 @@ export function drawShaderFill(
   const height = Computed.height[eid] ?? 0;
   const below = fills[index - 1];
   const samples = below !== undefined && isPicture(world, below) && !hasComponent(world, below, Hidden);
-  const picture = samples ? shaderSourceOf(world, eid, below) : null;
+  const picture = samples ? shaderSourceOf(world, eid, below, host) : null;
   if (samples && !picture) return;
   ctx.save();
   try {
