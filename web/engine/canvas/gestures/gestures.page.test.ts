@@ -386,6 +386,20 @@ test("a marquee that leaves its scene takes nothing that the scene cuts off", ()
   expect(selection()).toEqual([seen]);
 });
 
+test("a marquee in the gap of a group takes what is seen there, and the group with one of its members", () => {
+  const { world, drag, frame } = test_;
+  const [first, last] = [50, 450].map((x) => addBox(world, [x, 100, 100, 100]));
+  selectEntitiesOnly(world, [first, last]);
+  const group = groupSelection(world)!;
+  const between = addBox(world, [250, 100, 100, 100]);
+  selectEntitiesOnly(world, []);
+  frame();
+  drag([200, 50], [400, 250]);
+  expect(selection()).toEqual([between]);
+  drag([200, 50], [500, 250]);
+  expect(selection()).toEqual([group, between]);
+});
+
 test.each(["hidden", "over", "clear"])("what lies in a container that is %s isn't picked", (how) => {
   const { world, click, drag, frame } = test_;
   const { Appearance, Group, Hidden, Sequential, Trim } = world.components;

@@ -61,18 +61,23 @@ function isShownWithin(world: EditorWorld, eid: number, marquee: Quad): boolean 
 }
 
 function layersInMarquee(world: EditorWorld): Set<number> {
-  const { Interactive, Geometry, Group, Culled, Deleted, Hidden, Scene } = world.components;
+  const { Cache, Interactive, Geometry, Group, Culled, Deleted, Hidden, Scene } = world.components;
   const marquee = marqueeQuad(world);
   const touches = (eid: number) => quadsOverlap(entityScreenQuad(world, eid), marquee);
+  /** Whether the marquee holds something that is seen of a layer: of a group, one of its members and no gap between them. */
+  const holds = (eid: number): boolean =>
+    touches(eid) &&
+    !hasUnseenBox(world, eid) &&
+    isSeen(world, eid) &&
+    isShownWithin(world, eid, marquee) &&
+    (!hasComponent(world, eid, Group) || (Cache.children[eid]?.some(holds) ?? false));
   const outsideScenes = (pressedScenes.get(world) ?? null) === null;
   const found = new Set(outsideScenes ? topLevelScenes(world).filter(touches) : []);
   const layers = queryEntities(world, [Interactive, anyOf(Geometry, Group), noneOf(Culled, Deleted, Hidden)]);
   for (const eid of layers) {
-    if (hasUnseenBox(world, eid) || found.has(eid) || !touches(eid)) continue;
-    if (!isSeen(world, eid) || !isShownWithin(world, eid, marquee)) continue;
     // From the empty canvas a scene is taken whole.
-    if (outsideScenes && hasComponent(world, rootOf(world, eid), Scene)) continue;
-    found.add(pickedLayer(world, eid));
+    if (found.has(eid) || (outsideScenes && hasComponent(world, rootOf(world, eid), Scene))) continue;
+    if (holds(eid)) found.add(pickedLayer(world, eid));
   }
   return found;
 }
