@@ -354,3 +354,39 @@ test.each(Array.from({ length: Number(process.env.SEEDS) || 3 }, (_, at) => at +
   },
   600_000,
 );
+
+test("an image sequence at a lower rate overwrites what follows the clip that somebody looks at, and nothing elsewhere", () => {
+  const world = createTestWorld();
+  const { AssetId, Computed, Delay, Geometry, Group, Paint, Sequential } = world.components;
+  world.assets.set(PICTURES.id, { ...PICTURES });
+  const spans: [number, number][] = [];
+  world.history.untrack(() => {
+    for (let row = 0; row < 2; row++) {
+      const sequence = createEntity(world);
+      for (const kind of [Group, Sequential]) attachComponent(world, sequence, kind);
+      const [pictures, next] = [0, 120].map((delay) => {
+        const clip = createEntity(world);
+        setComponent(world, clip, Geometry, GeometryKind.RECT);
+        setComponent(world, clip, Delay, delay);
+        appendChild(world, clip, sequence);
+        return clip;
+      }) as [number, number];
+      const fill = createEntity(world);
+      setComponent(world, fill, Paint, PaintKind.SEQUENCE);
+      setComponent(world, fill, AssetId, PICTURES.id);
+      appendChild(world, fill, pictures);
+      spans.push([pictures, next]);
+    }
+  });
+  setSequenceFrameRate(world, spans[0]![0], 16);
+  expect(spans.map((row) => row.map((clip) => [Computed.start[clip], Computed.end[clip]]))).toEqual([
+    [
+      [0, 180],
+      [180, 270],
+    ],
+    [
+      [0, 120],
+      [120, 270],
+    ],
+  ]);
+});

@@ -782,6 +782,21 @@ test.each([
   expect(spans()).toEqual([left, [10, 50], [60, 100]]);
 });
 
+test("what is pasted into a scene that begins later begins with that", () => {
+  const { Computed, Delay } = world.components;
+  const inner = frame(0);
+  world.history.untrack(() => {
+    moveToParent(world, inner, scene);
+    setComponent(world, inner, Delay, 60);
+  });
+  selectEntitiesOnly(world, [layer({ span: [200, 230] })]);
+  copySelection(world);
+  Computed.localTime[scene] = 10;
+  selectEntitiesOnly(world, [inner]);
+  const [copy] = oneStep(() => pasteEntities(world)) as [number];
+  expect([parentOf(world, copy), Computed.start[copy], Computed.start[inner]]).toEqual([inner, 60, 60]);
+});
+
 test("what is pasted into a clip plays within that, too", () => {
   const { Computed, Group, Sequential } = world.components;
   const [row, group] = [layer(), layer()];
