@@ -2,6 +2,7 @@ import { type LiveEditOp, NO_ENTITY, type SyncPart } from "@contracts/live-room"
 import {
   duplicateSelection,
   groupSelection,
+  keepUndoInTurn,
   rippleSequentialChildren,
   setClipEnd,
   setClipStart,
@@ -50,7 +51,6 @@ import {
   withSlots,
 } from "@templates/slots/slots";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { keepUndoInTurn } from "../merge/undo-in-turn";
 import { createRandom, edit, liveEntities, type Random } from "../sync/testing";
 import { LiveEditsEngine } from "./engine";
 

@@ -1,4 +1,5 @@
 import type { LiveEditOp } from "@contracts/live-room";
+import { keepUndoInTurn } from "@engine/clips";
 import {
   checkRowFields,
   isSameJson,
@@ -18,7 +19,6 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { type EntityRow, takeOverRows } from "@engine/world/rows";
-import { keepUndoInTurn } from "../merge/undo-in-turn";
 import { orderedChanges } from "./join";
 import { createWorldEntities } from "./world-entities";
 

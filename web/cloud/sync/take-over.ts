@@ -1,3 +1,4 @@
+import { keepUndoInTurn } from "@engine/clips";
 import { pullProjectMedia } from "@engine/cloud/studio";
 import { markFoldersChanged } from "@engine/media/import";
 import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
@@ -23,7 +24,6 @@ import {
 } from "@engine/world/core";
 import { takeOverRows } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
-import { keepUndoInTurn } from "../merge/undo-in-turn";
 import { type Combination, combineWithCloudHead, type ProjectCopies } from "./copies";
 import { backUpLocalCopy } from "./device";
 import { takeOverReasons } from "./files";

@@ -55,6 +55,7 @@ export * from "./subtitles";
 export * from "./timeline-metrics";
 export * from "./transcripts";
 export { shuttleForward, shuttleReverse, stopPlayback, togglePlayback } from "./transport";
+export { keepUndoInTurn } from "./undo-in-turn";
 export {
   createZoomLayer,
   dedupeZoomLayerKeys,

@@ -418,12 +418,20 @@ test("a longer film grows into free room only: the next clip of its sequence sta
     [0, 120],
     [150, 270],
   ]);
+  const { Trim } = world.components;
+  setComponent(world, first, Trim, { start: 0, end: 100 });
   const long = await fixtureFile("frames.mp4", "video/mp4");
   await replaceMediaFile(world, film, { pick: async () => [long] });
   expect(spans()).toEqual([
     [0, 300],
-    [0, 150],
+    [0, 100],
     [150, 450],
+  ]);
+  // It isn't cut any more, and the film in it is another one.
+  world.history.undo();
+  expect(spans().slice(1)).toEqual([
+    [0, 300],
+    [300, 600],
   ]);
 });
 

@@ -1,4 +1,10 @@
-import { clipsOfAsset, followMediaLength, loadTranscriptWords, spokenSpan } from "@engine/clips";
+import {
+  clipsOfAsset,
+  followMediaLength,
+  keepUndoInTurn,
+  loadTranscriptWords,
+  spokenSpan,
+} from "@engine/clips";
 import { DesktopFileHandle, openFilePicker } from "@engine/desktop";
 import { type AssetRecord, extensionForMimeType } from "@engine/media/source";
 import { notices } from "@engine/page";
@@ -124,6 +130,7 @@ export async function replaceMediaFile(
     const followLength = followMediaLength(world, clipsOfAsset(world, asset.id));
     refreshAssetMedia(world, asset.id);
     world.history.untrack(followLength);
+    keepUndoInTurn(world);
     followTemplates();
     await followClips();
     return true;

@@ -1,4 +1,3 @@
-import { rippleSequentialChildren } from "@engine/clips";
 import {
   ChildOf,
   detachComponent,
@@ -11,6 +10,7 @@ import {
   queryEntities,
   setComponent,
 } from "@engine/world/core";
+import { rippleSequentialChildren } from "./overlaps";
 
 /** Sequences in which a clip begins before the last one ends, but for what plays beside others or grows with them. */
 function findOverlapping(world: EditorWorld): number[] {
@@ -27,8 +27,9 @@ function findOverlapping(world: EditorWorld): number[] {
 }
 
 /**
- * Others may have moved their clips to where one stood that an undo or redo puts back: they play after it then, until the
- * next step takes it away again. To be called when something of others comes into an open project.
+ * An undo or redo may put a clip back to where others have moved theirs since, or let it play longer media than it had
+ * then: the next ones play after it, until the next step takes it away again. To be called when something of others comes
+ * into an open project, and when media change for good.
  */
 export const keepUndoInTurn = perWorld((world) => {
   const { history } = world;
