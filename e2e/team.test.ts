@@ -171,3 +171,55 @@ test("a Viewer of a team looks around in its film, follows who works on it, and 
     for (const person of [ada, ben]) forgetRefusals(person);
   });
 });
+
+test("whoever may only look from now on gets back what they did last, once, and sees the team's film", async () => {
+  const [eva, tom] = [await accounts.openBrowser(), await accounts.openBrowser()];
+  await lookAround([eva, tom], async () => {
+    const [owner, member] = [await enter(eva, "Eva"), await enter(tom, "Tom")];
+    await ask(eva, "/v1/studio/team/create", { name: "Skog" }, owner);
+    await ask(eva, "/v1/studio/team/members", { email: "tom@nordlys.example", seat: "editor" }, owner);
+    const [token] = accounts
+      .mails()
+      .flatMap((mail) => /^To: tom@[\s\S]*team_invite=([\w-]+)/.exec(mail)?.[1] ?? []);
+    await ask(tom, "/v1/studio/team/join", { token }, member);
+    const inTeam = ({ page }: Person, name: RegExp) =>
+      page.getByRole("region", { name: "Skog" }).getByRole("button", { name });
+    const isOpen = ({ page }: Person) =>
+      page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
+
+    await eva.open();
+    await inTeam(eva, /^New project/).click();
+    await eva.page.getByLabel("Canvas", { exact: true }).waitFor();
+    await isOpen(eva);
+    await eva.drawSquare(400, 150);
+    await tom.open();
+    await inTeam(tom, /^Open /).click();
+    await isOpen(tom);
+    const { page } = tom;
+    await eva.page.getByRole("button", { name: "Follow Tom" }).waitFor();
+    await page.context().setOffline(true);
+    await tom.drawSquare(600, 150);
+    const { members } = await (
+      await fetch(`${eva.origin}/v1/studio/team`, { headers: { Authorization: `Bearer ${owner}` } })
+    ).json();
+    const memberId = members.find(({ you }: { you: boolean }) => !you).id;
+    await ask(eva, "/v1/studio/team/members/seat", { memberId, seat: "viewer" }, owner);
+    await page.context().setOffline(false);
+    await page.getByText("View only | You have a Viewer seat in this team").waitFor();
+    await tom.open();
+    await page.getByText("Kept as a copy").waitFor();
+
+    // What others do while somebody looks on is no work of theirs.
+    await inTeam(tom, /^Open /).click();
+    await isOpen(tom);
+    await eva.page.getByRole("button", { name: "Follow Tom" }).waitFor();
+    await eva.drawSquare(400, 300);
+    // It came anew, so the view begins at what is in it.
+    await expect.poll(() => brightness(tom, 185, 350), { interval: 100 }).toBeGreaterThan(100);
+    expect(await brightness(tom, 385, 200)).toBeLessThan(100);
+    await tom.open();
+    await page.waitForTimeout(5000);
+    expect(await page.getByRole("button", { name: /^Open .*\(Copy/ }).count()).toBe(1);
+    for (const person of [eva, tom]) forgetRefusals(person);
+  });
+});

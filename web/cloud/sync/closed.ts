@@ -13,6 +13,7 @@ import {
 import { notices, watchForRefresh } from "@engine/page";
 import {
   getSyncState,
+  giveBackWork,
   hasUnsavedWork,
   listMediaOfProject,
   listRecentProjects,
@@ -80,6 +81,16 @@ async function saveClosedProject(projectId: string, userId: string) {
   }
 }
 
+/** Others could never see it there. */
+async function giveBack(projectId: string, name: string): Promise<void> {
+  const copy = await giveBackWork(projectId);
+  if (!copy) return;
+  notices.info(
+    "Kept as a copy",
+    `You can only look at “${name}” now. What you changed last didn’t reach your team: it is in “${copy.name}”.`,
+  );
+}
+
 function tellRemoved({ removed, kept, left }: Pick<ReconciledProjects, "removed" | "kept" | "left">) {
   if (left.length > 0) {
     const which = left.length === 1 ? `“${left[0]}” stays` : `${left.length} projects stay`;
@@ -102,7 +113,7 @@ async function saveClosedProjects(): Promise<void> {
   if (!userId) return;
   await retryPendingProjectDeletes();
   tellRemoved(await reconcileProjectList());
-  for (const { id } of await listRecentProjects(Number.POSITIVE_INFINITY)) {
+  for (const { id, name } of await listRecentProjects(Number.POSITIVE_INFINITY)) {
     if (currentUser()?.id !== userId) return;
     try {
       const state = await getSyncState(id);
@@ -110,6 +121,9 @@ async function saveClosedProjects(): Promise<void> {
       if (state.waitingFiles || (await hasUnsavedWork(id))) await saveClosedProject(id, userId);
       if ((await getSyncState(id))?.syncedVersion) await savePicture(id, userId);
     } catch (error) {
+      // Whoever has the project just now lets others save in a moment.
+      const isClosed = error instanceof StudioApiError && error.kind === "locked";
+      if (isClosed && error.detail?.error !== "editing_elsewhere") await giveBack(id, name);
       console.warn("[velk/cloud] a closed project could not be saved", id, error);
       // The others would fail as well.
       if (error instanceof StudioApiError && error.kind === "offline") return;

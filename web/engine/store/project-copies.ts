@@ -1,4 +1,5 @@
 import { deleteDB } from "idb";
+import { HEAD } from "./journal";
 import { finishLater, projectTabLock, whenLetGo } from "./let-go";
 import { clearPendingDeletion, markDeletionPending } from "./pending-deletions";
 import {
@@ -121,6 +122,26 @@ export async function giveUpProject(id: string): Promise<{ copy: ProjectRegistry
     await clearProjectSyncState(id);
     await deleteProject(id);
     return { copy };
+  });
+}
+
+/** Whether there are changes here that nobody else has heard of. */
+async function hasUnheardWork(id: string): Promise<boolean> {
+  if (!(await isProjectOnDevice(id))) return false;
+  const rows = await (await openProjectDatabase(id)).getAll("journal");
+  return rows.some((row) => row.id === HEAD.id) && rows.some((row) => row.id !== HEAD.id);
+}
+
+/**
+ * Gives a person back what only this device has of a project that they may no longer change: in a copy, which is answered.
+ * The project itself comes anew from the account. Null: there is nothing, or it is open in some tab.
+ */
+export async function giveBackWork(id: string): Promise<ProjectRegistryEntry | null> {
+  return navigator.locks.request(projectTabLock(id), { ifAvailable: true }, async (lock) => {
+    if (!lock || !(await hasUnheardWork(id))) return null;
+    const copy = await duplicateProject(id);
+    if (copy) await unloadProject(id);
+    return copy;
   });
 }
 
