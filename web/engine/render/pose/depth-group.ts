@@ -22,6 +22,8 @@ interface DepthGroup {
   /** How many tilted layers were being drawn when it was opened. */
   level: number;
   items: GroupItem[];
+  /** The number of its first picture: once it is drawn, they are free again. */
+  first: number;
 }
 
 const groups: DepthGroup[] = [];
@@ -40,7 +42,7 @@ export const addToDepthGroup = (item: GroupItem): void => void groups.at(-1)?.it
 export function beginDepthSortedGroup(world: EditorWorld, container: number, level: number): boolean {
   if (!world.ctx || !isPreserve3dContainer(world, container)) return false;
   registerPreserve3dContainer(world, container);
-  groups.push({ ctx: world.ctx, container, level, items: [] });
+  groups.push({ ctx: world.ctx, container, level, items: [], first: itemCount });
   return true;
 }
 
@@ -57,7 +59,7 @@ function polygonOf({ space: m, w, h }: GroupItem, item: number): SpacePolygon {
 
 export function endDepthSortedGroup(): void {
   const group = groups.pop();
-  if (groups.length === 0) itemCount = 0;
+  itemCount = group?.first ?? 0;
   if (!group?.items.length) return;
   const { ctx, items } = group;
   const eye = items.find((item) => item.eye)?.eye ?? IDENTITY_PROJECTION.eye3d;
