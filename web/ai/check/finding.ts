@@ -1,10 +1,11 @@
 import { firstLetters } from "@engine/basics";
 import { listBackgroundFills } from "@engine/paints";
+import { valueAtRest } from "@engine/world/animation";
 import { colorIntToRgb } from "@engine/world/colour";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { type Affine, identityAffine, invertAffine, multiplyAffine } from "@engine/world/geometry";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
-import { type Box, boxThrough, lettersOf, restingMatrix, restingValue, restOf } from "./rest";
+import { type Box, boxThrough, lettersOf, restingMatrix, restOf } from "./rest";
 
 /** Something that a picky designer would say of a frame, and the calls that mend it. */
 export interface CheckIssue {
@@ -51,10 +52,8 @@ const within = (inner: Span, outer: Span): Span => ({
 });
 
 function opacityOf(world: EditorWorld, eid: number): number {
-  const { Appearance, Hidden } = world.components;
-  if (hasComponent(world, eid, Hidden)) return 0;
-  const own = hasComponent(world, eid, Appearance) ? (Appearance.opacity[eid] ?? 1) : 1;
-  return restingValue(world, eid, "opacity") ?? own;
+  if (hasComponent(world, eid, world.components.Hidden)) return 0;
+  return valueAtRest(world, eid, "opacity", Number.POSITIVE_INFINITY);
 }
 
 /** How dense the fills of a layer are together. */

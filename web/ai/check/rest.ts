@@ -1,16 +1,12 @@
 import { clipRate } from "@engine/clips";
 import { layoutText, textLinesOf } from "@engine/text";
 import { listLayerAnimators, sortedKeyframesOf } from "@engine/text-animator";
-import { transformOrigin } from "@engine/transforms";
-import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
-import { type Component, type EditorWorld, hasComponent } from "@engine/world/core";
+import { matrixAtRest } from "@engine/transforms";
+import { keyframesOf } from "@engine/world/animation";
+import type { EditorWorld } from "@engine/world/core";
 import {
   type Affine,
-  applyAffine,
   multiplyAffine,
-  rotationAffine,
-  scaleAffine,
-  skewAffine,
   transformedRectBounds,
   translationAffine,
 } from "@engine/world/geometry";
@@ -36,37 +32,9 @@ export function lettersOf(world: EditorWorld, text: number): Box | null {
   return { x, y, w: right - x, h: bottom - y };
 }
 
-/** The value of a property after the last of its keyframes; undefined without any. */
-export function restingValue(world: EditorWorld, eid: number, property: string): number | undefined {
-  const track = findKeyframeTrack(world, eid, property);
-  const last = track === null ? undefined : keyframesOf(world, track).at(-1);
-  return last === undefined ? undefined : world.components.Keyframe.value[last];
-}
-
-/** How a layer lies in what holds it once it stands still, whatever moves it at the playhead. */
-export function restingMatrix(world: EditorWorld, eid: number): Affine {
-  const { AnchorPosition, Flip, Offset, Position, Rotation, Scale, Skew, UniformScale } = world.components;
-  const has = (component: Component) => hasComponent(world, eid, component);
-  const rest = (property: string, authored: number | undefined) =>
-    restingValue(world, eid, property) ?? authored ?? 0;
-  const uniform = restingValue(world, eid, "scale") ?? (has(UniformScale) ? UniformScale[eid] : undefined);
-  const scaleOf = (axis: "x" | "y") =>
-    (uniform ?? rest(`scale.${axis}`, has(Scale) ? Scale[axis][eid] : 1)) *
-    (has(Flip) ? (Flip[axis][eid] ?? 1) : 1);
-  const skewOf = (axis: "x" | "y") => rest(`skew.${axis}`, has(Skew) ? Skew[axis][eid] : 0);
-  const stretch = multiplyAffine(
-    skewAffine(skewOf("x"), skewOf("y")),
-    scaleAffine(scaleOf("x"), scaleOf("y")),
-  );
-  const linear = multiplyAffine(rotationAffine(rest("rotation", has(Rotation) ? Rotation[eid] : 0)), stretch);
-  const origin = transformOrigin(world, eid);
-  const placeOn = (axis: "x" | "y") =>
-    rest(`position.${axis}`, Position[axis][eid]) +
-    rest(`offset.${axis}`, has(Offset) ? Offset[axis][eid] : 0) +
-    (has(AnchorPosition) ? 0 : origin[axis]);
-  const moved = applyAffine(linear, origin.x, origin.y);
-  return { ...linear, e: placeOn("x") - moved.x, f: placeOn("y") - moved.y };
-}
+/** How a layer lies in what holds it once it stands still, after the last of its keyframes. */
+export const restingMatrix = (world: EditorWorld, eid: number): Affine =>
+  matrixAtRest(world, eid, Number.POSITIVE_INFINITY);
 
 /** The box around a box that was turned, scaled and moved. */
 export function boxThrough(matrix: Affine, { x, y, w, h }: Box): Box {

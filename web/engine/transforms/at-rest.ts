@@ -24,18 +24,18 @@ import { transformOrigin } from "./local";
  * for the whole film what it went through in a moment.
  */
 
-function scaleNow(world: EditorWorld, eid: number): Point {
+function scaleNow(world: EditorWorld, eid: number, frame?: number): Point {
   const { Flip } = world.components;
   const flips = hasComponent(world, eid, Flip);
   const along = (axis: "x" | "y") =>
-    valueAtRest(world, eid, `scale.${axis}`) * (flips ? (Flip[axis][eid] ?? 1) : 1);
+    valueAtRest(world, eid, `scale.${axis}`, frame) * (flips ? (Flip[axis][eid] ?? 1) : 1);
   return { x: along("x"), y: along("y") };
 }
 
-function turnedAndScaled(world: EditorWorld, eid: number, { x, y }: Point): Affine {
+function turnedAndScaled(world: EditorWorld, eid: number, { x, y }: Point, frame?: number): Affine {
   return [
-    rotationAffine(valueAtRest(world, eid, "rotation")),
-    skewAffine(valueAtRest(world, eid, "skew.x"), valueAtRest(world, eid, "skew.y")),
+    rotationAffine(valueAtRest(world, eid, "rotation", frame)),
+    skewAffine(valueAtRest(world, eid, "skew.x", frame), valueAtRest(world, eid, "skew.y", frame)),
     scaleAffine(x, y),
   ].reduce(multiplyAffine);
 }
@@ -55,15 +55,18 @@ export function layerParts(world: EditorWorld, eid: number, matrix: Affine): Aff
   return decomposeAffine(multiplyAffine(matrix, scaleAffine(x < 0 ? -1 : 1, y < 0 ? -1 : 1)));
 }
 
-/** Where a layer rests in the space of its parent, by itself: adjustment layers add to that. */
-export function matrixAtRest(world: EditorWorld, eid: number): Affine {
-  const linear = turnedAndScaled(world, eid, scaleNow(world, eid));
+/**
+ * Where a layer rests in the space of its parent, at the playhead or at another frame of the layer's own. That is by itself:
+ * adjustment layers add to it.
+ */
+export function matrixAtRest(world: EditorWorld, eid: number, frame?: number): Affine {
+  const linear = turnedAndScaled(world, eid, scaleNow(world, eid, frame), frame);
   const { a, b, c, d } = linear;
   const origin = transformOrigin(world, eid);
   const placesOrigin = hasComponent(world, eid, world.components.AnchorPosition);
   const along = (axis: "x" | "y") =>
-    valueAtRest(world, eid, `position.${axis}`) +
-    valueAtRest(world, eid, `offset.${axis}`) +
+    valueAtRest(world, eid, `position.${axis}`, frame) +
+    valueAtRest(world, eid, `offset.${axis}`, frame) +
     (placesOrigin ? 0 : origin[axis]);
   return {
     ...linear,
