@@ -33,7 +33,7 @@ const moving = () => {
 };
 const still = () => sharp({ create: { width: 8, height: 4, channels: 3, background: "#a41" } });
 const told = { IFD0: { ImageDescription: HOME } };
-const turned = { IFD0: { ImageDescription: HOME, Orientation: "6" } };
+const turned = () => still().withExif(told).withMetadata({ orientation: 6 });
 
 it.each([
   ["JPEG", () => still().withExif(told).jpeg().toBuffer()],
@@ -41,9 +41,9 @@ it.each([
     "JPEG with a film of the moment",
     async () => Buffer.concat([await still().jpeg().toBuffer(), Buffer.from(`ftyp ${HOME}`)]),
   ],
-  ["turned JPEG", () => still().withExif(turned).jpeg().toBuffer()],
-  ["turned PNG", () => still().withExif(turned).png().toBuffer()],
-  ["turned WebP", () => still().withExif(turned).webp().toBuffer()],
+  ["turned JPEG", () => turned().jpeg().toBuffer()],
+  ["turned PNG", () => turned().png().toBuffer()],
+  ["turned WebP", () => turned().webp().toBuffer()],
   ["AVIF", () => still().withExif(told).avif().toBuffer()],
   ["moving PNG", () => moving().withExif(told).png().toBuffer()],
   ["moving WebP", () => moving().withExif(told).webp().toBuffer()],

@@ -23,14 +23,17 @@ function turnIn(notes: Buffer): number {
   return 1;
 }
 
+const EXIF_HEAD = "Exif\0\0";
 /** Notes that say how the picture must be turned, and nothing else; null where that needs no word. */
 function onlyTurn(notes: Buffer): Buffer | null {
-  const turn = turnIn(notes);
-  return turn === 1 ? null : Buffer.from(`4d4d002a0000000800010112000300000001000${turn}000000000000`, "hex");
+  // In some files these letters stand before them.
+  const head = notes.toString("latin1", 0, EXIF_HEAD.length) === EXIF_HEAD ? EXIF_HEAD : "";
+  const turn = turnIn(notes.subarray(head.length));
+  const said = `4d4d002a0000000800010112000300000001000${turn}000000000000`;
+  return turn === 1 ? null : Buffer.concat([Buffer.from(head), Buffer.from(said, "hex")]);
 }
 
 const [START, END, SCAN, EXIF, COMMENT] = [0xd8, 0xd9, 0xda, 0xe1, 0xfe];
-const EXIF_HEAD = "Exif\0\0";
 
 /** What a picture needs to be shown: its own data, its colours' profile, and how those are written. */
 function isNeeded(marker: number, content: Buffer): boolean {
@@ -52,10 +55,9 @@ export function* notesInJpeg(bytes: Buffer): Generator<Blank> {
     const end = at + 2 + bytes.readUInt16BE(at + 2);
     const content = bytes.subarray(at + 4, end);
     if (!isNeeded(marker, content)) {
-      const isExif = marker === EXIF && content.toString("latin1", 0, 6) === EXIF_HEAD;
-      const turn = isExif ? onlyTurn(content.subarray(6)) : null;
+      const turn = marker === EXIF ? onlyTurn(content) : null;
       const head = Buffer.from([0xff, turn ? EXIF : COMMENT, bytes[at + 2]!, bytes[at + 3]!]);
-      yield { start: at, end, head: turn ? Buffer.concat([head, Buffer.from(EXIF_HEAD), turn]) : head };
+      yield { start: at, end, head: turn ? Buffer.concat([head, turn]) : head };
     }
     at = end;
     if (marker === SCAN) {
