@@ -1,3 +1,5 @@
+import { evaluateUnitState } from "@engine/text-animator/pose";
+import { readTextAnimator } from "@engine/text-animator/settings";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   ancestorsOf,
@@ -30,14 +32,23 @@ export const notePlaced = (world: EditorWorld, eid: number): void => void touche
 const TURNS = ["rotation", "scale", "scale.x", "scale.y", "skew.x", "skew.y"];
 const CHANGES_BOX = /^(position|offset|anchor|rotation|scale|skew|width|height|textStyle|chars|path)\b/;
 
-/** Whether entrances, exits or animations of their kind move a layer. */
-function hasAnimations(world: EditorWorld, layer: number): boolean {
+/** Whether entrances, exits or animations of their kind move a layer, or only those that `counts` tells. */
+function hasAnimations(world: EditorWorld, layer: number, counts = (_animator: number) => true): boolean {
   const { Cache, TextAnimator } = world.components;
   return (
     (Cache.animations[layer]?.length ?? 0) > 0 ||
     (world.entities.children[layer] ?? []).some(
-      (part) => hasComponent(world, part, TextAnimator) && isLive(world, part),
+      (part) => hasComponent(world, part, TextAnimator) && isLive(world, part) && counts(part),
     )
+  );
+}
+
+/** One that only fades or slides is the same about any point. */
+function turnsOrScales(world: EditorWorld, animator: number): boolean {
+  const from = evaluateUnitState(readTextAnimator(world, animator), 0);
+  const { scale, sx, sy, rotation, skewX, skewY, tiltX, tiltY } = from;
+  return (
+    [scale, sx, sy].some((factor) => factor !== 1) || [rotation, skewX, skewY, tiltX, tiltY].some(Boolean)
   );
 }
 
@@ -61,7 +72,8 @@ export function movesItself(world: EditorWorld, group: number): boolean {
   if (Cache.effects[group]?.length && effectPlaces.isTilted(world, group)) return true;
   if (!Cache.keyframeTracks[group]?.length && !Cache.animations[group]?.length) return false;
   return (
-    hasAnimations(world, group) || TURNS.some((channel) => findKeyframeTrack(world, group, channel) !== null)
+    hasAnimations(world, group, (animator) => turnsOrScales(world, animator)) ||
+    TURNS.some((channel) => findKeyframeTrack(world, group, channel) !== null)
   );
 }
 
@@ -101,7 +113,7 @@ export function watchTurned(world: EditorWorld): void {
   const note = (eid: number) => {
     if (!world.history.replaying && !world.suspended.rows) changed.add(eid);
   };
-  for (const component of [Rotation, Scale, Skew, UniformScale]) onComponent(world, "set", component, note);
-  for (const component of [Animation, Effect, KeyframeTrack, TextAnimator])
-    onComponent(world, "add", component, note);
+  for (const component of [Rotation, Scale, Skew, TextAnimator, UniformScale])
+    onComponent(world, "set", component, note);
+  for (const component of [Animation, Effect, KeyframeTrack]) onComponent(world, "add", component, note);
 }
