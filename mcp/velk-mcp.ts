@@ -76,7 +76,7 @@ async function request<T>(path: string, options: RequestInit = {}): Promise<T> {
 }
 
 async function ask<T>(method: string, params: object, signal?: AbortSignal): Promise<T> {
-  const body = JSON.stringify({ method, params: { ...params, client } });
+  const body = JSON.stringify({ method, params: { ...params, client, turn: env.VELK_CHAT_TURN } });
   if (body.length > MAX_BODY)
     throw new Error("That is too much for one call. Nothing was changed; send less.");
   return (await request<{ result: T }>("/call", { method: "POST", body, signal })).result;

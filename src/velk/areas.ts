@@ -36,7 +36,7 @@ export function openAreas(app: DesktopApp): readonly DesktopArea[] {
     exports,
     exportCopiesArea(app, finished, exports.isExporting),
     agents,
-    aiLinkArea(app, (projectId) => agents.host.isAnswering(projectId)),
+    aiLinkArea(app, (...turn) => agents.host.isAnswering(...turn)),
     orvelArea(app),
     collaborationArea(app),
     recorderArea(app),

@@ -97,7 +97,7 @@ beforeEach(async () => {
   };
   const ground = { facts, life: { onAskedToQuit: quitting.on } } as unknown as Ground;
   const agents = agentArea({ bridge, ground });
-  const link = aiLinkArea({ bridge, ground }, (projectId) => agents.host.isAnswering(projectId));
+  const link = aiLinkArea({ bridge, ground }, (...turn) => agents.host.isAnswering(...turn));
   handlers = { ...agents.handlers, ...link.handlers };
   end = () => {
     quitting.tell();

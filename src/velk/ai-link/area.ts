@@ -16,7 +16,7 @@ const AI_LINK_SERVER_NAME = DESKTOP_CHANNEL === "staging" ? "velk-staging" : "ve
  */
 export function aiLinkArea(
   { bridge, ground: { facts } }: Pick<DesktopApp, "bridge" | "ground">,
-  isAnswering: (projectId: unknown) => boolean,
+  isAnswering: (projectId: unknown, turnKey: unknown) => boolean,
 ): DesktopArea {
   const server = new AiLinkServer(bridge, join(facts.homeFolder, AI_LINK_FILE), isAnswering);
   const configPath = claudeConfigPath(facts);

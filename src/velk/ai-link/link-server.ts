@@ -56,8 +56,8 @@ export class AiLinkServer {
   constructor(
     private readonly bridge: Pick<MainBridge, "emit">,
     private readonly linkFile: string,
-    /** Whether the application's own chat is at work in a project. */
-    private readonly isAnswering: (projectId: unknown) => boolean,
+    /** Whether the application's own chat is at work in a project, with this turn. */
+    private readonly isAnswering: (projectId: unknown, turnKey: unknown) => boolean,
   ) {}
 
   /** Resolves when assistants can find it, or never will. */
@@ -153,11 +153,12 @@ export class AiLinkServer {
   }
 
   private forward(call: Omit<AiLinkCall, "id">, answer: (status: number, body: object) => void) {
-    const { project, client } = call.params;
+    const { turn, ...params } = call.params;
+    const { project, client } = params;
     // It was on its way when the person stopped the answer.
-    if (client === CHAT_CLIENT && call.method === "call_tool" && !this.isAnswering(project))
+    if (client === CHAT_CLIENT && call.method === "call_tool" && !this.isAnswering(project, turn))
       return answer(409, { error: STOPPED });
-    const target = this.targetFor(call.params);
+    const target = this.targetFor(params);
     if (!target) return answer(503, { error: project ? PROJECT_GONE : NO_PROJECT });
     const id = randomUUID();
     const timeout = setTimeout(() => {
@@ -172,7 +173,7 @@ export class AiLinkServer {
         else answer(200, { result: reply.result });
       },
     });
-    this.bridge.emit(target.page, MAIN_CHANNELS.AI_LINK_CALL, { id, ...call } satisfies AiLinkCall);
+    this.bridge.emit(target.page, MAIN_CHANNELS.AI_LINK_CALL, { ...call, id, params } satisfies AiLinkCall);
   }
 }
 

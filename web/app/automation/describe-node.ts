@@ -1,5 +1,6 @@
 import { isAdjustmentLayer, isCaptionLayer, isGroupLayer, isScene, isTextLayer } from "@engine/edit/kinds";
 import { readEffectParams, shaderEffectDefinition } from "@engine/effects";
+import { clipRate } from "@engine/world/animation";
 import {
   AnimationPhase,
   AnimationType,
@@ -101,8 +102,9 @@ export function describeEntity(world: EditorWorld, eid: number): string {
 
   const delay = has(c.Delay) ? (c.Delay[eid] ?? 0) : 0;
   const [from, to] = has(c.Trim) ? [c.Trim.start[eid], c.Trim.end[eid]] : [];
-  add(delay + (from ?? 0), () => `start: ${time(delay + (from ?? 0))}`);
-  add(to !== undefined, () => `end: ${time(delay + to!)}`);
+  const seenAt = (own: number) => Math.round(delay + own / clipRate(world, eid));
+  add(seenAt(from ?? 0), () => `start: ${time(seenAt(from ?? 0))}`);
+  add(to !== undefined, () => `end: ${time(seenAt(to!))}`);
   add(from, () => `sourceIn: ${time(from!)}`);
   add(from && to !== undefined, () => `sourceOut: ${time(to!)}`);
   add(has(c.Volume), () => {

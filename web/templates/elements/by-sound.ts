@@ -3,7 +3,7 @@ import { alignAudioClips } from "@engine/media/analysis";
 import { mediaSourceOf } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { sceneHasAudio } from "@engine/render/media";
-import { getClipMediaDurationFrames } from "@engine/world/animation";
+import { clipRate, getClipMediaDurationFrames } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, noneOf, parentOf, queryEntities, sceneOf } from "@engine/world/core";
 import type { Props } from "./timing";
 
@@ -30,10 +30,15 @@ export async function alignWith(
   const { offsetSeconds } = await alignAudioClips(own, other);
   const parent = parentOf(world, eid);
   const origin = parent === null ? 0 : (Computed.delay[parent] ?? 0);
-  const delay = (Computed.delay[target] ?? 0) + Math.round(offsetSeconds * world.frameRate) - origin;
+  // Both sound together only at one speed; then the frames of each count as many of the timeline.
+  const rate = clipRate(world, eid);
+  if (rate !== clipRate(world, target))
+    throw new Error(`syncTo: node ${eid} and the element with key "${key}" play at different speeds`);
+  const offset = Math.round((offsetSeconds * world.frameRate) / rate);
+  const delay = (Computed.delay[target] ?? 0) + offset - origin;
   const length = getClipMediaDurationFrames(world, eid) ?? Number.POSITIVE_INFINITY;
-  const from = (Computed.start[target] ?? 0) - origin - delay;
-  const to = (Computed.end[target] ?? 0) - origin - delay;
+  const from = ((Computed.start[target] ?? 0) - origin - delay) * rate;
+  const to = ((Computed.end[target] ?? 0) - origin - delay) * rate;
   const trimmed = hasComponent(world, eid, Trim);
   const start = props.sourceIn !== undefined && trimmed ? (Trim.start[eid] ?? 0) : Math.max(0, from);
   const end = props.sourceOut !== undefined && trimmed ? (Trim.end[eid] ?? to) : Math.min(length, to);

@@ -1,4 +1,5 @@
 import {
+  createOwnSteps,
   deleteEntity,
   detachComponent,
   type EditorWorld,
@@ -21,26 +22,24 @@ function requireLive(world: EditorWorld, eid: number): void {
   if (!isLive(world, eid)) throw new Error(`There is no node ${eid}.`);
 }
 
-const inStep = ({ history }: EditorWorld, work: () => void) =>
-  history.whenFree().then(() => history.transaction("Commit document", work));
-
 /** Makes one step of an edit that waits in between; when that fails, nothing of it stays. */
-async function inOneStep<T>(world: EditorWorld, edit: () => Promise<T>): Promise<T> {
-  const { history } = world;
-  await history.whenFree();
-  const before = history.newestSerial;
+async function inOneStep(
+  { history }: EditorWorld,
+  edit: (change: (work: () => void) => Promise<void>) => Promise<void>,
+): Promise<void> {
+  const own = createOwnSteps(history);
+  const change = async (work: () => void) => {
+    await history.whenFree();
+    const before = history.newestSerial;
+    history.transaction("Commit document", work);
+    if (history.newestSerial !== before) own.join(history.newestSerial);
+  };
   try {
-    const result = await edit();
-    history.velkFoldSince(before);
-    return result;
+    await edit(change);
   } catch (error) {
     await history.whenFree();
-    history.velkFoldSince(before);
-    if (history.newestSerial !== before) {
-      history.undo();
-      history.dropRedoBranch();
-    }
-    throw error;
+    if (own.takeBack()) throw error;
+    throw new Error(`${(error as Error).message} Some of it was changed before, as undo tells.`);
   }
 }
 
@@ -117,9 +116,9 @@ export async function patchProgramNodes(
     try {
       // What it shows is loaded or made before: meanwhile the person goes on working.
       if (props.src !== undefined) await assetOfSource(world, props.src);
-      const host = new EntityRenderHost(world, { edit: (work) => inStep(world, work) });
-      await inOneStep(world, async () => {
-        world.history.transaction("patching node", () => {
+      await inOneStep(world, async (edit) => {
+        const host = new EntityRenderHost(world, { edit });
+        await edit(() => {
           const node = host.element(id);
           for (const [name, value] of Object.entries(props)) host.setProperty(node, name, value);
           if (props.transition) checkTransitions(world, [id]);

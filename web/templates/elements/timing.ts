@@ -1,3 +1,4 @@
+import { clipRate } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import { framesOf, wrongValue } from "./values";
 
@@ -16,13 +17,15 @@ function frameOf(world: EditorWorld, props: Props, name: string): number | undef
 }
 
 /**
- * Places a clip by its times: `start` and `end` count in what it lies in, `sourceIn` and `sourceOut` in the clip itself.
+ * Places a clip by its times: `start` and `end` count in what it lies in, `sourceIn` and `sourceOut` in the clip itself,
+ * which may play at another speed.
  */
 export function reconcileTiming(world: EditorWorld, eid: number, props: Props): void {
   const { Delay, Trim } = world.components;
   const [start = 0, end, sourceIn = 0, sourceOut] = TIME_PROPS.map((name) => frameOf(world, props, name));
-  const delay = start - sourceIn;
-  const trimEnd = sourceOut ?? (end === undefined ? undefined : end - delay);
+  const rate = clipRate(world, eid);
+  const delay = Math.round(start - sourceIn / rate);
+  const trimEnd = sourceOut ?? (end === undefined ? undefined : (end - delay) * rate);
   if (sourceOut === undefined && trimEnd !== undefined && trimEnd <= sourceIn)
     throw new Error(`\`end\` must be after \`start\`, got start=${start}, end=${end}`);
   setComponent(world, eid, Delay, delay);
@@ -41,6 +44,8 @@ export function timePropsOf(world: EditorWorld, eid: number): Props {
   return {
     ...(from !== undefined && { sourceIn: `${from}f` }),
     ...(to !== undefined && { sourceOut: `${to}f` }),
-    ...((delay !== undefined || from !== undefined) && { start: `${(delay ?? 0) + (from ?? 0)}f` }),
+    ...((delay !== undefined || from !== undefined) && {
+      start: `${Math.round((delay ?? 0) + (from ?? 0) / clipRate(world, eid))}f`,
+    }),
   };
 }

@@ -43,6 +43,7 @@ export interface AgentHostOptions {
 
 interface RunningTurn {
   projectId: string;
+  key: string;
   turn: AbortController;
   /** Null while it is being read. */
   stored: StoredChat | null;
@@ -117,9 +118,14 @@ export class AgentHost {
     }
   }
 
-  /** Whether an agent is wanted at work in the project. What comes from one later was on its way when it was stopped. */
-  isAnswering(projectId: unknown): boolean {
-    return [...this.running.values()].some((one) => one.projectId === projectId && !one.turn.signal.aborted);
+  /**
+   * Whether an agent is wanted at work in the project, by the key of its turn. What comes from one later was on its way when
+   * it was stopped, though another chat may be at work there.
+   */
+  isAnswering(projectId: unknown, turnKey: unknown): boolean {
+    return [...this.running.values()].some(
+      (one) => one.projectId === projectId && one.key === turnKey && !one.turn.signal.aborted,
+    );
   }
 
   /** A file may say that a turn runs which ended with the application. */
@@ -148,7 +154,7 @@ export class AgentHost {
     if (this.running.has(chatId)) throw new Error("This chat is still working — stop it or wait");
     // Before the first wait: of two messages sent at once only one may pass.
     const turn = new AbortController();
-    const own: RunningTurn = { projectId, turn, stored: null };
+    const own: RunningTurn = { projectId, key: randomUUID(), turn, stored: null };
     this.running.set(chatId, own);
     let stored: StoredChat;
     try {
@@ -182,7 +188,12 @@ export class AgentHost {
         references: attachmentReferences(attachments),
         mcp: {
           ...mcp,
-          env: { ...mcp.env, VELK_EXPECT_PROJECT: projectId, VELK_MCP_CLIENT: CHAT_CLIENT },
+          env: {
+            ...mcp.env,
+            VELK_EXPECT_PROJECT: projectId,
+            VELK_MCP_CLIENT: CHAT_CLIENT,
+            VELK_CHAT_TURN: own.key,
+          },
         },
         instructions: isOrvelOrganiseProject(projectId) ? ORVEL_CHAT_INSTRUCTIONS : CHAT_INSTRUCTIONS,
         cwd,

@@ -18,6 +18,7 @@ export * from "./history";
 export { registerWorldHooks } from "./hooks";
 export * from "./identity";
 export { leftContainers } from "./left-containers";
+export * from "./own-steps";
 export * from "./parenting";
 export { perWorld } from "./per-world";
 export { notePictureChange, pictureChanges, sharedPictureState } from "./picture-changes";

@@ -73,7 +73,9 @@ function Block(props: { block: MarkdownBlock; idLink?: IdLink }): JSX.Element {
       case "list": {
         const items = <For each={block.items}>{(item) => <li>{inline(item)}</li>}</For>;
         return block.isNumbered ? (
-          <ol class="flex list-decimal flex-col gap-1 pl-5">{items}</ol>
+          <ol start={block.first} class="flex list-decimal flex-col gap-1 pl-5">
+            {items}
+          </ol>
         ) : (
           <ul class="flex list-disc flex-col gap-1 pl-4">{items}</ul>
         );

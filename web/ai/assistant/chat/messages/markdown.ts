@@ -6,7 +6,7 @@
 export type MarkdownBlock =
   | { type: "paragraph" | "quote" | "code"; text: string }
   | { type: "heading"; level: number; text: string }
-  | { type: "list"; isNumbered: boolean; items: string[] }
+  | { type: "list"; isNumbered: boolean; first?: number; items: string[] }
   | { type: "rule" };
 
 export type MarkdownNode =
@@ -26,9 +26,11 @@ const CONTINUATION = /^\s{2,}\S/;
 const isRule = (line: string): boolean =>
   /^\s*[-*_]/.test(line) && /^([-*_])\1{2,}$/.test(line.replace(/\s+/g, ""));
 
-function listItemOf(line: string): { isNumbered: boolean; text: string } | null {
+function listItemOf(line: string): { isNumbered: boolean; number: number; text: string } | null {
   const [, mark, text] = LIST_ITEM.exec(line) ?? [];
-  return mark === undefined || isRule(line) ? null : { isNumbered: /\d/.test(mark), text: text! };
+  return mark === undefined || isRule(line)
+    ? null
+    : { isNumbered: /\d/.test(mark), number: Number.parseInt(mark, 10), text: text! };
 }
 
 export function parseMarkdownBlocks(text: string): MarkdownBlock[] {
@@ -77,7 +79,12 @@ export function parseMarkdownBlocks(text: string): MarkdownBlock[] {
         else if (!next && CONTINUATION.test(lines[at]!)) items.push(`${items.pop()} ${lines[at]!.trim()}`);
         else break;
       }
-      add({ type: "list", isNumbered: item.isNumbered, items });
+      add({
+        type: "list",
+        isNumbered: item.isNumbered,
+        items,
+        ...(item.number > 1 && { first: item.number }),
+      });
     } else {
       paragraph.push(line);
       at++;

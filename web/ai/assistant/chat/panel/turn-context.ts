@@ -61,7 +61,8 @@ export function buildTurnContext(
   const media = [...selectedAssets(world).values()].slice(0, MOST_MEDIA);
   if (media.length) context.media = media.map(({ id, name, type }) => ({ id, name, type }));
 
-  if (root !== null) {
+  // That of another frame would mean nothing in the one that the chat is about.
+  if (root !== null && root === context.activeFrame?.id) {
     const frame = Math.round(playbackClockFrame(world, root));
     context.playhead = { frame, seconds: Math.round((frame / world.frameRate) * 100) / 100 };
   }

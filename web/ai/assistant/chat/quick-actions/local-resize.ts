@@ -1,6 +1,6 @@
 import type { ChatItem } from "@contracts/agent";
-import { duplicateSelection } from "@engine/clips";
-import { afterTemplateClones } from "@engine/world/commands";
+import { boxAround, duplicateSelection } from "@engine/clips";
+import { afterTemplateClones, getEntityPixelSize } from "@engine/world/commands";
 import {
   type EditorWorld,
   isLive,
@@ -12,6 +12,7 @@ import { templates } from "@engine/world/templates";
 import { besidePerson } from "../../tools/methods/selection";
 import { resizeLayer } from "../../tools/methods/size";
 import { listTopLevelScenes } from "../../tools/methods/state";
+import { frameChildLayers } from "../../tools/methods/tree";
 import { beginToolCall, type ToolCall } from "../../tools/protocol/call";
 import { beginTurnUndo, endTurnUndo, noteTurnUndo } from "../../tools/turn-undo";
 import {
@@ -44,7 +45,16 @@ function placeBehindRow(world: EditorWorld, frameId: number, formats: readonly R
   };
 }
 
-/** Copies a frame at other sizes, all in one undo step. */
+/** Whether something in a frame lies beside it, where nobody sees it. */
+function losesLayers(world: EditorWorld, frame: number): boolean {
+  const { width, height } = getEntityPixelSize(world, frame);
+  return frameChildLayers(world, frame).some((layer) => {
+    const box = boxAround(world, [layer]);
+    return box.x >= width || box.y >= height || box.x + box.width <= 0 || box.y + box.height <= 0;
+  });
+}
+
+/** Copies a frame at other sizes, all in one undo step. Fails, and changes nothing, where that isn't enough. */
 export async function makeResizedCopies(
   world: EditorWorld,
   call: ToolCall,
@@ -65,6 +75,7 @@ export async function makeResizedCopies(
         setComponent(world, eid, Name, copy.name);
         setComponent(world, eid, Position, { x, y });
         resizeLayer(world, eid, { width, height });
+        if (losesLayers(world, eid)) throw new Error("Some layers need another place");
         x += width + GAP;
         return copy;
       });

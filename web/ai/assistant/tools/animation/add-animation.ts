@@ -10,7 +10,8 @@ import {
   TEXT_ANIMATION_PRESETS,
   type TextAnimationPreset,
 } from "@engine/text-animator";
-import { type EditorWorld, hasComponent, sceneOf } from "@engine/world/core";
+import { lastsToEnd } from "@engine/world/animation";
+import { ancestorsOf, type EditorWorld, hasComponent } from "@engine/world/core";
 import { describeAnimation } from "../methods/animations";
 import { requireLayerArg } from "../methods/entities";
 import { optionalNumberArg, quoted, taughtWords, wordArg } from "../protocol/arguments";
@@ -55,12 +56,14 @@ function requireFitting(world: EditorWorld, layer: number, preset: TextAnimation
     throw new Error(`${label} draws the outline of a shape — give layer ${layer} one with set_stroke first`);
 }
 
-/** Ends a layer with its frame, where it runs on: nobody would see it go. Whether it was so. */
+/** Ends a layer with its shot or film, where it runs on: nobody would see it go. Whether it was so. */
 function trimToFrame(world: EditorWorld, layer: number): boolean {
   const { Computed, Trim } = world.components;
-  const frame = sceneOf(world, layer);
-  if (frame === null || frame === layer || !hasComponent(world, frame, Trim)) return false;
-  const end = Computed.end[frame] ?? 0;
+  const frames = ancestorsOf(world, layer).filter(
+    (above) => hasComponent(world, above, Trim) && !lastsToEnd(world, above),
+  );
+  if (!frames.length) return false;
+  const end = Math.min(...frames.map((frame) => Computed.end[frame] ?? 0));
   if (Computed.end[layer] <= end || end <= Computed.start[layer] + 1) return false;
   setClipEnd(world, layer, end);
   return true;

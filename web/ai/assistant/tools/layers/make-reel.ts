@@ -1,9 +1,8 @@
 import { isRecord } from "@contracts/values";
 import { createScene } from "@engine/canvas/tools";
 import { copyEntities, createCopier } from "@engine/clips/copies";
-import { lastsToEnd } from "@engine/world/animation";
 import { afterTemplateClones, getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, setComponent, stackingOrderOf } from "@engine/world/core";
+import { type EditorWorld, setComponent, stackingOrderOf } from "@engine/world/core";
 import { requireFrame } from "../methods/entities";
 import { freeCorner } from "../methods/place";
 import { nestShot } from "../methods/shots";
@@ -57,13 +56,10 @@ function createReel(world: EditorWorld, first: number, args: ToolArguments): num
   return reel;
 }
 
-/** The frame at which the next shot of a reel begins: what lasts as long as the reel itself doesn't count. */
+/** The frame at which the next shot of a reel begins: where it ends now. */
 function endOf(world: EditorWorld, reel: number): number {
-  const { Computed, Trim } = world.components;
-  const ends = stackingOrderOf(world, reel)
-    .filter((layer) => hasComponent(world, layer, Trim) && !lastsToEnd(world, layer))
-    .map((layer) => (Computed.end[layer] ?? 0) - (Computed.delay[reel] ?? 0));
-  return Math.max(0, ...ends);
+  const { Computed } = world.components;
+  return stackingOrderOf(world, reel).length ? (Computed.end[reel] ?? 0) - (Computed.delay[reel] ?? 0) : 0;
 }
 
 /** Copies a frame onto itself; `settle` brings its templates to life after the step. */

@@ -3,8 +3,10 @@ import { layerFillsOf } from "@engine/paints";
 import { type EditorWorld, PaintKind } from "@engine/world/core";
 import { requireLayerArg } from "../methods/entities";
 import { removePropertyKeys, setPropertyKey } from "../methods/records";
-import { velkParseColor } from "../protocol/arguments";
+import { type Limits, requireNumberArg, velkParseColor } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
+
+const SCALE: Limits = [-50, 50];
 
 /** What holds a property's keyframes: a layer has its colour from its fill. */
 function holderOf(world: EditorWorld, layer: number, property: unknown): number {
@@ -18,7 +20,7 @@ export const setKeyframesTool: Tool = {
   name: "set_keyframes",
   kind: "edits",
   description:
-    'Animate one property of a layer: its keyframes become these. Properties: position.x, position.y, scale, rotation (degrees), opacity (0–1) and color (a hex text). Easing: a preset name as in the easing picker, "cubicBezier(x1,y1,x2,y2)", "linear", or "steps(1)" to hold. Times are the layer\'s own frames: 0 is its beginning, or trim[0] where get_frame shows that it was cut.',
+    'Animate one property of a layer: its keyframes become these. Properties: position.x, position.y, scale (1 is its own size), rotation (degrees), opacity (0–1) and color (a hex text). Easing: a preset name as in the easing picker, "cubicBezier(x1,y1,x2,y2)", "linear", or "steps(1)" to hold. Times are the layer\'s own frames: 0 is its beginning, or trim[0] where get_frame shows that it was cut.',
   inputSchema: objectSchema(
     {
       layer_id: number(),
@@ -41,6 +43,8 @@ export const setKeyframesTool: Tool = {
     }
     const keys = keyframes.map((given) => {
       const { frame, value, easing } = Object(given) as Record<string, unknown>;
+      // Meant as percent it would be a hundred times as large.
+      if (property === "scale") requireNumberArg(value, "value", SCALE);
       return {
         property,
         time: frame,

@@ -72,10 +72,13 @@ export const setStrokeTool: Tool = {
       } else if (color !== undefined) setComponent(world, stroke, Color, color);
       const isThere = hasComponent(world, layer, StrokeStyle) && StrokeStyle.width[layer] > 0;
       const thickest = sides && Math.max(...sides);
+      // A rectangle with a line on some sides draws by these.
+      const drawn = hasComponent(world, layer, StrokeStyle) ? StrokeStyle.sides[layer] : undefined;
+      const weights = sides ?? (width !== undefined && drawn?.map((side) => (side > 0 ? width : 0)));
       setComponent(world, layer, StrokeStyle, {
         ...(width !== undefined ? { width } : thickest ? { width: thickest } : !isThere && { width: 1 }),
         ...(align !== undefined && { align }),
-        ...(sides && { sides }),
+        ...(weights && { sides: weights }),
       });
     });
     if (args.remove === true) return toolTextResult({ layer_id: layer, stroke: null });

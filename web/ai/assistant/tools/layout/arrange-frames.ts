@@ -30,7 +30,8 @@ function arrange(world: EditorWorld, frames: readonly number[], { x, y, gap, col
     const above = optionalNumberArg(under[at]);
     // Beneath one that was placed in this row there is room in the next.
     if (above === undefined ? inRow.size >= columns : inRow.has(above)) beginRow();
-    const left = above === undefined ? right + gap : (Position.x[above] ?? 0);
+    // Wider ones beneath each other take more room than those above them.
+    const left = above === undefined ? right + gap : Math.max(right + gap, Position.x[above] ?? 0);
     const place = { x: Math.round(left), y: Math.round(top) };
     setComponent(world, eid, Position, place);
     right = left + width;

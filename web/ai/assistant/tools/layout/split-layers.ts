@@ -3,6 +3,7 @@ import { splitAtPlayhead } from "@engine/clips";
 import { activateScene, type EditorWorld, entitySubtree, isLayer, isLive, sceneOf } from "@engine/world/core";
 import { updateLocalTimes } from "@engine/world/time";
 import { parseLayerIds } from "../methods/entities";
+import { frameAround } from "../methods/kind";
 import { withLayersSelected } from "../methods/selection";
 import { requireNumberArg, TIME } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
@@ -37,14 +38,17 @@ export const splitLayersTool: Tool = {
   ),
   async run(world, args, call) {
     const wanted = requireNumberArg(args.at, "at", TIME);
-    const { isSplit, at } = await call.edit("split", () => {
+    const { isSplit, at, begin } = await call.edit("split", () => {
       const { Computed } = world.components;
       const layers = parseLayerIds(world, args.layer_ids);
       const scene = sceneOf(world, layers[0]!);
       if (scene === null) throw new Error("These layers are not in a frame");
-      if (layers.some((layer) => sceneOf(world, layer) !== scene))
+      const shot = frameAround(world, layers[0]!) ?? scene;
+      if (layers.some((layer) => (frameAround(world, layer) ?? scene) !== shot))
         throw new Error("Split layers of one frame at a time");
-      const frame = Math.round(clamp(wanted, 0, Computed.end[scene] ?? wanted));
+      // A shot counts from its own beginning, also within its film.
+      const begin = shot === scene ? 0 : (Computed.delay[shot] ?? 0);
+      const frame = Math.round(clamp(begin + wanted, 0, Computed.end[scene] ?? wanted));
       const isInside = layers.some((layer) => Computed.start[layer] < frame && frame < Computed.end[layer]);
       const before = layersIn(world, scene);
       if (isInside)
@@ -52,16 +56,16 @@ export const splitLayersTool: Tool = {
           activateScene(world, scene);
           withPlayheadAt(world, scene, frame, () => splitAtPlayhead(world));
         });
-      return { isSplit: layersIn(world, scene) > before, at: frame };
+      return { isSplit: layersIn(world, scene) > before, at: frame, begin };
     });
     if (isSplit) {
       const { Computed, Name } = world.components;
       const second = call.witness.made().filter((layer) => Math.round(Computed.start[layer] ?? 0) === at);
       const made = second.map((layer_id) => ({ layer_id, name: Name[layer_id] || undefined }));
-      return toolTextResult({ ok: true, at, made });
+      return toolTextResult({ ok: true, at: at - begin, made });
     }
     const note =
       "Nothing was split (the frame must be inside each clip, and template internals cannot be split)";
-    return toolTextResult({ ok: false, at, note });
+    return toolTextResult({ ok: false, at: at - begin, note });
   },
 };

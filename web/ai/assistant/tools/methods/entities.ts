@@ -12,6 +12,7 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { requireNumberArg } from "../protocol/arguments";
+import { entityKindOf } from "./kind";
 
 /** Whether a layer is what the template of a frame draws on. People see only the template. */
 export function isTemplateDrawingSurface(world: EditorWorld, layer: number): boolean {
@@ -43,7 +44,10 @@ export function parseLayerIds(world: EditorWorld, value: unknown): number[] {
 
 export function requireFrame(world: EditorWorld, value: unknown, name: string): number {
   const eid = requireLiveEntity(world, value, name);
-  if (!hasComponent(world, eid, world.components.Scene)) throw new Error(`${eid} is not a frame`);
+  if (!hasComponent(world, eid, world.components.Scene)) {
+    const isBox = entityKindOf(world, eid) === "frame";
+    throw new Error(`${eid} is ${isBox ? "a layer that holds others, and " : ""}not a frame`);
+  }
   return eid;
 }
 

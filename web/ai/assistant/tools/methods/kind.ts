@@ -1,4 +1,8 @@
-import { type EditorWorld, GeometryKind, hasComponent, isLive } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, GeometryKind, hasComponent, isLive } from "@engine/world/core";
+
+/** The frame or shot in which a layer lies: a frame that was put into another one has become a layer. */
+export const frameAround = (world: EditorWorld, layer: number): number | null =>
+  ancestorsOf(world, layer).find((above) => ["scene", "frame"].includes(entityKindOf(world, above))) ?? null;
 
 /** The word by which an assistant knows what an entity is. */
 export function entityKindOf(world: EditorWorld, eid: number): string {

@@ -8,17 +8,22 @@ import { deleteKeyframes, findKeyframeTrack, keyframesOf, propertyOf } from "@en
 import { deleteLayers, isFrameKey } from "@engine/world/commands";
 import {
   appendChild,
+  BlendMode,
   ChildOf,
   type Component,
   deleteEntity,
   detachComponent,
   type EditorWorld,
+  GeometryKind,
   isLayer,
   isLive,
   noneOf,
+  PaintKind,
   parentOf,
   queryEntities,
   removeChild,
+  ScaleMode,
+  StrokeAlign,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -52,8 +57,22 @@ const WIDEST: Readonly<Record<string, Limits>> = {
   Trim: PLACE,
 };
 
+/** Fields that hold a code: nothing is drawn of a layer with one that doesn't exist. */
+const CODES: readonly [name: string, field: string, codes: Readonly<Record<string, unknown>>][] = [
+  ["Geometry", "", GeometryKind],
+  ["Paint", "", PaintKind],
+  ["ScaleMode", "", ScaleMode],
+  ["Appearance", "blendMode", BlendMode],
+  ["StrokeStyle", "align", StrokeAlign],
+];
+
 /** What the border for foreign rows can't know: what is in this project. */
 function checkRow(world: EditorWorld, row: Partial<EntityRow>): void {
+  for (const [name, field, codes] of CODES) {
+    const value = field ? Object(row[name])[field] : row[name];
+    if (value !== undefined && !Object.values(codes).includes(value))
+      throw new Error(`${name}${field && `.${field}`} can't be ${JSON.stringify(value)}`);
+  }
   for (const [name, limits] of Object.entries(WIDEST)) {
     const value = row[name];
     const numbers = typeof value === "object" && value !== null ? Object.entries(value) : [["", value]];
@@ -105,7 +124,9 @@ function create(world: EditorWorld, { records, root, parent }: RecordOp) {
 function requireProperty(world: EditorWorld, eid: number, name: unknown): string {
   const known = typeof name === "string" ? propertyOf(name) : undefined;
   if (!known || known.kind === "text" || known.kind === "path")
-    throw new Error(`No property ${quoted(name)} — use position.x, position.y, scale, rotation or opacity`);
+    throw new Error(
+      `No property ${quoted(name)} — use position.x, position.y, scale, rotation, opacity or color`,
+    );
   if (!takesKeyframes(world, eid, name as string)) throw new Error(`${eid} has no ${String(name)}`);
   return name as string;
 }

@@ -1,4 +1,5 @@
-import { isGroupLayer, isTextLayer } from "@engine/edit/kinds";
+import { keepLayout } from "@engine/edit/frame-layout";
+import { isGroupLayer, isScene, isTextLayer } from "@engine/edit/kinds";
 import { layerFillsOf } from "@engine/paints";
 import { holdTextSide } from "@engine/text/style";
 import { detachComponent, type EditorWorld, hasComponent, ScaleMode, setComponent } from "@engine/world/core";
@@ -45,8 +46,11 @@ export function resizeLayer(world: EditorWorld, layer: number, { width, height }
     if (width !== undefined) holdTextSide(world, layer, "width");
     if (height !== undefined) holdTextSide(world, layer, "height");
   }
-  resizeEntity(world, layer, {
-    ...(width !== undefined && { width }),
-    ...(height !== undefined && { height }),
-  });
+  const resize = () =>
+    resizeEntity(world, layer, {
+      ...(width !== undefined && { width }),
+      ...(height !== undefined && { height }),
+    });
+  if (isScene(world, layer)) keepLayout(world, layer, resize);
+  else resize();
 }

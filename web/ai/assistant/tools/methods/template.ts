@@ -6,7 +6,14 @@ import {
   getEntityPixelSize,
   referencedFrameKey,
 } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, isLive, parentOf, setComponent } from "@engine/world/core";
+import {
+  type EditorWorld,
+  hasComponent,
+  isLive,
+  parentOf,
+  setComponent,
+  stackingOrderOf,
+} from "@engine/world/core";
 import { type TemplateHostKind, type TemplateParams, templates } from "@engine/world/templates";
 import {
   canConnectScene,
@@ -27,6 +34,7 @@ import { refillSlots, slotsOf, withSlots } from "@templates/slots/slots";
 import { colorToHex, quoted, velkParseColor } from "../protocol/arguments";
 import type { ToolCall } from "../protocol/call";
 import { openFirstFrame, requireFrame, requireLiveEntity } from "./entities";
+import { findFamilies } from "./families";
 import { rememberPerson } from "./selection";
 import { readTemplateSettings } from "./template-params";
 import { solidFillOf } from "./tree";
@@ -43,8 +51,12 @@ function templateAround(world: EditorWorld, eid: number): number | null {
 export function requireTemplate(world: EditorWorld, value: unknown, name: string): number {
   const eid = requireLiveEntity(world, value, name);
   const host = templateAround(world, eid);
-  if (host === null) throw new Error(`${eid} is not a template (nor inside one)`);
-  return host;
+  if (host !== null) return host;
+  // The frame on which it was placed stands for it, as in get_project.
+  const inside = stackingOrderOf(world, eid).filter((layer) => hostKind(world, layer) !== null);
+  if (inside.length === 1) return inside[0]!;
+  const which = inside.length ? `: it holds the templates ${inside.join(", ")}` : " (nor inside one)";
+  throw new Error(`${eid} is not a template${which}`);
 }
 
 /** What is shown in a template, once its program was read. */
@@ -208,7 +220,12 @@ export async function setTemplate(
 /** A preset of a family by its slug or name; the first one without either. */
 async function choosePreset(family: unknown, slug: string | undefined) {
   const known = typeof family === "string" ? FAMILIES.get(family) : undefined;
-  if (!known) throw new Error(`No family ${quoted(family)} — see list_templates`);
+  if (!known) {
+    const near = findFamilies(String(family ?? "")).map(({ id }) => id);
+    throw new Error(
+      `No family ${quoted(family)} — ${near.length ? `did you mean ${near.join(" or ")}?` : "see list_templates"}`,
+    );
+  }
   const contents = await loadFamily(known);
   const { presets } = contents;
   const name = slug?.toLowerCase();

@@ -4,13 +4,14 @@ import { layerFillsOf } from "@engine/paints";
 import { measureTexts } from "@engine/run/text-pass";
 import { textSizingOf } from "@engine/text/style";
 import { settleSubtree } from "@engine/transforms";
-import { keyframesOf, lastsToEnd, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
+import { clipRate, keyframesOf, lastsToEnd, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import {
   childrenInOrder,
   type EditorWorld,
   entitySubtree,
   hasComponent,
   PaintKind,
+  parentOf,
   stackingOrderOf,
 } from "@engine/world/core";
 import { colorToHex } from "../protocol/arguments";
@@ -113,6 +114,16 @@ function trimOf(world: EditorWorld, layer: number) {
   return [Trim.start[layer], lastsToEnd(world, layer) ? null : Trim.end[layer]];
 }
 
+/** When a clip at another speed is seen, in frames of what it lies in: its own frames don't tell. */
+function speedOf(world: EditorWorld, layer: number) {
+  const speed = clipRate(world, layer);
+  if (speed === 1) return undefined;
+  const { delay, end, start } = world.components.Computed;
+  const parent = parentOf(world, layer);
+  const origin = parent === null ? 0 : (delay[parent] ?? 0);
+  return { speed, seen: [start[layer] - origin, end[layer] - origin] };
+}
+
 /** A layer with those in it, so many levels deep. Layers of one parent go from the back to the front. */
 export function buildTreeOutline(world: EditorWorld, eid: number, depth: number): Promise<TreeOutlineNode> {
   // A page that nobody sees draws nothing: texts and groups would be as large as when it was seen last.
@@ -141,6 +152,7 @@ async function outlineOf(world: EditorWorld, eid: number, depth: number): Promis
     height: size(Computed.height[eid]),
     delay: hasComponent(world, eid, Delay) ? Delay[eid] : undefined,
     trim: trimOf(world, eid),
+    ...speedOf(world, eid),
     hidden: hasComponent(world, eid, Hidden) || undefined,
     template: (await velkAiTemplateLabel(world, eid)) ?? undefined,
     ...(isTextLayer(world, eid) ? { text: textOf(world, eid) } : { fill: solidFillOf(world, eid) }),

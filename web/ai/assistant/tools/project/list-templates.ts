@@ -5,20 +5,11 @@ import { loadFamily } from "@templates/programs/settings";
 import { FAMILIES } from "@templates/registry/families";
 import type { FamilyContents, TemplateFamily, TemplatePreset } from "@templates/registry/family";
 import { contactSheet } from "../methods/contact-sheet";
+import { findFamilies, normalised, noteOf } from "../methods/families";
 import { PRESENTATION_LAYOUT_LIST } from "../presentation/layouts";
 import { optionalStringArg, quoted } from "../protocol/arguments";
 import { objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
-/** Families that are easily taken for something else. */
-const FAMILY_NOTES: Readonly<Record<string, string>> = {
-  stories01:
-    'a stacked-card carousel, NOT Instagram Stories — for those see the "Instagram Story" presets of mockup01',
-  mockup01:
-    "device and app mockups (Instagram Story and Post, iPhone, MacBook, iPad, Dock, App Icon); to present posts, stories or an account use place_presentation instead — one call",
-};
-
-const noteOf = ({ id }: TemplateFamily) => (Object.hasOwn(FAMILY_NOTES, id) ? FAMILY_NOTES[id] : undefined);
-const normalised = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, "");
 const summary = ({ label, motion, slugs }: TemplateFamily) => ({ label, motion, presets: slugs.length });
 
 const MOST_PICTURED = 24;
@@ -65,21 +56,6 @@ function describePresets(family: TemplateFamily, contents: FamilyContents) {
       slugs: slugs.join(", "),
     })),
   };
-}
-
-/** The families that a word could mean; one alone when it is an id. */
-function findFamilies(asked: string): TemplateFamily[] {
-  const exact = FAMILIES.get(asked);
-  if (exact) return [exact];
-  const word = normalised(asked).replace(/(es|s)$/, "");
-  if (!word) return [];
-  const all = [...FAMILIES.values()];
-  const named = all.filter(
-    ({ id, label }) => id.toLowerCase().includes(word) || normalised(label).includes(word),
-  );
-  // "Phone" is in what is said of the mockups.
-  const told = (family: TemplateFamily) => normalised(`${family.motion} ${noteOf(family) ?? ""}`);
-  return named.length ? named : all.filter((family) => told(family).includes(word));
 }
 
 /** The presets that a sheet shows: all, or the first of each kind where there are too many. */

@@ -2,7 +2,7 @@ import { isReadOnlyHere } from "@cloud/live/state";
 import { settleEdits } from "@engine/canvas/gestures";
 import { activeTextEdit } from "@engine/canvas/tools/text";
 import { loadFontWithTimeout } from "@engine/text/fonts";
-import { type EditorWorld, HISTORY_LIMIT, type StepSerial } from "@engine/world/core";
+import { createOwnSteps, type EditorWorld, HISTORY_LIMIT, type StepSerial } from "@engine/world/core";
 import { runAiTransaction } from "../methods/transaction";
 import { createWitness, type Witness } from "./witness";
 
@@ -82,7 +82,7 @@ export function beginToolCall(
   isStopped: () => boolean = () => false,
 ): ToolCall {
   const { history } = world;
-  const steps: StepSerial[] = [];
+  const { join, serials: steps } = createOwnSteps(history);
   const fonts = new Map<string, Promise<void>>();
   const witness = createWitness(world, named);
   let isTogether = false;
@@ -117,14 +117,6 @@ export function beginToolCall(
       throw new Error(
         "This project can only be looked at here now: a teammate is editing it, or the person has a Viewer seat. Nothing was changed.",
       );
-  }
-
-  /** Makes a step one with the call's last one, unless something of the person's lies between. */
-  function join(serial: StepSerial): void {
-    const [before, newest] = history.velkUndoTop(2);
-    const isNext = newest?.serial === serial && before.serial === steps.at(-1);
-    if (isNext) history.velkFoldInto(before.serial);
-    else steps.push(serial);
   }
 
   return {

@@ -1,0 +1,83 @@
+import { createStage } from "@engine/render/offline/testing";
+import { type EditorWorld, setComponent } from "@engine/world/core";
+import { beforeEach, expect, test } from "vitest";
+import { call } from "./testing";
+
+let world: EditorWorld;
+const SIZE = { width: 640, height: 360 };
+beforeEach(async () => {
+  world = (await createStage()).world;
+});
+
+/** A film of two shots of 60 frames, each with a text that lasts longer. */
+async function makeFilm() {
+  const frames: number[] = [];
+  for (const text of ["One", "Two"]) {
+    const { frame_id } = await call(world, "create_frame", { ...SIZE, duration: 150 });
+    await call(world, "add_text", { parent_id: frame_id, text });
+    frames.push(frame_id);
+  }
+  const { reel_id, shots } = await call(world, "make_reel", {
+    shots: frames.map((frame_id) => ({ frame_id, duration: 60 })),
+  });
+  const texts = await Promise.all(
+    shots.map(async ({ shot_id }: { shot_id: number }) => {
+      const { children } = await call(world, "get_frame", { frame_id: shot_id });
+      return children[0].eid as number;
+    }),
+  );
+  return { reel: reel_id as number, texts: texts as number[] };
+}
+
+test("an exit in a shot ends with the shot, and a cut counts from its beginning", async () => {
+  const { texts } = await makeFilm();
+  const exit = { kind: "out", preset: "fade", duration: 0.5 };
+  const { note } = await call(world, "add_animation", { layer_id: texts[0], ...exit });
+  expect(note).toContain("trimmed 1 layer");
+  expect(world.components.Computed.end[texts[0]!]).toBe(60);
+  const { at, made } = await call(world, "split_layers", { layer_ids: [texts[1]], at: 20 });
+  expect([at, made.length]).toEqual([20, 1]);
+  expect(world.components.Computed.end[texts[1]!]).toBe(80);
+});
+
+test("more shots come behind all that a film has, and leave it no shorter", async () => {
+  const { frame_id } = await call(world, "create_frame", SIZE);
+  await call(world, "add_shape", { parent_id: frame_id, ...SIZE, duration: 300 });
+  const card = await call(world, "create_frame", { ...SIZE, duration: 60 });
+  const shots = [{ frame_id: card.frame_id, duration: 60 }];
+  const told = await call(world, "make_reel", { into_id: frame_id, shots });
+  expect(told).toMatchObject({ length_frames: 360, shots: [{ start: 300, end: 360 }] });
+});
+
+test("a clip at another speed is told as it is seen", async () => {
+  const { frame_id } = await call(world, "create_frame", { ...SIZE, duration: 300 });
+  const { layer_id } = await call(world, "add_shape", { parent_id: frame_id, width: 50, height: 50 });
+  const { Delay, PlaybackRate, Trim } = world.components;
+  world.history.transaction("Slow", () => {
+    setComponent(world, layer_id, Delay, 20);
+    setComponent(world, layer_id, Trim, { start: 10, end: 70 });
+    setComponent(world, layer_id, PlaybackRate, 0.5);
+  });
+  const { children } = await call(world, "get_frame", { frame_id });
+  expect(children).toMatchObject([{ speed: 0.5, seen: [40, 160] }]);
+});
+
+test("another format keeps the layout, and a line on one side its weight", async () => {
+  const { frame_id } = await call(world, "create_frame", { width: 1080, height: 1920 });
+  const ground = { parent_id: frame_id, x: 0, y: 0, width: 1080, height: 1920 };
+  const { layer_id } = await call(world, "add_shape", ground);
+  const middle = { parent_id: frame_id, x: 440, y: 860, width: 200, height: 200 };
+  const { layer_id: badge } = await call(world, "add_shape", middle);
+  await call(world, "set_stroke", { layer_id: badge, sides: [3, 0, 0, 0] });
+  await call(world, "set_stroke", { layer_id: badge, width: 12 });
+  expect(world.components.StrokeStyle.sides[badge]).toEqual([12, 0, 0, 0]);
+  await call(world, "update_layer", { layer_id: frame_id, width: 1920, height: 1080 });
+  const { children } = await call(world, "get_frame", { frame_id });
+  expect(children).toMatchObject([
+    { eid: layer_id, x: 0, y: 0, width: 1920, height: 1080 },
+    { eid: badge, x: 860, y: 440 },
+  ]);
+  await expect(
+    call(world, "edit_records", { ops: [{ op: "record", eid: badge, record: { Geometry: 99 } }] }),
+  ).rejects.toThrow("Geometry can't be 99");
+});
