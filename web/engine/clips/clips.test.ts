@@ -4,6 +4,7 @@ import {
   attachComponent,
   createEntity,
   deleteEntity,
+  detachComponent,
   type EditorWorld,
   GeometryKind,
   noneOf,
@@ -180,6 +181,29 @@ describe("clips on a sequence", () => {
       [100, 110],
     ]);
   });
+});
+
+test("nothing makes way for a film of others, or is cut for it, while one doesn't know how long it is", () => {
+  const { AssetId, Paint, Trim } = world.components;
+  const track = sequence();
+  const clips: number[] = [];
+  world.history.untrack(() => {
+    for (const start of [0, 60, 200]) clips.push(clip(track, start, start + 60));
+    const fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.VIDEO);
+    setComponent(world, fill, AssetId, "theirs");
+    appendChild(world, fill, clips[0]!);
+    detachComponent(world, clips[0]!, Trim);
+  });
+  shiftClip(world, clips[2]!, 10);
+  world.history.transaction("Move clip", () => {
+    shiftClip(world, clips[0]!, 1);
+    resolveClipOverlaps(world, [clips[0]!]);
+  });
+  expect(clips.slice(1).map(span)).toEqual([
+    [60, 120],
+    [210, 270],
+  ]);
 });
 
 describe("zoom clips", () => {

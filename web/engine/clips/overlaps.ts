@@ -1,4 +1,4 @@
-import { lastsToEnd, retimedSequences } from "@engine/world/animation";
+import { lacksMediaLength, lastsToEnd, retimedSequences } from "@engine/world/animation";
 import {
   ancestorsOf,
   ChildOf,
@@ -67,7 +67,8 @@ export function resolveClipOverlaps(world: EditorWorld, edited: readonly number[
   const keep = new Set(edited);
   for (const clip of new Set(edited.flatMap((eid) => clipsOfSequences(world, eid, { inScenes: false })))) {
     const { start, end } = spanOf(world, clip);
-    if (end <= start) continue;
+    // What it covers is a guess while this device doesn't know how long its film is.
+    if (end <= start || lacksMediaLength(world, clip)) continue;
     for (const sibling of liveClips(world, parentOf(world, clip)!)) {
       if (sibling !== clip && !keep.has(sibling)) carveSpanFromClip(world, sibling, start, end, keep);
     }
@@ -222,7 +223,8 @@ export function rippleSequentialChildren(
     for (const clip of clips) {
       const { start, end } = spanOf(world, clip);
       if (end > start && start < taken) shiftClip(world, clip, taken - start);
-      taken = Math.max(taken, spanOf(world, clip).end);
+      // While this device doesn't know how long a film is, nothing has to make way for it.
+      if (!lacksMediaLength(world, clip)) taken = Math.max(taken, spanOf(world, clip).end);
     }
   });
 }
