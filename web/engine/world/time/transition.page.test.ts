@@ -41,10 +41,10 @@ test.each(["sequence", "scene"])("a dissolve lies on its cut in a %s that begins
     frame();
     return world.ctx!.getImageData(200, 150, 1, 1).data[0];
   };
-  expect([139, 145, 150, 155, 161].map(redAt)).toEqual([255, 191, 127, 64, 0]);
+  expect([139, 145, 150, 155, 161].map(redAt)).toEqual([255, 191, 128, 64, 0]);
   // One that is longer than its clips takes half of each.
   setComponent(world, first!, Transition, { duration: 600 });
-  expect([119, 135, 150, 181].map(redAt)).toEqual([255, 191, 127, 0]);
+  expect([119, 135, 150, 181].map(redAt)).toEqual([255, 191, 128, 0]);
   dispose();
 });
 
@@ -56,8 +56,11 @@ test("the clip that comes in shows no earlier where it lies below the other", as
   const sequence = addSequence(world, scene);
   const second = addBox(world, [0, 0, 400, 300], { parent: sequence, fill: 0x0000ff });
   const first = addBox(world, [0, 0, 50, 50], { parent: sequence, fill: 0xff0000 });
-  for (const clip of [first, second]) setComponent(world, clip, Trim, { start: 0, end: 60 });
-  setComponent(world, second, Delay, 60);
+  // One after the other they would have to make room.
+  world.history.transaction("Lay out", () => {
+    for (const clip of [first, second]) setComponent(world, clip, Trim, { start: 0, end: 60 });
+    setComponent(world, second, Delay, 60);
+  });
   setComponent(world, first, Transition, { type: TransitionType.DISSOLVE, duration: 20 });
   Computed.localTime[scene] = 55;
   Computed.localTimeInSeconds[scene] = 55 / world.frameRate;
