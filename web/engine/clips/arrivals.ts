@@ -56,13 +56,15 @@ function spanWithout(world: EditorWorld, container: number, left: ReadonlySet<nu
 
 function fitIn(world: EditorWorld, layer: number, room: Span): void {
   const { Computed } = world.components;
-  const span = () => ({ start: Computed.start[layer] ?? 0, end: Computed.end[layer] ?? 0 });
-  const { start, end } = span();
+  const [start, end] = [Computed.start[layer] ?? 0, Computed.end[layer] ?? 0];
   if (start >= room.end || end <= room.start) shiftClip(world, layer, room.start - start);
   else if (start < room.start) cutClipStart(world, layer, room.start);
-  // So short, one would hardly see it.
-  if (span().end > room.end && room.end - span().start >= world.frameRate / 2)
-    setClipEnd(world, layer, room.end);
+  else {
+    // At the very end one would hardly see it.
+    const latest = Math.max(room.start, room.end - Math.min(end - start, world.frameRate));
+    if (start > latest) shiftClip(world, layer, latest - start);
+  }
+  if (Computed.end[layer] > room.end) setClipEnd(world, layer, room.end);
 }
 
 export const arrivalUpkeep: StepUpkeep = {

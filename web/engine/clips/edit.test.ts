@@ -32,6 +32,7 @@ import { multiplyAffine, resizeEntity } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import {
+  addAdjustmentLayer,
   addTransition,
   clipAfterCut,
   copySelection,
@@ -765,6 +766,7 @@ test.each([
   ["begins in it and is longer", [20, 170], [20, 60]],
   ["lasts all the time", [0, 300], [10, 60]],
   ["belongs to another time", [200, 220], [10, 30]],
+  ["begins at its very end", [55, 205], [30, 60]],
 ])("what is put into a clip and %s plays within that and the free room behind it", (_how, span, left) => {
   const { Computed, Sequential } = world.components;
   const [row, intro] = [layer(), frame(0)];
@@ -860,6 +862,14 @@ test.each([
   const [wrapper] = oneStep(wrap) as [number];
   expect(clips.map((clip) => Computed.start[clip])).toEqual([0, 50, 100]);
   expect([stackingOrderOf(world, row), stackingOrderOf(world, scene)]).toEqual([[clips[1]], [row, wrapper]]);
+});
+
+test("an adjustment layer changes a group once, though its layers are selected, too", () => {
+  const inside = [layer(), layer()];
+  selectEntitiesOnly(world, inside);
+  const group = groupSelection(world)!;
+  selectEntitiesOnly(world, [group, ...inside]);
+  expect(world.components.AdjustTargets.eids[addAdjustmentLayer(world)!]).toEqual([group]);
 });
 
 test("what moves in a group goes on doing so at its time once the group is a mask, and a plain shape covers all", () => {
