@@ -25,6 +25,7 @@ export const describeProject = ({ provenance, ...project }: Project) => ({
   name: project.name,
   created_at: project.created_at,
   updated_at: project.updated_at,
+  updated_ago_ms: Date.now() - project.updated_at.getTime(),
   version: project.version,
   doc_bytes: project.doc_bytes,
   doc_sha256: project.doc_sha256,

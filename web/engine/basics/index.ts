@@ -13,6 +13,7 @@ export * from "./reachable-set";
 export * from "./results";
 export * from "./scripts";
 export * from "./slots";
+export * from "./steady-time";
 export * from "./time-text";
 export * from "./unless-aborted";
 export * from "./words";

@@ -78,6 +78,9 @@ export async function applyPortablePayload(world: EditorWorld, payload: ParsedPa
   if (lost.length) tellOfLostMedia(lost);
 }
 
+/** Office programs write a soft line break in ways of their own. */
+export const withPlainLines = (text: string): string => text.replace(/\r\n?|[\v\f\u0085\u2028\u2029]/g, "\n");
+
 const isWords = (text: string | null): text is string =>
   !!text?.trim() && !text.startsWith(ENTITY_CLIPBOARD_MARKER);
 
@@ -114,7 +117,7 @@ export async function pasteFromSystemClipboard(world: EditorWorld): Promise<bool
         notices.error("Couldn’t paste", "That is too much text for one layer.");
       else {
         await world.history.whenFree();
-        await placeInFirstScene(world, () => placeWords(world, text.replace(/\r\n?/g, "\n").trim()));
+        await placeInFirstScene(world, () => placeWords(world, withPlainLines(text).trim()));
       }
       return true;
     }

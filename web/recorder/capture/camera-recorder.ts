@@ -1,3 +1,4 @@
+import { steadyNow } from "@engine/basics";
 import { openCameraChunkWriter, probeRecording, RecorderStorageFailure, writeCameraMeta } from "../takes";
 import { type PreparedRecorder, prepareRecorder } from "./prepared-recorder";
 
@@ -80,7 +81,7 @@ export async function openCameraRecorder(
     async begin() {
       try {
         const leadMs = await encoder.begin();
-        startedAt = Date.now() - leadMs;
+        startedAt = steadyNow() - leadMs;
       } catch {
         withoutCamera("recorder would not start");
       }

@@ -1,4 +1,4 @@
-import { pause } from "@engine/basics";
+import { pause, steadyNow } from "@engine/basics";
 import { CaptureError } from "./capture-error";
 
 const PIECE_MS = 1000;
@@ -88,11 +88,11 @@ export async function prepareRecorder(
     () => {
       if (begun || recorder.state !== "recording") return;
       recorder.pause();
-      pausedAt = Date.now();
+      pausedAt = steadyNow();
     },
     { once: true },
   );
-  const startedAt = Date.now();
+  const startedAt = steadyNow();
   recorder.start(PIECE_MS);
   await nextPicture(picture!);
   return {
@@ -104,11 +104,11 @@ export async function prepareRecorder(
     async begin(clear) {
       begun = true;
       if (recorder.state === "inactive") throw new Error("The recording could not start.");
-      const waitedMs = pausedAt && Date.now() - pausedAt;
+      const waitedMs = pausedAt && steadyNow() - pausedAt;
       if (recorder.state === "paused") recorder.resume();
       await clear?.();
       await pause(UNCOVERED_MS);
-      return Date.now() - startedAt - waitedMs;
+      return steadyNow() - startedAt - waitedMs;
     },
     pause() {
       if (!begun || recorder.state !== "recording") return false;

@@ -1,4 +1,4 @@
-import { formatShortDay, formatTimeOfDay } from "@engine/basics";
+import { formatShortDay, formatTimeOfDay, steadyNow } from "@engine/basics";
 import type { PointerSample, PointerTrack } from "@templates/families/recording/pointer-track";
 import { nanoid } from "nanoid";
 import {
@@ -161,9 +161,10 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     // First, so that it runs when the screen's film begins.
     await camera?.begin();
     record.leadMs = await encoder.begin(parts.clear);
-    zeroMs = Date.now() - record.leadMs;
+    zeroMs = steadyNow() - record.leadMs;
     camera?.screenStarted(zeroMs);
-    cursor?.start(zeroMs);
+    // The desktop process tells of the pointer by the device's clock.
+    cursor?.start(Date.now() - record.leadMs);
     await writeTakeRecord(record);
   } catch (error) {
     halt();
@@ -180,7 +181,7 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
 
   let ending: "stop" | "discard" | null = null;
   let finished: Promise<FinishedTake> | null = null;
-  const now = () => Date.now() - zeroMs;
+  const now = () => steadyNow() - zeroMs;
   const isPaused = () => pauses.at(-1)?.endMs === Number.POSITIVE_INFINITY;
   const recordedMs = () => {
     const at = now();

@@ -51,12 +51,19 @@ export function evaluateArithmetic(text: string, unit?: string): number | null {
   return at === source.length && Number.isFinite(value) ? value : null;
 }
 
+/** Input methods write wide digits and signs, text programs a dash for a minus, and the Swiss 1'920. */
+const withPlainSigns = (text: string): string =>
+  text
+    .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
+    .replace(/(?<=\d)['’](?=\d{3})/g, "")
+    .replaceAll("–", "-");
+
 /**
  * Numbers of any country with a point: "1,5" is 1.5 and "1.234,5" is 1234.5. A comma before three digits parts thousands,
  * as in "1,920".
  */
 export const withPoints = (text: string): string =>
-  text.replace(/[\d.,]*,[\d.,]*/g, (number) => {
+  withPlainSigns(text).replace(/[\d.,]*,[\d.,]*/g, (number) => {
     if (/^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(number)) return number.replaceAll(",", "");
     const isDecimal = /^(\d*|\d{1,3}(\.\d{3})+),\d*$/.test(number);
     return isDecimal ? number.replaceAll(".", "").replace(",", ".") : number;
@@ -67,7 +74,7 @@ export function parseSliderText(text: string): number | null {
   const bare = text.replace(/px/gi, "").replace(/[%°]|(?![xX])\p{L}/gu, "");
   const value = evaluateArithmetic(bare);
   if (value !== null) return value;
-  return readLeadingNumber(bare.replace(/[^\d.,-]/g, ""));
+  return readLeadingNumber(withPlainSigns(bare).replace(/[^\d.,-]/g, ""));
 }
 
 /** The decimal number that a text begins with: 12 of "12abc". */

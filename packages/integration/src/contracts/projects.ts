@@ -9,6 +9,8 @@ export const cloudProject = z.object({
   name: z.string(),
   created_at: z.string(),
   updated_at: z.string(),
+  /** How long ago that was when the service told it: clocks of devices may be wrong. */
+  updated_ago_ms: z.optional(z.number()),
   /** 0 until it was saved for the first time. */
   version: z.number(),
   doc_bytes: z.nullable(z.number()),

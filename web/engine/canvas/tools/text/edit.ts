@@ -35,6 +35,7 @@ import {
 } from "@engine/world/core";
 import { paragraphAround, wordAround } from "./boundaries";
 import {
+  beginWord,
   changeText,
   closeChanges,
   endTyping,
@@ -179,6 +180,12 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
     const edit = editOf(ta);
     if (!edit) return;
     const here = Chars[eid] ?? "";
+    const plain = ta.value.replace(SOFT_BREAKS, "\n");
+    if (plain !== ta.value) {
+      const { selectionStart, selectionEnd } = ta;
+      ta.value = plain;
+      ta.setSelectionRange(selectionStart, selectionEnd);
+    }
     // While an input method is composing, others' words are in the layer and not in the text area.
     const text = here === edit.knownText ? ta.value : joinTexts(edit.knownText, here, ta.value).text;
     const typing = !["insertFromPaste", "deleteByCut", "insertFromDrop"].includes(
@@ -199,6 +206,7 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
     const edit = editOf(ta);
     if (!edit) return;
     edit.composing = true;
+    beginWord();
     edit.composed = { start: ta.selectionStart, length: 0 };
   });
   ta.addEventListener("compositionupdate", ({ data }) => {
@@ -223,6 +231,9 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
   world.canvas?.parentElement?.append(ta);
   return ta;
 }
+
+/** As office programs put them on the clipboard: each is one letter, like the break that it becomes. */
+const SOFT_BREAKS = /[\v\f\u0085\u2028\u2029]/g;
 
 const STYLE_KEYS: Record<string, typeof toggleBold | undefined> = {
   "mod+b": toggleBold,

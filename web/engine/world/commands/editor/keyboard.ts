@@ -109,7 +109,8 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
     // With Shift a plain key does what it does without, unless there is a command of its own, were it idle just now.
     const isKnown = commandsOnKeys(keys).length > 0;
     const known = isKnown || keys.includes("mod+") ? keys : keys.replace("shift+", "");
-    if (perform(known, event)) event.preventDefault();
+    // The browser tells of copied files only where it may go on with its own "paste".
+    if (perform(known, event) && known !== "mod+v") event.preventDefault();
   }
 
   function onKeyUp(event: KeyboardEvent): void {

@@ -1,4 +1,4 @@
-import { twoDigits } from "@engine/basics";
+import { pause, twoDigits } from "@engine/basics";
 import { pasteEntities, selectEntitiesOnly } from "@engine/clips";
 import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
@@ -28,8 +28,22 @@ function nameOf(type: string): string {
   return `Pasted ${time}.${type.split("/")[1]?.split("+")[0] || "png"}`;
 }
 
-/** The pictures and films on the system's clipboard. */
+/** What the browser calls a picture without a file. */
+const UNNAMED = "image.png";
+let pastedFiles: readonly File[] = [];
+if (typeof window !== "undefined")
+  // Files that were copied in a file manager are told of only here, right after the key.
+  window.addEventListener("paste", ({ clipboardData }) => {
+    pastedFiles = [...(clipboardData?.files ?? [])];
+    setTimeout(() => (pastedFiles = []), 1000);
+  });
+
+/** The pictures, films and other files on the system's clipboard. */
 async function readClipboardMedia(): Promise<File[]> {
+  await pause(0);
+  const named = pastedFiles.filter(({ name }) => name !== UNNAMED);
+  pastedFiles = [];
+  if (named.length) return named;
   let items: ClipboardItems;
   try {
     items = await navigator.clipboard.read();
