@@ -28,12 +28,13 @@ import {
 } from "@engine/store";
 import { retold } from "@engine/store/shared";
 import type { EditorWorld } from "@engine/world/core";
-import type { MergeNews } from "../merge";
+import { type MergeNews, nameLayer } from "../merge";
 import type { CanvasColour } from "./canvas-colour";
 import { describeDeletions, findNewDeletions, isUntouched, listDeletions, tellDeletions } from "./deletions";
 import { arrivedBy, type InFlight, isTooLarge, namesEdits, newestOf, splitIntoFrames } from "./in-flight";
 import { mergeWithRoom } from "./join";
 import type { OwnUndo } from "./own-undo";
+import { type LateEdit, replay } from "./replay";
 import type { createSharedFiles } from "./shared-files";
 import type { WorldBridge } from "./world-bridge";
 
@@ -333,20 +334,46 @@ export async function adoptRoomCopy(
   const forgotten = inFlight.findForgotten(got ? theirs : null);
   const base = hasBase ? findBase(room, confirmed, forgotten, around) : createJournalCheckpoint();
   let ops: LiveEditOp[] = [];
-  if (inFlight.hasEntities || !hasBase || forgotten.size > 0) {
+  let late: readonly LateEdit[] = [];
+  const bringTexts = () => {
     const texts = new Map<string, TextVersions>();
     for (const id of shown.keys()) {
       const [inRoom, known, mine] = [textIn(room, id), inFlight.handedOver(id), textIn(own, id)];
       if (inRoom && known && mine?.root === inRoom.root)
         texts.set(id, { room: inRoom, known, own: mine, isNewerInRoom: isNewerInRoom(id) });
     }
+    return texts;
+  };
+  const o = Math.max(0, Date.now() - around.awaySince);
+  const ageOf = (id: string) => Date.now() - Math.max(changedAt.get(id) ?? 0, changedHereAt(id));
+  if (hasBase && got && around.mayEdit && forgotten.size === 0) {
+    // The room has all that this copy had: what was done here since goes on top, as it was done.
+    const texts = bringTexts();
+    const found = replay(inFlight.late, { before: confirmed, own, room, isNewerInRoom });
+    const isOverruling = (id: string) => found.contested.includes(id) && !isNewerInRoom(id);
+    late = found.edits.map((edit) => ({
+      ...edit,
+      ops: edit.ops.flatMap((op) => {
+        if (op.k !== "put") return op;
+        const t = Math.max(1, ageOf(op.e));
+        const told = { ...op, t, ...(isOverruling(op.e) && { o }) };
+        return texts.has(op.e) && !op.n ? leaveText(told) : told;
+      }),
+    }));
+    ops = [...texts].flatMap(([id, versions]) => bringText(id, versions));
+    const nameOf = (id: string) => nameLayer((room.records.get(id) ?? own.records.get(id))?.properties ?? {});
+    const [returned, overruled] = [found.returned, found.contested].map((ids) => [
+      ...new Set(ids.map(nameOf)),
+    ]);
+    around.onMerged({ returned: returned!, overruled: overruled! });
+  } else if (inFlight.hasEntities || !hasBase || forgotten.size > 0) {
+    const texts = bringTexts();
     const merged = await mergeWithRoom(world.projectId, { base, own, room, hasBase, isNewerInRoom });
     if (!isCurrent()) return false;
-    const o = Math.max(0, Date.now() - around.awaySince);
     const isOverruling = (id: string) => merged.overruled.includes(id) && !isNewerInRoom(id);
     const tell = (op: LiveEditOp): LiveEditOp => {
       if (op.k !== "put") return op;
-      const t = Date.now() - Math.max(changedAt.get(op.e) ?? 0, changedHereAt(op.e));
+      const t = ageOf(op.e);
       return { ...op, ...(t > 0 && { t }), ...(isOverruling(op.e) && { o }) };
     };
     const ofTexts = [...texts].flatMap(([id, versions]) => bringText(id, versions));
@@ -374,6 +401,7 @@ export async function adoptRoomCopy(
   const isWhole = around.mayEdit && !inFlight.hasUntold && !ops.some(isTooLarge);
   // Together, since the connection may break at any moment.
   const names = isWhole ? inFlight.nameBrought(theirs, [...brought].filter(isOthersWork)) : [];
+  for (const edit of late) inFlight.add(edit.ops, undefined, edit.own);
   inFlight.add([...ofCanvas, ...ops, ...names]);
   inFlight.add(ownSince);
   const isOther = (id: string) => !isSameJson(shown.get(id), room.records.get(id));

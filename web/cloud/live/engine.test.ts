@@ -9,6 +9,7 @@ import {
   splitAtPlayhead,
   ungroupEntities,
   updateEndAnchors,
+  useSelectionAsMask,
 } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { refreshAssetTiming } from "@engine/render/media";
@@ -36,6 +37,7 @@ import {
   isLive,
   PaintKind,
   parentOf,
+  rootOf,
   saveWorldState,
   selectEntitiesOnly,
   setComponent,
@@ -366,7 +368,12 @@ async function editTogether(seed: number, operations: number, allAway: number) {
   const isLost = (id: string) => !deleted.has(id) && !left.has(id) && !groups.has(id);
   expect([...made].filter(isLost)).toEqual([]);
   // Whoever brings back what they deleted a moment ago may not know yet that somebody has dissolved the group.
-  expect(gone.flat().filter((id) => left.has(id) && !groups.has(id))).toEqual([]);
+  // And a scene in which somebody worked comes back with all that was in it when it went.
+  const { world: last } = pages[0]!;
+  const eids = new Map([...last.durableIds].map(([eid, id]) => [id, eid]));
+  const isInOneBack = (id: string) => deleted.has(last.durableIds.get(rootOf(last, eids.get(id)!))!);
+  const isBack = (id: string) => left.has(id) && !groups.has(id) && !isInOneBack(id);
+  expect(gone.flat().filter(isBack)).toEqual([]);
   for (const { world } of pages) {
     const live = new Set(liveEntities(world));
     for (const eid of live) {
@@ -557,7 +564,7 @@ const namesIn = ({ world }: Page) =>
     .sort();
 
 test.each([0, 1])(
-  "what was deleted in a group before the group was stays deleted when somebody's work brings that back (%i was away)",
+  "a text stays in which somebody writes while its group is deleted, and nothing else of that comes back (%i was away)",
   async (away) => {
     const { pages, act, settle, find } = await twoPeople();
     const [first, second] = pages;
@@ -568,7 +575,7 @@ test.each([0, 1])(
     setComponent(second.world, find(second, "Title"), second.world.components.Chars, "Fjord");
     pages[away]!.connect();
     await settle();
-    for (const page of pages) expect(namesIn(page)).toEqual(["Box", "Group", "Scene", "Title"]);
+    for (const page of pages) expect(namesIn(page)).toEqual(["Box", "Scene", "Title"]);
   },
 );
 
@@ -2088,6 +2095,16 @@ async function atOneProject() {
       selectEntitiesOnly(world, [find(page, name)]);
       splitAtPlayhead(world);
     },
+    /** One loses the connection, and both go on. */
+    away: async (page: Page, works: readonly (() => void)[]) => {
+      page.disconnect();
+      for (const work of works) {
+        work();
+        await settle();
+      }
+      page.connect();
+      await settle();
+    },
     /** When the clips of the film play, and which part of them. */
     clips: () =>
       both((page) => {
@@ -2401,6 +2418,69 @@ const SCENARIOS: Record<string, (p: Together) => Promise<void>> = {
         ["Scene", "Scene"],
       ]);
     }
+  },
+  "whoever cuts or makes a clip longer without a connection leaves each frame there once": async (p) => {
+    const makeLonger = ({ world }: Page) =>
+      world.history.transaction("Trim", () => {
+        setClipEnd(world, p.find({ world } as Page, "Clip"), 76);
+        rippleSequentialChildren(world, p.find({ world } as Page, "Film"));
+      });
+    for (const [away, other] of [
+      [() => p.cut(p.ada, "Clip", 20), () => makeLonger(p.ben)],
+      [() => makeLonger(p.ada), () => p.cut(p.ben, "Clip", 20)],
+    ] as const) {
+      await p.away(p.ada, [away, other]);
+      expect(p.clips()).toEqual([
+        [0, 0, 20],
+        [20, 20, 76],
+        [76, 0, 50],
+      ]);
+      for (const page of p.pages) await p.turn(page, "undo");
+      for (const page of p.pages)
+        page.world.history.transaction("Back", () => {
+          const { Delay } = page.world.components;
+          if (page === p.ada) setComponent(page.world, p.find(page, "Last"), Delay, 50);
+        });
+      await p.settle();
+      expect(p.clips()).toEqual([
+        [0, 0, 50],
+        [50, 0, 50],
+      ]);
+    }
+  },
+  "a scene deleted without a connection stays as it is with what others did in it": async (p) => {
+    for (const work of [() => p.group(p.ada, "One", "Two"), () => p.cut(p.ada, "Clip", 20)]) {
+      const remove = () =>
+        p.ben.world.history.transaction("Delete", () => deleteEntity(p.ben.world, p.find(p.ben, "Scene")));
+      await p.away(p.ben, [remove, work]);
+      expect(p.seen("One", "Two", "Inside")).toEqual([300, 400, 101]);
+    }
+    expect(p.parents("One", "Two", "Inside")).toEqual(["Pair", "Pair", "Group"]);
+  },
+  "two group the same layers apart, and they stay where they are": async (p) => {
+    const count = p.both(({ world }) => liveEntities(world).length);
+    await p.away(p.ada, [() => p.group(p.ada, "One", "Two"), () => p.group(p.ben, "One", "Two")]);
+    expect(p.seen("One", "Two")).toEqual([300, 400]);
+    expect(p.both(({ world }) => liveEntities(world).length)).toBe(count + 1);
+  },
+  "one masks a layer apart while another groups it, and it stays where it is": async (p) => {
+    const mask = () =>
+      p.ada.world.history.transaction("Mask", () => {
+        selectEntitiesOnly(p.ada.world, [p.find(p.ada, "One"), p.find(p.ada, "Group")]);
+        useSelectionAsMask(p.ada.world);
+      });
+    await p.away(p.ada, [mask, () => p.group(p.ben, "One", "Two")]);
+    expect(p.seen("One", "Two", "Inside")).toEqual([300, 400, 101]);
+  },
+  "a group moved without a connection takes its layers along when somebody dissolves it": async (p) => {
+    await p.away(p.ada, [
+      () => p.move(p.ada, "Group", 150),
+      () =>
+        p.ben.world.history.transaction("Ungroup", () =>
+          ungroupEntities(p.ben.world, [p.find(p.ben, "Group")], "Ungroup"),
+        ),
+    ]);
+    expect(p.seen("Inside")).toEqual([151]);
   },
   "a copy of a group in which somebody draws is taken back without that": async (p) => {
     await p.act(p.ada, (world, find) => {

@@ -386,6 +386,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     findLost(id: string, isHeard: boolean): SharedEntity | undefined {
       const isOnItsWay = batches.some(({ applied }) => applied.touched.has(id));
       if (isHeard && !isOnItsWay && !document.records.has(id)) return undefined;
+      // It was made and deleted without anybody's hearing of it.
+      const first = batches.find(({ applied }) => applied.before.has(id));
+      if (first && !first.wasSent && !first.applied.before.get(id)) return undefined;
       return this.findHeard(id) ?? document.records.get(id) ?? document.tombstones.get(id);
     },
     /** The entities that the person changed and of which the room hasn't confirmed that, though it may have heard of it. */
@@ -465,7 +468,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       if (before) ownTexts.set(id, rewriteText(before, text, `${prefix}-${count + 1}`));
     },
     /** Puts own operations on top. They go out with the next `send`. */
-    add(ops: readonly LiveEditOp[], back?: TakenBack): OwnEdit[] {
+    add(ops: readonly LiveEditOp[], back?: TakenBack, again?: OwnEdit): OwnEdit[] {
       const made: OwnEdit[] = [];
       const frames = splitIntoFrames(ops);
       if (frames.flat().length < ops.length) hasUntold = true;
@@ -473,7 +476,10 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         const id = `${prefix}-${++count}`;
         const named = frame.map((op) => nameLetters(op, id));
         const applied = applyEntityOperations(document, named, id);
-        const own = { change: describeChange(document.records, applied.before), isPlaced: false };
+        const change = describeChange(document.records, applied.before);
+        // The step that made it goes on with it.
+        const own = again && made.length === 0 ? again : { change, isPlaced: false };
+        Object.assign(own, { change, isPlaced: false });
         made.push(own);
         batches.push({
           id,
@@ -508,6 +514,10 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         newestSent = batch.id;
         send(batch.id, batch.ops);
       }
+    },
+    /** What the person did that has no place in the room yet, edit by edit. */
+    get late(): { ops: readonly LiveEditOp[]; own: OwnEdit }[] {
+      return batches.map(({ ops, own }) => ({ ops, own }));
     },
     /** Whether something has to be sent as soon as what comes before it has its place. */
     get isWaiting(): boolean {

@@ -279,6 +279,7 @@ export function applyEntityOperations(
   const ends = settleEnds(checkpoint, operations);
   const spared = findSpared(checkpoint, operations);
   const missed: LiveEditOp[] = [];
+  const goneTwice = new Set<string>();
   const placed: string[] = [];
   const gone: string[] = [];
   /** What others than those who knew of it have taken something out of. */
@@ -288,7 +289,10 @@ export function applyEntityOperations(
   for (const operation of operations) {
     if (operation.k === "del") {
       const known = records.get(operation.e);
-      if (!known) continue;
+      if (!known) {
+        goneTwice.add(operation.e);
+        continue;
+      }
       if (spared.has(operation.e)) {
         // Whoever deleted it has to see it again.
         if (!before.has(operation.e)) before.set(operation.e, known);
@@ -309,7 +313,7 @@ export function applyEntityOperations(
       if (!known && !isWhole && !operation.c && isWork(operation)) missed.push(operation);
       if ((!known && !isWhole) || (known && isWhole && operation.c)) continue;
       // Others may have what lay in a group that comes back.
-      if (operation.c && isWhole) left.add(id);
+      if ((operation.c || operation.t) && isWhole) left.add(id);
       if (known && operation.c) {
         const next = putBack(find, id, known, operation);
         if (isSameJson(next, known)) continue;
@@ -390,6 +394,14 @@ export function applyEntityOperations(
       gone.push(...parts);
       at = group.parentId;
     }
+  }
+  // Who brings back what went with it brings these back no more.
+  for (const deletion of new Set([...goneTwice].flatMap((id) => goneWith.get(id) ?? []))) {
+    const [twice, once] = [true, false].map(
+      (isTwice) => new Map([...deletion].filter(([id]) => goneTwice.has(id) === isTwice)),
+    );
+    if (once!.size > 0)
+      for (const part of [twice!, once!]) for (const id of part.keys()) goneWith.set(id, part);
   }
   const together = new Map(gone.flatMap((id) => (records.has(id) ? [] : [[id, tombstones.get(id)!]])));
   for (const id of together.keys()) goneWith.set(id, together);

@@ -65,13 +65,17 @@ function* piecesOf(clips: Clips, id: string): Generator<string> {
   }
 }
 
+/** Whether a clip goes on in another one. */
+export const isCutClip = (clips: Clips, id: string): boolean =>
+  clips.records.has(id) && nextPiece(clips, id) !== undefined;
+
 /** The ends that clips get by operations, where others have cut them or changed their ends meanwhile. */
 export function settleEnds(clips: Clips, operations: readonly LiveEditOp[]): Map<string, number> {
   const ends = new Map<string, number>();
   const endOf = (id: string) => trimOf(clips.records.get(id))?.end;
   const cutIds = new Set<string>();
   for (const op of operations) {
-    if (op.k !== "put" || op.r === undefined || !clips.records.has(op.r)) continue;
+    if (op.k !== "put" || op.r === undefined || !clips.records.has(op.r) || clips.records.has(op.e)) continue;
     cutIds.add(op.r);
     const rest = op.s?.Trim as Trim;
     const now = endOf(op.r);

@@ -28,7 +28,7 @@ export {
   validateEntityRecordMap,
   WITHIN_PARENT,
 } from "./checkpoint";
-export { findCutClip } from "./cuts";
+export { findCutClip, isCutClip } from "./cuts";
 export { isLayerRow } from "./kinds";
 export {
   bringUpToDate,

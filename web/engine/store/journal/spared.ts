@@ -22,9 +22,9 @@ export function nameWork({ properties }: SharedEntity): string {
   return (a >>> 0).toString(36) + (b >>> 0).toString(36);
 }
 
-/** Whether an operation does more than to put something elsewhere. */
-export const isWork = ({ s = {}, u = [] }: Extract<LiveEditOp, { k: "put" }>): boolean =>
-  [...Object.keys(s), ...u].some((name) => !NO_WORK.test(name));
+/** Whether an operation does more than to put something elsewhere. Whoever did that without the others meant it. */
+export const isWork = ({ s = {}, u = [], t }: Extract<LiveEditOp, { k: "put" }>): boolean =>
+  [...Object.keys(s), ...u].some((name) => !NO_WORK.test(name) || (t && name !== "ItemIndex"));
 
 interface Document {
   records: ReadonlyMap<string, SharedEntity>;
