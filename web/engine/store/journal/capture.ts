@@ -307,19 +307,35 @@ export class EntityJournal {
     await this.#writePast(gone);
   }
 
+  /** Entries that go, and the one write that takes them along: two at once would each find the other's. */
+  readonly #forgotten = new Set<string>();
+  #forgetting: Promise<void> | null = null;
+
   /** What others heard is past now. */
-  async #writePast(gone: readonly string[]): Promise<void> {
-    const head = this.#listed?.get(HEAD.id);
-    const past = head?.past && this.findPast?.();
-    const next = past && { ...head, past: { ...past, got: head.past!.got } };
-    if (next) this.#listed?.set(HEAD.id, next);
-    await writeTogether(await this.openDatabase(), ["journal"], function* (transaction) {
-      const journal = transaction.objectStore("journal");
-      for (const id of gone) yield journal.delete(id);
-      if (next) yield journal.put(next);
+  #writePast(gone: readonly string[]): Promise<void> {
+    for (const id of gone) this.#forgotten.add(id);
+    this.#forgetting ??= this.#writeForgotten().finally(() => {
+      this.#forgetting = null;
     });
-    // A batch that was on its way had just written that the copy goes further.
-    if (next && this.#listed?.get(HEAD.id) !== next) await this.#writePast([]);
+    return this.#forgetting;
+  }
+
+  async #writeForgotten(): Promise<void> {
+    for (let isDone = false; !isDone; ) {
+      const gone = [...this.#forgotten].filter((id) => !this.#listed?.has(id));
+      this.#forgotten.clear();
+      const head = this.#listed?.get(HEAD.id);
+      const past = head?.past && this.findPast?.();
+      const next = past && { ...head, past: { ...past, got: head.past!.got } };
+      if (next) this.#listed?.set(HEAD.id, next);
+      await writeTogether(await this.openDatabase(), ["journal"], function* (transaction) {
+        const journal = transaction.objectStore("journal");
+        for (const id of gone) yield journal.delete(id);
+        if (next) yield journal.put(next);
+      });
+      // A batch that was on its way may have just written that the copy goes further.
+      isDone = this.#forgotten.size === 0 && (!next || this.#listed?.get(HEAD.id) === next);
+    }
   }
 
   /** The account has these rows, which were read at `savedAt`. Nothing may be written meanwhile. */
