@@ -5,6 +5,7 @@ import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { parseColorValue } from "@engine/world/colour";
 import { deleteEntity, type EditorWorld, PaintKind, setComponent, suspend } from "@engine/world/core";
 import type { SavedGradient } from "@ui/controls";
+import { besideOthers } from "./beside";
 import { readStops } from "./live-stops";
 
 /**
@@ -20,18 +21,9 @@ export const wrapAngle = (degrees: number): number => ((degrees % 360) + 360) % 
 const setOffset = (world: EditorWorld, stop: number, offset: number) =>
   setComponent(world, stop, world.components.ColorStop, { offset });
 
-/** Too near to be told apart, and far enough to stay in order. */
-const JUST_BESIDE = 1e-5;
-
-/**
- * Moves a stop. Where another one stands already it stays on the side that it came from: on the other one's place, either
- * could be the first, and the colours between them and their neighbours would jump.
- */
+/** Moves a stop; one that meets another stays on its side. */
 export function moveStop(world: EditorWorld, fill: number, stop: number, offset: number): void {
-  const stops = readStops(world, fill);
-  const from = stops.find(({ id }) => id === stop)?.offset ?? offset;
-  const isMet = stops.some((other) => other.id !== stop && other.offset === offset);
-  const next = isMet ? offset + Math.sign(from - offset) * JUST_BESIDE : offset;
+  const next = besideOthers(readStops(world, fill), stop, offset);
   if (next !== world.components.ColorStop.offset[stop]) setOffset(world, stop, next);
 }
 

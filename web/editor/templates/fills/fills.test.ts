@@ -5,6 +5,8 @@ import {
   flipStops,
   fromSaved,
   insertStop,
+  moveStop,
+  placedStops,
   removeStop,
   spreadStops,
   wrapDegrees,
@@ -40,6 +42,12 @@ test("a new stop changes nothing that is seen", () => {
   expect([-90, 450, 350 + 90].map(wrapDegrees)).toEqual([270, 90, 80]);
   const saved = { id: "s", type: "angular", rotation: 370, stops: [...gradient(0, 1).stops] } as const;
   expect(fromSaved({ ...saved, stops: [...saved.stops] })).toMatchObject({ kind: "radial", rotation: 10 });
+});
+
+test("a stop that was added stays before the one that it is moved onto", () => {
+  const moved = moveStop(insertStop(gradient(0, 1), 0.5), 2, 1);
+  expect(placedStops(moved).map(({ id }) => id)).toEqual([0, 2, 1]);
+  expect(offsetsOf(moved)).toEqual([0, 1, 1]);
 });
 
 const keys = { modeKey: "m", colorKey: "c", color2Key: "d", gradientKey: "g", assetKey: "a" };

@@ -1,3 +1,4 @@
+import { besideOthers } from "@editor/paints/gradient/beside";
 import { clamp01 } from "@engine/basics";
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
 import { gradientStopColor } from "@engine/world/templates";
@@ -44,6 +45,10 @@ export const changeStop = (
   changed: number,
   change: Partial<TemplateGradientStop>,
 ): TemplateGradient => withStops(gradient, (stop, id) => (id === changed ? { ...stop, ...change } : stop));
+
+/** Moves a stop; one that meets another stays on its side. */
+export const moveStop = (gradient: TemplateGradient, moved: number, offset: number): TemplateGradient =>
+  changeStop(gradient, moved, { offset: besideOthers(placedStops(gradient), moved, offset) });
 
 /** Adds a stop in the colour that the gradient has there, so that it looks as before. */
 export function insertStop(gradient: TemplateGradient, offset: number): TemplateGradient {

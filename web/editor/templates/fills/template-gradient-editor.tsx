@@ -9,6 +9,7 @@ import {
   flipStops,
   fromSaved,
   insertStop,
+  moveStop,
   placedStops,
   removeStop,
   spreadStops,
@@ -50,16 +51,21 @@ export function TemplateGradientEditor(props: {
     placeOf: (offset) => clamp(offset, 0, 1),
     insert,
     add: () => insert(0.5),
-    move: (id, offset) => change(changeStop(value(), id, { offset })),
+    move: (id, offset) => change(moveStop(value(), id, offset)),
     duplicate(id) {
       change(duplicateStop(value(), id));
       return value().stops.length - 1;
     },
     remove: (id) => change(removeStop(value(), id)),
     spread: () => change(spreadStops(value())),
-    change: (id, { color, ...rest }) =>
+    change: (id, { color, offset, ...rest }) =>
       change(
-        changeStop(value(), id, { ...rest, ...(color === undefined ? {} : { color: colorIntToHex(color) }) }),
+        offset === undefined
+          ? changeStop(value(), id, {
+              ...rest,
+              ...(color === undefined ? {} : { color: colorIntToHex(color) }),
+            })
+          : moveStop(value(), id, offset),
       ),
     savedType: () => value().kind,
     applySaved: (saved) => change(fromSaved(saved)),
