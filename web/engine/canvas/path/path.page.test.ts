@@ -3,6 +3,7 @@ import { readCurrentPath, setKeyframe, toggleKeyframeAtPlayhead } from "@engine/
 import { addShaderEffect, findLayerEffect, readEffectParams, writeEffectParams } from "@engine/effects";
 import { seenBounds } from "@engine/render/extent";
 import { hitTestEntity } from "@engine/render/hit";
+import { startOn, startOutlineAt } from "@engine/render/paint";
 import { buildShapeOutline } from "@engine/render/shape";
 import { addTextAnimation, findTextPreset } from "@engine/text-animator";
 import { placeOnCanvas } from "@engine/transforms";
@@ -389,11 +390,43 @@ test("a vertex becomes the first point, the arrow turns the stroke round", () =>
   page.frame();
   const { PathStart } = world.components;
   press([300, 200]);
-  expect(PathStart[eid]).toEqual({ first: [2], reverse: [false] });
+  expect(PathStart[eid]).toEqual({ first: [10], reverse: [false] });
   // From there the stroke runs to the left.
   press([285, 200]);
-  expect(PathStart[eid]).toEqual({ first: [2], reverse: [true] });
+  expect(PathStart[eid]).toEqual({ first: [10], reverse: [true] });
   press([300, 185]);
-  expect(PathStart[eid]).toEqual({ first: [2], reverse: [false] });
+  expect(PathStart[eid]).toEqual({ first: [10], reverse: [false] });
   expect(world.history.undoLabels).toEqual(["Set first point", "Reverse path", "Reverse path"]);
+});
+
+test("the first point of a rectangle stays at its corner, however round that gets", () => {
+  const { world } = page;
+  const { CornerRadius, PathStart } = world.components;
+  const eid = addBox(world, [100, 100, 200, 100]);
+  selectOnly(world, eid);
+  setTrimEditTarget(eid);
+  page.frame();
+  const startAt = (radius: number) => {
+    setComponent(world, eid, CornerRadius, radius);
+    const outline = buildShapeOutline(world, eid)!;
+    const [{ x, y }] = startOutlineAt(outline, startOn(world, eid, outline));
+    return [Math.round(x), Math.round(y)];
+  };
+  press([300, 200]);
+  expect([0, 10, 30, 0].map(startAt)).toEqual([
+    [200, 100],
+    [200, 90],
+    [200, 70],
+    [200, 100],
+  ]);
+  // The other end of the same corner.
+  startAt(30);
+  page.frame();
+  press([270, 200]);
+  expect([30, 10, 0].map(startAt)).toEqual([
+    [170, 100],
+    [190, 100],
+    [200, 100],
+  ]);
+  expect(PathStart[eid]!.reverse).toEqual([false]);
 });

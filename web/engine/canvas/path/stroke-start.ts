@@ -2,11 +2,12 @@ import { projectSignal } from "@engine/basics";
 import { entityScreenTransform } from "@engine/canvas/camera";
 import { ACCENT, type HudFrame, pushHudRegion } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
-import { startOutlineAt } from "@engine/render/paint";
+import { rectangleStart, startOn, startOutlineAt } from "@engine/render/paint";
 import { buildShapeOutline, segmentVertices } from "@engine/render/shape";
 import {
   type EditorWorld,
   entityExists,
+  GeometryKind,
   hasComponent,
   type PathStartValue,
   setComponent,
@@ -37,13 +38,13 @@ let marks: { eid: number; list: Mark[] } = { eid: -1, list: [] };
 export function drawPathStartHud({ world, context, resolution }: HudFrame): void {
   const eid = trimEditTarget();
   if (eid === null) return;
-  const { Deleted, PathStart, Selected } = world.components;
+  const { Deleted, Selected } = world.components;
   if (!entityExists(world, eid) || !hasComponent(world, eid, Selected) || hasComponent(world, eid, Deleted)) {
     setTrimEditTarget(null);
     return;
   }
   const outline = buildShapeOutline(world, eid) ?? [];
-  const started = startOutlineAt(outline, PathStart[eid]);
+  const started = startOutlineAt(outline, startOn(world, eid, outline));
   const { toScreen } = sightOf(world, eid, entityScreenTransform(world, eid));
   marks = { eid, list: [] };
   const quads: Quad[] = [];
@@ -150,7 +151,8 @@ function handlePathStartGesture(world: EditorWorld, event: GestureEvent): void {
     start.reverse[mark.subpath] = !start.reverse[mark.subpath];
     write("Reverse path");
   } else if (subpath.closed) {
-    start.first[mark.subpath] = mark.vertex;
+    const isRectangle = world.components.Geometry[eid] === GeometryKind.RECT;
+    start.first[mark.subpath] = isRectangle ? rectangleStart(subpath, mark.vertex) : mark.vertex;
     write("Set first point");
   } else if (mark.vertex === 0 || mark.vertex === subpath.segs.length) {
     // An open line can only begin at one of its ends.

@@ -50,7 +50,7 @@ export {
 export { FAILED_MEDIA_COLOR, fullFrames, type Picture, shaderSourceRect } from "./media-fill";
 export { type CanvasShadow, drawClippedShadow, drawOffsetShadow, type TracePath } from "./offset-shadow";
 export { type Outline, outlineOf, traceEntityOutline, traceOutlineInset } from "./outline";
-export { startOutlineAt } from "./path-start";
+export { rectangleStart, startOn, startOutlineAt } from "./path-start";
 export {
   type ShaderFillHost,
   type ShaderFills,

@@ -27,7 +27,7 @@ import { type SegmentSubpath, type TrimWindow, trimAndDashPath } from "@engine/w
 import { blendModeOf } from "./fills";
 import { paintStyle } from "./gradient";
 import { type Outline, outlineOf } from "./outline";
-import { startOutlineAt } from "./path-start";
+import { startOn, startOutlineAt } from "./path-start";
 import { BLEND_OPERATIONS, type DrawContext } from "./style";
 
 const JOINS: Record<number, CanvasLineJoin> = {
@@ -395,7 +395,8 @@ function tracePartialOutline(
   const dashOffset = Computed.dashOffset[eid] ?? 0;
   const stroked = buildShapeOutline(world, eid, inset) ?? [];
   const chosenOn = inset && PathStart[eid] ? buildShapeOutline(world, eid) : null;
-  const outline = startOutlineAt(stroked, PathStart[eid], chosenOn ?? stroked).filter(takes);
+  const own = chosenOn ?? stroked;
+  const outline = startOutlineAt(stroked, startOn(world, eid, own), own).filter(takes);
   // Each subpath may be trimmed by itself instead of all as one line.
   const lines = trim && PathTrim.mode[eid] === 1 ? outline.map((subpath) => [subpath]) : [outline];
   ctx.beginPath();
