@@ -1,5 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { DesktopFileHandle, extensionOfMediaType, mainBridgeClient } from "@engine/desktop";
+import { DesktopFileHandle, extensionOfMediaType, hasFileExtension, mainBridgeClient } from "@engine/desktop";
 import {
   type AssetRecord,
   buildPathAssetRecord,
@@ -88,7 +88,7 @@ function listTree(world: EditorWorld, folderId: string | null, levels: number): 
 function safeExportName({ id, name, mimeType }: Pick<AssetRecord, "id" | "name" | "mimeType">): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: names from elsewhere may hold them.
   const safe = name.replace(/[\\/:*?"<>|\u0000-\u001f]/g, "_").trim() || id;
-  return /\.[^.\s]{1,8}$/.test(safe) ? safe : safe + extensionOfMediaType(mimeType);
+  return hasFileExtension(safe) ? safe : safe + extensionOfMediaType(mimeType);
 }
 
 /** Writes a file into a folder under the first free name. */

@@ -1,3 +1,4 @@
+import { hasFileExtension } from "@engine/desktop";
 import { scanMediaInUse } from "@engine/edit/media-uses";
 import { extensionForMimeType, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, listFramePictures, readWholeFile } from "@engine/media/source";
@@ -16,7 +17,7 @@ const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 
 /** A name that every folder takes, with an extension. */
 function fileNameOf({ name, mimeType }: Pick<AssetRecord, "name" | "mimeType">): string {
   const plain = safeFileName(name) || "file";
-  return /\.[a-z0-9]+$/i.test(plain) ? plain : plain + (extensionForMimeType(mimeType) || ".bin");
+  return hasFileExtension(plain) ? plain : plain + (extensionForMimeType(mimeType) || ".bin");
 }
 
 /** An asset's file, or all pictures of a sequence. */

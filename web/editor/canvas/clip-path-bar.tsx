@@ -24,9 +24,11 @@ export function ClipPathBar(props: { world: EditorWorld }) {
       <div
         role="toolbar"
         aria-label="Clip path"
-        class="absolute bottom-16 left-1/2 z-20 flex h-10 -translate-x-1/2 items-center gap-2 whitespace-nowrap rounded-xl border bg-background pr-1.5 pl-3 text-xs shadow-panel"
+        class="absolute bottom-16 left-1/2 z-20 flex h-10 max-w-[calc(100%-1rem)] -translate-x-1/2 items-center gap-2 whitespace-nowrap rounded-xl border bg-background pr-1.5 pl-3 text-xs shadow-panel"
       >
-        <span aria-live="polite">{message()}</span>
+        <span class="truncate" aria-live="polite">
+          {message()}
+        </span>
         <Tooltip>
           <TooltipTrigger as={Button} variant="ghost" onClick={() => finishClipPathPicking(props.world)}>
             Cancel

@@ -61,7 +61,7 @@ export function PromptComposer() {
     <section
       ref={composer}
       aria-label="Generate with AI"
-      class="absolute bottom-16 left-1/2 z-20 flex w-[min(36rem,calc(100%-1.5rem))] -translate-x-1/2 flex-col gap-2 rounded-xl border bg-background p-2 shadow-lift"
+      class="absolute bottom-16 left-1/2 z-20 flex max-h-[calc(100%-4.75rem)] w-[min(36rem,calc(100%-1.5rem))] -translate-x-1/2 flex-col gap-2 rounded-xl border bg-background p-2 shadow-lift"
       onDragEnter={() => {
         enters++;
         setDraggedOver(true);
@@ -76,16 +76,18 @@ export function PromptComposer() {
       }}
       onDrop={(event) => void takeDropped(event)}
     >
-      <PromptAttachments request={request} />
-      <PromptField
-        value={settings().prompt}
-        onWrite={(prompt) => request.set({ prompt })}
-        onSubmit={submit}
-        onClose={close}
-      />
-      <Show when={refusal() ?? (request.isDrawn() && DRAWN)}>
-        {(text) => <p class="px-2 text-muted-foreground">{text()}</p>}
-      </Show>
+      <div class="flex min-h-0 flex-col gap-2 overflow-y-auto *:shrink-0">
+        <PromptAttachments request={request} />
+        <PromptField
+          value={settings().prompt}
+          onWrite={(prompt) => request.set({ prompt })}
+          onSubmit={submit}
+          onClose={close}
+        />
+        <Show when={refusal() ?? (request.isDrawn() && DRAWN)}>
+          {(text) => <p class="px-2 text-muted-foreground">{text()}</p>}
+        </Show>
+      </div>
       <div class="flex items-center gap-1">
         <div class="flex min-w-0 flex-1 flex-wrap items-center gap-1">
           <ChoiceSelect

@@ -36,7 +36,7 @@ export function AiEditToolsPanel() {
         <div
           role="toolbar"
           aria-label="AI tools"
-          class="absolute bottom-16 left-1/2 z-10 flex h-9 -translate-x-1/2 animate-untouchable items-center gap-0.5 rounded-xl border bg-background px-1 shadow-lift"
+          class="absolute bottom-16 left-1/2 z-10 flex h-9 max-w-[calc(100%-1rem)] -translate-x-1/2 animate-untouchable items-center gap-0.5 overflow-x-auto rounded-xl [scrollbar-width:none] *:shrink-0 border bg-background px-1 shadow-lift"
         >
           <Show when={hasCaptions()}>
             <Button

@@ -1,4 +1,4 @@
-import { downloadFile, removeEmptyFile } from "@engine/desktop";
+import { downloadFile, hasFileExtension, removeEmptyFile } from "@engine/desktop";
 import { type AssetRecord, listFramePictures, readWholeFile } from "@engine/media/source";
 import {
   canUseSaveFilePicker,
@@ -95,9 +95,8 @@ export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promi
 
 /** A name that no other entry has, wherever the archive is unpacked, and that can't lead out of the folder there. */
 export function uniqueZipEntryName(displayName: string, fileName: string, used: NameSet): string {
-  const ending = /\.[a-z0-9]{1,5}$/i;
   let name = safeFileName(displayName) || safeFileName(fileName) || "file";
-  if (!ending.test(name)) name += ending.exec(fileName)?.[0] ?? "";
+  if (!hasFileExtension(name)) name += /\.[a-z0-9]{1,5}$/i.exec(fileName)?.[0] ?? "";
   return takeName(name, used);
 }
 

@@ -85,7 +85,7 @@ export function CanvasToolbar() {
         handleEvent: (event: WheelEvent) => forwardWheelToCanvas(event, event.currentTarget as Element),
         passive: false,
       }}
-      class="absolute bottom-3 left-1/2 z-20 flex h-10 -translate-x-1/2 items-center rounded-xl border bg-background px-1.5 shadow-lift"
+      class="absolute bottom-3 left-1/2 z-20 flex h-10 max-w-[calc(100%-1rem)] -translate-x-1/2 items-center overflow-x-auto rounded-xl [scrollbar-width:none] *:shrink-0 border bg-background px-1.5 shadow-lift"
     >
       <ToolButton shown={currentOf(VIEW_TOOLS) ?? VIEW_TOOLS[0]} pressed={!!currentOf(VIEW_TOOLS)} />
       <ToolMenu label="Select tool" tools={VIEW_TOOLS} />

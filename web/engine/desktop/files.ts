@@ -134,6 +134,9 @@ export async function openFilePicker(
   }
 }
 
+/** Whether a name ends as names of files do: "Interview 1.5" and "A lemon. Soft light" don't. */
+export const hasFileExtension = (name: string): boolean => /\.(?=\w*[a-z])[a-z0-9]{2,5}$/i.test(name);
+
 /** Saves a file through the page's downloads. */
 export async function downloadFile(
   source: Blob | FileSystemFileHandle | DesktopFileHandle,
@@ -142,7 +145,8 @@ export async function downloadFile(
   const blob = source instanceof Blob ? source : await source.getFile();
   let downloadName = name || (blob instanceof File ? blob.name : "untitled");
   // A plain blob keeps the name that its caller gave.
-  if (name && blob instanceof File && !/\.[^.]+$/.test(name)) downloadName += extensionOfMediaType(blob.type);
+  if (name && blob instanceof File && !hasFileExtension(name))
+    downloadName += extensionOfMediaType(blob.type);
   const link = document.createElement("a");
   link.target = "_blank";
   link.download = downloadName;

@@ -6,6 +6,7 @@ export {
   downloadFile,
   ensureFileImportInput,
   FILE_IMPORT_INPUT_ID,
+  hasFileExtension,
   isDesktopFileHandleRecord,
   materializeDesktopFile,
   openFilePicker,

@@ -37,7 +37,7 @@ export function DialogContent(
           own.overlayClass,
         )}
       />
-      <div class="pointer-events-none fixed inset-0 z-50 grid grid-cols-[minmax(0,1fr)] place-items-center p-4">
+      <div class="pointer-events-none fixed inset-0 z-50 grid grid-cols-[minmax(0,1fr)] grid-rows-[minmax(0,1fr)] place-items-center p-4">
         <Kobalte.Content
           data-slot="dialog-content"
           {...rest}

@@ -8,6 +8,7 @@ import {
 } from "@engine/world/core";
 import { activeSceneRect, boundsOfEntities, type Rect } from "./framing";
 import { createHandPan } from "./hand-pan";
+import { withoutMargin } from "./keep-view";
 import { endMiddlePan, startMiddlePan } from "./middle-pan";
 import { lookAt, panView, SMALLEST_ZOOM, zoomLevel, zoomView } from "./moves";
 import { createTouchView } from "./touch-view";
@@ -55,11 +56,11 @@ export function createCameraController(world: EditorWorld) {
   function centerRect(rect: Rect, { above, below, beside } = EDITOR_MARGINS): void {
     const box = canvas?.parentElement?.getBoundingClientRect();
     if (!box || !(box.width > 0 && box.height > 0)) return;
-    const scale = Math.max(
-      SMALLEST_ZOOM,
-      Math.min((box.width - 2 * beside) / rect.width, (box.height - above - below) / rect.height, 1),
-    );
-    lookAt(world, rect, scale, { x: box.width / 2, y: (box.height + above - below) / 2 });
+    const [width, height] = [withoutMargin(box.width, 2 * beside), withoutMargin(box.height, above + below)];
+    const scale = Math.max(SMALLEST_ZOOM, Math.min(width / rect.width, height / rect.height, 1));
+    // What is free lies above and below in the same proportion, however much that is.
+    const y = ((box.height - height) * above) / (above + below || 1) + height / 2;
+    lookAt(world, rect, scale, { x: box.width / 2, y });
   }
 
   function focusEntities(entities: readonly number[]): void {

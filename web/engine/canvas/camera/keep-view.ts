@@ -28,9 +28,16 @@ export function isSceneInView(world: EditorWorld, size: Size): boolean {
   return !rect || seenShare(world, rect, size) >= WHOLE;
 }
 
-/** The zoom at which a scene leaves so many pixels free. */
+/** What a margin leaves of a length: it takes no more than a part. */
+export const withoutMargin = (length: number, margin: number): number =>
+  length - Math.min(margin, 0.4 * length);
+
+/** The zoom at which a scene leaves so many pixels free, of a small canvas a part. */
 const fittingZoom = (rect: Rect, { width, height }: Size, free: number): number =>
-  Math.max(0.01, Math.min((width - free) / rect.width, (height - free) / rect.height));
+  Math.max(
+    0.01,
+    Math.min(withoutMargin(width, free) / rect.width, withoutMargin(height, free) / rect.height),
+  );
 
 interface Stretch {
   middle: number;

@@ -1,6 +1,7 @@
 import type { AnswerTo } from "@contracts/endpoint";
 import { hearVoice, readGeneration } from "@contracts/generations";
 import { beginReference } from "@contracts/uploads";
+import { firstLetters } from "@engine/basics";
 import { serviceOrigin } from "../service";
 import { currentUser } from "../session";
 import { ask, askForResponse } from "./ask";
@@ -25,7 +26,7 @@ const LONGEST_NAME = 42;
 /** What media are called that were made from a prompt. */
 export function generationNameFromPrompt(prompt: string): string {
   const text = prompt.replace(/\s+/g, " ").trim();
-  return text.length > LONGEST_NAME ? `${text.slice(0, LONGEST_NAME)}…` : text;
+  return text.length > LONGEST_NAME ? `${firstLetters(text, LONGEST_NAME)}…` : text;
 }
 
 /** An address that takes a file in pieces, for what is to be generated from it. */
