@@ -3,6 +3,7 @@ import {
   getClipMediaDurationFrames,
   keyframesOf,
   lastsToEnd,
+  settleFrame,
   TRIM_TO_END,
 } from "@engine/world/animation";
 import {
@@ -21,15 +22,12 @@ import {
 
 export { clipRate };
 
-/** The value of `Trim` with which the clip begins or ends at a frame of the scene. */
-function trimValueAtFrame(world: EditorWorld, clip: number, frame: number): number {
-  const delay = world.components.Computed.delay[clip] ?? 0;
-  const rate = clipRate(world, clip);
-  const exact = (frame - delay) * rate;
-  const whole = Math.round(exact);
-  // Whole frames of a slow clip lie apart; cut there, two neighbours would overlap or leave a gap.
-  return Math.round(delay + whole / rate) === frame ? whole : exact;
-}
+/**
+ * The value of `Trim` with which the clip begins or ends at a frame of the scene: that which plays then. Rounded, a slow clip
+ * that is cut in two would leave out a moment there.
+ */
+const trimValueAtFrame = (world: EditorWorld, clip: number, frame: number): number =>
+  settleFrame((frame - (world.components.Computed.delay[clip] ?? 0)) * clipRate(world, clip));
 
 /** What `Trim` becomes when the clip begins or ends at other frames of the scene. */
 export function trimForEdges(

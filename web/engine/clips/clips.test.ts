@@ -68,6 +68,7 @@ describe("the edges of clips", () => {
     { rate: 2, trim: { start: 20, end: 70 } },
     // A slow clip's own frames lie two apart on the timeline.
     { rate: 0.5, trim: { start: 5, end: 17.5 } },
+    { rate: 0.75, trim: { start: 7.5, end: 26.25 } },
   ])("are stored in the clip's own frames at speed $rate", ({ rate, trim }) => {
     const eid = clip(null, 30, 90, rate);
     setClipStart(world, eid, 40);
