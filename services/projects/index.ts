@@ -91,14 +91,31 @@ const save = route(contract.saveProject, async (call) => {
   return refuse(409, "version_conflict", { project: describeProject(outcome.newer) });
 });
 
+/** Somebody may have thousands, and everybody waits for each statement. */
+const LISTED_AT_ONCE = 500;
+
 const list = route(contract.listProjects, async ({ db, person, query }) => {
-  const projects = await db.query<Project & { may_edit: boolean }>(
-    `select projects.*, may_edit from projects join project_rights on project_id = id
-       where project_rights.person_id = $1 and not is_deleted and ($2 or provisional_since is null)
-       order by updated_at desc, id`,
+  // As one value, since thousands of rows would take five times as long.
+  const [{ all } = { all: null }] = await db.query<{ all: [id: string, mayEdit: boolean][] | null }>(
+    `select json_agg(json_build_array(id, may_edit) order by updated_at desc, id) as all
+       from projects join project_rights on project_id = id
+       where project_rights.person_id = $1 and not is_deleted and ($2 or provisional_since is null)`,
     [person.id, query.provisional === "1"],
   );
-  return { projects: projects.map((one) => ({ ...describeProject(one), may_edit: one.may_edit })) };
+  const projects = [];
+  for (let at = 0; at < (all?.length ?? 0); at += LISTED_AT_ONCE) {
+    const some = all!.slice(at, at + LISTED_AT_ONCE);
+    const rows = await db.query<Project>(
+      "select * from projects where id in (select jsonb_array_elements_text($1::text::jsonb)) and deleted_at is null",
+      [JSON.stringify(some.map(([id]) => id))],
+    );
+    const known = new Map(rows.map((row) => [row.id, row]));
+    for (const [id, mayEdit] of some) {
+      const project = known.get(id);
+      if (project) projects.push({ ...describeProject(project), may_edit: mayEdit });
+    }
+  }
+  return { projects };
 });
 
 const head = route(contract.readProject, async ({ db, person, query }) => {
