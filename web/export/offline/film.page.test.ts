@@ -7,6 +7,7 @@ import {
   setShaderParamKeyAtPlayhead,
   writeEffectParams,
 } from "@engine/effects";
+import type { AssetRecord, StoredFileHandle } from "@engine/media/source";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { createImageEncoder } from "@engine/render/offline";
 import {
@@ -316,13 +317,30 @@ test("a scene is clear where nothing covers it, at any time", async () => {
   ]);
 });
 
+/** Numbered pictures, as the fixtures of films have them. */
+async function numberedFolder(count: number): Promise<Partial<AssetRecord>> {
+  const context = new OffscreenCanvas(320, 180).getContext("2d")!;
+  const files: StoredFileHandle[] = [];
+  for (let number = 0; number < count; number++) {
+    for (let bit = 0; bit < 16; bit++) {
+      context.fillStyle = number & (2 ** bit) ? "#fff" : "#000";
+      context.fillRect(20 * bit, 0, 20, 180);
+    }
+    const file = new File([await context.canvas.convertToBlob()], `${number}.png`);
+    files.push({ kind: "file", name: file.name, getFile: async () => file });
+  }
+  return { type: "SEQUENCE", directoryHandle: { values: () => files } as never };
+}
+
 test.each([
-  [60, 1],
-  [60, 0.5],
-  [120, 0.25],
+  ["footage", 60, 1],
+  ["footage", 60, 0.5],
+  ["footage", 120, 0.25],
+  ["a folder of pictures", 60, 1],
+  ["a folder of pictures", 60, 0.5],
 ])(
-  "at %i a second, footage at %f × speed shows each of its frames as long as it lasts, and none from beyond its cut",
-  async (fps, speed) => {
+  "%s at %i frames a second and %f × speed shows each picture as long as it lasts, and none from beyond its cut",
+  async (kind, fps, speed) => {
     const { world } = await createStage();
     const { AssetId, Cache, Delay, Paint, PlaybackRate, Trim } = world.components;
     const scene = addScene(world, { width: 320, height: 180, length: 10 / speed });
@@ -330,10 +348,14 @@ test.each([
     setComponent(world, clip, PlaybackRate, speed);
     setComponent(world, clip, Trim, { start: 100, end: 110 });
     setComponent(world, clip, Delay, -100 / speed);
-    const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+    const isFolder = kind !== "footage";
+    const asset = await fixtureAsset("frames.mp4", {
+      ...{ width: 320, height: 180, frameRate: 30, duration: 10 },
+      ...(isFolder && (await numberedFolder(120))),
+    });
     world.assets.set(asset.id, asset);
     const fill = Cache.fills[clip]![0]!;
-    setComponent(world, fill, Paint, PaintKind.VIDEO);
+    setComponent(world, fill, Paint, isFolder ? PaintKind.SEQUENCE : PaintKind.VIDEO);
     setComponent(world, fill, AssetId, asset.id);
     const numbers: (number | null)[] = [];
     const velkFrameSink: FrameSink = {
