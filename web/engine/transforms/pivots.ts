@@ -7,8 +7,10 @@ import {
   entitySubtree,
   GeometryKind,
   hasComponent,
+  isLayer,
   isLive,
   onComponent,
+  parentOf,
   perWorld,
   type StepUpkeep,
   setComponent,
@@ -100,6 +102,8 @@ export const pivotUpkeep: StepUpkeep = {
     if (!changed.size) return;
     const live = [...changed].filter((eid) => isLive(world, eid));
     changed.clear();
+    // A track may get its layer in a step of its own.
+    for (const eid of live) if (parentOf(world, eid) === null && !isLayer(world, eid)) changed.add(eid);
     for (const group of new Set(live.flatMap((eid) => [eid, ...ancestorsOf(world, eid)])))
       if (needsPivot(world, group)) keepPivot(world, group, transformOrigin(world, group));
   },
