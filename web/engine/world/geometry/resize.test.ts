@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ConstraintMode, hasComponent } from "../core";
+import { appendChild, ConstraintMode, hasComponent } from "../core";
 import { createTestWorld } from "../core/testing";
 import { instantiateEntityRows, serializeEntityRow } from "../rows";
 import { resizeEntity } from "./resize";
@@ -50,6 +50,29 @@ test("a child that is stretched stays a pixel wide in a frame too small for it, 
     return width[child];
   });
   expect(widths).toEqual([1, 1, 50, 100]);
+});
+
+test("what keeps its proportions in a group follows at each size, however large the group has become", () => {
+  const Constraint = { horizontal: ConstraintMode.SCALE, vertical: ConstraintMode.MIN };
+  const {
+    world,
+    frame,
+    child: group,
+  } = frameWith(ConstraintMode.SCALE, 20, 0, { Geometry: undefined, Size: undefined, Group: {} });
+  const { Computed, Size } = world.components;
+  const row = { id: "3", eid: 3, Geometry: 0, Size: { width: 40, height: 20 }, Constraint };
+  const layer = instantiateEntityRows(world, [row]).get(3)!;
+  appendChild(world, layer, group);
+  const widths = [
+    [300, 40],
+    [600, 500],
+  ].map(([width, content]) => {
+    Computed.width[group] = content!;
+    resizeEntity(world, frame, { width });
+    return Size.width[layer];
+  });
+  expect(widths).toEqual([60, 120]);
+  expect(hasComponent(world, group, Size)).toBe(false);
 });
 
 test("a child that is stretched gets its size back also in a page that opens the small frame", () => {

@@ -88,7 +88,7 @@ function atLeastOnePixel(
 /** Remembers the sizes that the next layout of an entity's constrained children is measured against. */
 export function snapshotConstraintSizes(world: EditorWorld, eid: number): void {
   if (world.suspended.layout) return;
-  const { Computed, Constraint, ConstraintCache: cache, Sequential, Size } = world.components;
+  const { Computed, Constraint, ConstraintCache: cache, Group, Sequential, Size } = world.components;
   let reference: number | null = eid;
   while (reference !== null && hasComponent(world, reference, Sequential)) {
     reference = parentOf(world, reference);
@@ -107,7 +107,7 @@ export function snapshotConstraintSizes(world: EditorWorld, eid: number): void {
         cache.childWidth[child] = Computed.width[child];
         cache.childHeight[child] = Computed.height[child];
       }
-      if (hasComponent(world, child, Size)) visit(child, child);
+      if (hasComponent(world, child, Size) || hasComponent(world, child, Group)) visit(child, child);
     }
   };
   visit(eid, reference);
@@ -143,7 +143,7 @@ function constrainAxis(
 
 /** Moves and resizes the constrained children of an entity after the computed size of `reference` changed. */
 export function applyChildConstraints(world: EditorWorld, eid: number, reference: number): void {
-  const { Computed, Constraint, ConstraintCache: cache, Sequential, Size } = world.components;
+  const { Computed, Constraint, ConstraintCache: cache, Group, Sequential, Size } = world.components;
   const children = liveChildren(world, eid);
   for (const child of children) {
     if (hasComponent(world, child, Sequential)) applyChildConstraints(world, child, reference);
@@ -169,8 +169,10 @@ export function applyChildConstraints(world: EditorWorld, eid: number, reference
 
     const horizontal = Constraint.horizontal[child];
     const vertical = Constraint.vertical[child];
+    // A group stores no size. It is as large as its content, which keeps to its sides.
+    const isGroup = hasComponent(world, child, Group);
     const authored = (axis: "width" | "height") =>
-      (hasComponent(world, child, Size) ? Size[axis][child] : undefined) ?? length[axis];
+      (!isGroup && hasComponent(world, child, Size) ? Size[axis][child] : undefined) ?? length[axis];
     const across = constrainAxis(
       horizontal,
       {
@@ -203,14 +205,13 @@ export function applyChildConstraints(world: EditorWorld, eid: number, reference
         width = Math.round(height * ratio);
       }
     }
-    if (width !== undefined) {
-      setComponent(world, child, Size, { width });
-      Computed.width[child] = cache.childWidth[child] = Math.round(width);
-    }
-    if (height !== undefined) {
-      setComponent(world, child, Size, { height });
-      Computed.height[child] = cache.childHeight[child] = Math.round(height);
-    }
+    const resizeTo = (side: Side, cached: "childWidth" | "childHeight", to: number | undefined) => {
+      if (to === undefined) return;
+      if (!isGroup) setComponent(world, child, Size, { [side]: to });
+      Computed[side][child] = cache[cached][child] = isGroup ? to : Math.round(to);
+    };
+    resizeTo("width", "childWidth", width);
+    resizeTo("height", "childHeight", height);
     layOut(world, child);
   }
 }
