@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { pipeline, Readable } from "node:stream";
+import { setTimeout as wait } from "node:timers/promises";
 import { createGunzip, createGzip } from "node:zlib";
 import type { Queries } from "../db";
 import {
@@ -11,7 +12,7 @@ import {
   type StoredFile,
   storeBytes,
 } from "../objects";
-import type { Service } from "../server";
+import { Allowances, LIMITS, refuse, type Service, Turns } from "../server";
 import { KEY, KEY_LENGTH, peekAtText, readKeys, type StoredDocument } from "./keys";
 import { noteMediaOfProject } from "./media";
 import { describeProject, findFull, type Project, refuseEdit } from "./record";
@@ -158,6 +159,21 @@ export async function dropSnapshot(queries: Queries, id: string): Promise<void> 
   );
 }
 
+const begun = new Allowances(LIMITS.begun);
+const beginning = new Turns({ atOnce: 2, forOne: 1, waiting: 10 });
+
+/** Copies a document for somebody in their turn. Whoever has begun with too many has to wait, or to come later. */
+const copyInTurn = (personId: string, bytes: number, copy: () => Promise<StoredFile>): Promise<StoredFile> =>
+  beginning.take(async () => {
+    const waitMs = begun.take(personId, 0);
+    if (waitMs > LIMITS.requests.longestWaitMs) {
+      refuse(429, "too_many_requests", { message: "That was too much at once. Try again in a moment." });
+    }
+    if (waitMs > 0) await wait(waitMs);
+    begun.take(personId, bytes);
+    return copy();
+  }, personId);
+
 /** Begins a person's project with a snapshot; null when they have one under that id. */
 export async function beginWith(
   service: Service,
@@ -172,12 +188,9 @@ export async function beginWith(
   if (full) refuseEdit(full);
   const { bytes, sha256 } = newest;
   // Packed anew, it may become a little longer.
-  const file = await storeCopy(
-    service,
-    newest.file,
-    new Map([[snapshotId, id]]),
-    personId,
-    bytes * 2 + SPARE_BYTES,
+  const maxBytes = bytes * 2 + SPARE_BYTES;
+  const file = await copyInTurn(personId, bytes, () =>
+    storeCopy(service, newest.file, new Map([[snapshotId, id]]), personId, maxBytes),
   );
   return db.transaction(async (queries) => {
     const [made] = await queries.query<Project>(

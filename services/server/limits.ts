@@ -87,6 +87,12 @@ export const LIMITS = {
   /** How much of a document's text is read in this process. Most are shorter, and another one takes a while to start. */
   documentHereBytes: 4 * 2 ** 20,
 
+  /**
+   * Documents that somebody begins with, in packed bytes: each is unpacked and packed anew, which takes some tenths of a
+   * second a megabyte. The first one may be of any length.
+   */
+  begun: { atOnce: 8 * 2 ** 20, aSecond: 256 * 1024 },
+
   /** Times that one person can put another one on boards, in a day: each of them is told with the first one's words. */
   boardInvitations: 20,
 
