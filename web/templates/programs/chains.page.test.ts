@@ -36,7 +36,7 @@ async function picture({ width, height }: { width: number; height: number }): Pr
   return new File([await canvas.convertToBlob()], "photo.png", { type: "image/png" });
 }
 
-test.each([1, 2, 3, 4, 5, 6, 7, 8])(
+test.each([1, 2, 3, 4, 5, 6, 7, 8, 1493])(
   "after ten changes around a template its pictures, their crops and its length are still there, seed %d",
   async (seed) => {
     const random = createMulberry32(seed);

@@ -106,11 +106,20 @@ export function loopSeconds(world: EditorWorld, mount: number, params: TemplateP
   return family ? family.loopSec(params) : Number(params.duration);
 }
 
-/** Whether a layer came with its frame and is still all that stands in it, such as a dock before its wallpaper. */
-export function isWholeFrame(world: EditorWorld, layer: number): boolean {
+const bringsFrame = ({ template, params }: Pick<TemplateSettings, "template" | "params">): boolean =>
+  FAMILIES.get(template)?.bringsFrame?.(params) ?? false;
+
+/**
+ * Whether a layer came with its frame and is still all that stands in it, such as a dock before its wallpaper. `former`
+ * is the template that it was until now.
+ */
+export function isWholeFrame(
+  world: EditorWorld,
+  layer: number,
+  former: Parameters<typeof bringsFrame>[0] | null = null,
+): boolean {
   const frame = parentOf(world, layer);
   const template = isTemplateLayer(world, layer) ? currentTemplate(world, layer) : null;
-  const bringsFrame = template && FAMILIES.get(template.template)?.bringsFrame?.(template.params);
-  if (frame === null || !bringsFrame) return false;
+  if (frame === null || !template || !bringsFrame(template) || !bringsFrame(former ?? template)) return false;
   return childrenInOrder(world, frame, [world.components.Geometry]).length === 1;
 }

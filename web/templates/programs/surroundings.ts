@@ -207,7 +207,7 @@ export function followTemplate(
   followSound(world, host, family, after, former);
   const seconds = family.loopSec(after.params);
   const formerSeconds = former && family.loopSec(former.params);
-  const isFree = layer === host && !isWholeFrame(world, host);
+  const isFree = layer === host && !isWholeFrame(world, host, before);
   // Such a clip belongs to the film that it is in: another template keeps to it.
   const isLengthKept =
     formerSeconds === null
