@@ -1329,7 +1329,9 @@ test.each(["live", "apart"])(
         const [mine, theirs] = edits as [TemplateEdit, TemplateEdit];
         const isOne = (a: string, b: string) => a === b || b.startsWith(`${a}.`);
         if (isOne(mine.at, theirs.at) || isOne(theirs.at, mine.at)) continue;
-        if (edits.some(({ make }) => isSameJson(make(before), before))) continue;
+        // Of two neighbours that change places each can be the one that was moved.
+        const wanted = edits.map(({ make }) => make(before));
+        if (isSameJson(wanted[0], wanted[1]) || wanted.some((one) => isSameJson(one, before))) continue;
         if (way === "apart") pages[0].disconnect();
         for (const [person, page] of pages.entries()) change(page, edits[person]!);
         if (way === "apart") {

@@ -35,15 +35,16 @@ function photosIn(settings: Settings): Settings[] {
     return [value, Array.isArray(list) ? (list as unknown[]) : []] as const;
   });
   const count = Math.max(...lists.map(([, { length }]) => length));
-  return Array.from({ length: count }, (_, place) =>
-    Object.fromEntries(lists.flatMap(([value, list]) => (isSet(list[place]) ? [[value, list[place]]] : []))),
-  );
+  return Array.from({ length: count }, (_, place) => {
+    const set = lists.flatMap(([value, list]) => (isSet(list[place]) ? [[value, list[place]] as const] : []));
+    return set.length ? Object.fromEntries(set) : { hidden: false };
+  });
 }
 
 const listsOf = (photos: readonly Settings[]): Settings =>
   Object.fromEntries(
     Object.entries(OF_PHOTOS).flatMap(([value, name]) => {
-      const length = photos.findLastIndex((photo) => value in photo) + 1;
+      const length = photos.findLastIndex((photo) => isSet(photo[value])) + 1;
       const list = photos.slice(0, length).map((photo) => photo[value] ?? NOTHING[value] ?? null);
       return length ? [[name, list]] : [];
     }),
@@ -158,7 +159,11 @@ function entriesIn(settings: Settings): Map<string, Entry[]> {
     if (entry) entry.values = { ...entry.values, [name]: value };
   }
   const inOrder = (a: Entry, b: Entry) => a.at - b.at || (a.id < b.id ? -1 : 1);
-  return new Map(Array.from(lists, ([list, entries]) => [list, [...entries.values()].sort(inOrder)]));
+  // Only a place is left of one that somebody has moved while another person removed it.
+  const isWhole = ({ values }: Entry) => Object.keys(values).length > 0;
+  return new Map(
+    Array.from(lists, ([list, entries]) => [list, [...entries.values()].filter(isWhole).sort(inOrder)]),
+  );
 }
 
 /** Settings as the document holds them. `before` is what it held until now: entries keep their ids. */

@@ -16,6 +16,7 @@ import {
   instantiateEntityRows,
   putEntriesTogether,
   serializeEntityRow,
+  takeEntriesApart,
 } from ".";
 import { STORED_COMPONENTS, storedNames } from "./stored";
 
@@ -177,4 +178,13 @@ test("a template of an older project has the same photos, each with its settings
   const [eid] = instantiateEntityRows(world, [{ id: "1", eid: 1, Template: stored }]).values();
   const { images, ...now } = putEntriesTogether(world.components.Template.params[eid!]!);
   expect([now, images]).toEqual([params, stored.images]);
+});
+
+test("of a photo that one person removed and another one moved nothing is left, and empty places stay", () => {
+  const settings = {
+    images: ["a", "", "b"],
+    __velkSlotTints: [null, null, null, null, { color: "#ff0000" }],
+  };
+  const apart = takeEntriesApart(settings);
+  expect(putEntriesTogether({ ...apart, "photos/gone": 1.5 })).toEqual(settings);
 });
