@@ -1544,6 +1544,12 @@ test("keyframes that two people set in the same moment are all on one track", as
     (world.components.Cache.keyframeTracks[layer] ?? []).map((track) =>
       keyframesOf(world, track).map((eid) => world.components.Keyframe.time[eid]),
     );
+  const valuesAt = ({ world }: Page, layer: number, frame: number) =>
+    (world.components.Cache.keyframeTracks[layer] ?? []).flatMap((track) =>
+      keyframesOf(world, track).flatMap((eid) =>
+        world.components.Keyframe.time[eid] === frame ? world.components.Keyframe.value[eid]! : [],
+      ),
+    );
   for (const wait of WAITS) {
     const name = `Keyed ${wait}`;
     const first = draw(pages[0].world, name, find(pages[0], "Scene"));
@@ -1554,6 +1560,16 @@ test("keyframes that two people set in the same moment are all on one track", as
     key(pages[1], second, 30);
     await settle();
     expect([tracksOf(pages[0], first), tracksOf(pages[1], second)]).toEqual([[[0, 30]], [[0, 30]]]);
+    // Both set it at one moment of the film.
+    for (const [at, layer] of [first, second].entries()) {
+      const { world } = pages[at]!;
+      world.components.Computed.localTime[layer] = 60;
+      setComponent(world, layer, world.components.Appearance, { opacity: 0.3 + at * 0.6 });
+      await vi.advanceTimersByTimeAsync(wait);
+    }
+    await settle();
+    const [here, there] = [valuesAt(pages[0], first, 60), valuesAt(pages[1], second, 60)];
+    expect([here.length, there]).toEqual([1, here]);
   }
 });
 

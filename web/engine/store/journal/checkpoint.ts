@@ -312,6 +312,12 @@ export function applyEntityOperations(
       // Somebody deleted it meanwhile, or brought it back.
       if (!known && !isWhole && !operation.c && isWork(operation)) missed.push(operation);
       if ((!known && !isWhole) || (known && isWhole && operation.c)) continue;
+      const sameMoment = known ? undefined : findKeyframeAt(checkpoint, parentId ?? null, s);
+      if (sameMoment !== undefined) {
+        if (operation.c) continue;
+        // Two have set a value at one moment of the film: the later one holds.
+        set(sameMoment, undefined);
+      }
       // Others may have what lay in a group that comes back.
       if ((operation.c || operation.t) && isWhole) left.add(id);
       if (known && operation.c) {
@@ -429,6 +435,20 @@ export function applyEntityOperations(
       }
     },
   };
+}
+
+const timeOf = (properties: Properties | undefined) =>
+  (properties?.Keyframe as { time?: number } | undefined)?.time;
+
+/** The keyframe of a track at the moment of a new one. */
+function findKeyframeAt(
+  { records, children }: JournalCheckpoint,
+  track: string | null,
+  made: Properties,
+): string | undefined {
+  const time = timeOf(made);
+  if (time === undefined) return undefined;
+  return [...(children.get(track) ?? [])].find((id) => timeOf(records.get(id)?.properties) === time);
 }
 
 /**
