@@ -14,7 +14,6 @@ import {
   joinEdits,
   joinText,
   type NamedText,
-  nameText,
   noteDeletion,
   type ProjectStore,
   readText,
@@ -171,7 +170,7 @@ interface Around {
   readonly hasBase: boolean;
   /** Since when it isn't known what they do, in milliseconds. */
   readonly awaySince: number;
-  /** What has come from the room since its copy was made, where that tells what it has. */
+  /** What has come from the room since its copy was made. */
   readonly early: readonly ReceivedEdit[];
   /** Whether the person may change the project. */
   readonly mayEdit: boolean;
@@ -185,7 +184,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
   const files = new Map<string, LiveAssetValue>();
   const changedAt = new Map<string, number>();
   const editsOf = new Map<string, ArrivedEdits>();
-  let got = parts.at(-1)?.got;
+  let { got = {} } = parts.at(-1) ?? {};
   let background: number | undefined;
   const readShared = (op: LiveEditOp) => {
     if (op.k === "bg") background = op.v;
@@ -211,8 +210,6 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
       setRecord(room, op.e, { parentId: op.p ?? null, properties });
       const text = properties[TEXT];
       if (typeof text === "string" && op.w) room.texts.set(op.e, readText(text, op.l, op.w));
-      // Older pages don't tell what they have.
-      else if (typeof text === "string" && !got) room.texts.set(op.e, nameText(text, { isChanged: true }));
       if (op.w) editsOf.set(op.e, newestOf(op.w));
       if (op.t !== undefined) changedAt.set(op.e, Date.now() - op.t);
     }
@@ -225,7 +222,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
   validateEntityRecordMap(room.records);
   // What has come since belongs to it: this copy would bring back what somebody has deleted in the meantime.
   for (const { id, ops, at } of early) {
-    if (hasArrived(id, got!)) continue;
+    if (hasArrived(id, got)) continue;
     for (const op of ops) readShared(op);
     const { touched } = applyEntityOperations(
       room,
@@ -237,7 +234,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, early }: Around) {
       editsOf.set(one, newestOf([id]));
     }
     for (const op of ops) if (namesEdits(op)) editsOf.set(op.e, newestOf(op.w));
-    got = joinEdits(got!, arrivedBy(id, ops));
+    got = joinEdits(got, arrivedBy(id, ops));
   }
   return { room, files, background, changedAt, editsOf, got };
 }
@@ -317,7 +314,7 @@ export async function adoptRoomCopy(
   const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
   const { room, files, background, changedAt, editsOf, got } = readRoomCopy(parts, around);
   const { saved = 0 } = parts.at(-1) ?? {};
-  const theirs = { got: got ?? {}, saved };
+  const theirs = { got, saved };
   inFlight.confirmArrived(theirs.got);
   if (background !== undefined && !around.colour.isOnItsWay(inFlight.ops)) around.colour.show(background);
   around.takeIn();
@@ -331,7 +328,7 @@ export async function adoptRoomCopy(
   const changedHereAt = (id: string) =>
     (isOthersWork(id) ? inFlight.lastChange(id) : bridge.editedAt(id)) ?? Date.now();
   const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > changedHereAt(id);
-  const forgotten = inFlight.findForgotten(got ? theirs : null);
+  const forgotten = inFlight.findForgotten(theirs);
   const base = hasBase ? findBase(room, confirmed, forgotten, around) : createJournalCheckpoint();
   let ops: LiveEditOp[] = [];
   let late: readonly LateEdit[] = [];
@@ -346,7 +343,7 @@ export async function adoptRoomCopy(
   };
   const o = Math.max(0, Date.now() - around.awaySince);
   const ageOf = (id: string) => Date.now() - Math.max(changedAt.get(id) ?? 0, changedHereAt(id));
-  if (hasBase && got && around.mayEdit && forgotten.size === 0) {
+  if (hasBase && around.mayEdit && forgotten.size === 0) {
     // The room has all that this copy had: what was done here since goes on top, as it was done.
     const texts = bringTexts();
     const found = replay(inFlight.late, { before: confirmed, own, room, isNewerInRoom });

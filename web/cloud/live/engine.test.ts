@@ -1444,23 +1444,6 @@ test.each(WORD_WAYS.flatMap((way) => WORD_SEEDS.map((seed) => [way.does, seed, w
   },
 );
 
-test("two people who write the same at once see one text, also where the service leaves out who wrote what", async () => {
-  const { pages, act, settle, room, find } = await twoPeople();
-  const { edit } = room;
-  room.edit = (sid, id, ops) => {
-    const known = ops.map((op) => (op.k === "put" ? { ...op, l: undefined } : op));
-    edit(sid, id, known);
-  };
-  await act(pages[0], (world, find) =>
-    setComponent(world, draw(world, "Title", find("Scene")), world.components.Chars, "The "),
-  );
-  for (const page of pages)
-    setComponent(page.world, find(page, "Title"), page.world.components.Chars, "The Fjord");
-  await settle();
-  const texts = pages.map((page) => page.world.components.Chars[find(page, "Title")]);
-  expect(texts).toEqual(Array(2).fill("The Fjord"));
-});
-
 test("words stay deleted that somebody still has whose page loads anew just as others write in that text", async () => {
   const { pages, act, settle, find, room } = await twoPeople();
   const [first, second] = pages;
@@ -1482,56 +1465,6 @@ test("words stay deleted that somebody still has whose page loads anew just as o
   again.connect();
   await settle();
   expect([textOf(first), textOf(again)]).toEqual(["A way home!", "A way home!"]);
-});
-
-test("pages that join texts in another way hear how one stands that two people wrote in at once", async () => {
-  const { pages, act, settle, room, find } = await twoPeople();
-  const { edit } = room;
-  const told: unknown[] = [];
-  room.edit = (sid, id, ops) => {
-    for (const op of ops) if (op.k === "put" && op.s && "Chars" in op.s) told.push(op.b ? null : op.s.Chars);
-    edit(sid, id, ops);
-  };
-  await act(pages[0], (world, find) =>
-    setComponent(world, draw(world, "Title", find("Scene")), world.components.Chars, "Fjord"),
-  );
-  const textOf = (page: Page) => page.world.components.Chars[find(page, "Title")]!;
-  const write = (page: Page, text: string) =>
-    setComponent(page.world, find(page, "Title"), page.world.components.Chars, text);
-  // Somebody who writes alone has told it with each letter.
-  for (const text of ["Fjord l", "Fjord li"]) {
-    write(pages[0], text);
-    await settle();
-  }
-  expect(told).toEqual(["Fjord", null, null]);
-  write(pages[0], "The Fjord li");
-  write(pages[1], "Fjord lights");
-  await settle();
-  expect(pages.map(textOf)).toEqual(Array(2).fill("The Fjord lights"));
-  expect(told.slice(3)).toEqual([null, null, "The Fjord lights"]);
-});
-
-test("words that somebody deleted in a page of an older version don't come back with whoever was away", async () => {
-  const { pages, act, settle, find } = await twoPeople();
-  const [older, other] = pages;
-  const { engine } = older;
-  const answerSync = engine.answerSync.bind(engine);
-  engine.answerSync = () =>
-    answerSync().map(({ upTo, part, last, ops }) => {
-      const known = ops.map((op) => (op.k === "put" ? { ...op, w: undefined, l: undefined } : op));
-      return { upTo, part, last, ops: known };
-    });
-  const textOf = (page: Page) => page.world.components.Chars[find(page, "Title")];
-  const write = (page: Page, words: string) =>
-    act(page, (there, find) => setComponent(there, find("Title"), there.components.Chars, words));
-  await act(other, (there, find) => draw(there, "Title", find("Scene")));
-  for (const words of ["Fjord", "Fjord lights"]) await write(other, words);
-  other.disconnect();
-  await write(older, "Fjord");
-  await write(other, "The Fjord lights");
-  other.connect();
-  await settle();
-  expect(pages.map(textOf)).toEqual(["The Fjord", "The Fjord"]);
 });
 
 test("keyframes that two people set in the same moment are all on one track", async () => {

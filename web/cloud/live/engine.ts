@@ -46,7 +46,6 @@ const SHOW_MS = 16;
 const REST = 3;
 const SWEEP_MS = 4000;
 const ASK_AGAIN_MS = 10_000;
-const RETELL_MS = 1000;
 /** Whoever deleted a group has told by then how what outlived it looks outside, unless their connection broke. */
 const LOOKS_COME_MS = 3000;
 /** Whoever asked for the project has it by then. */
@@ -64,7 +63,7 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #known: KnownToOthers;
   readonly #catchUp: CatchUp;
   readonly #edits = createOwnEdits();
-  readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "retell" | "looks">();
+  readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "looks">();
   readonly #starting: Promise<void>;
 
   readonly #place: RoomPlace = { room: 0, seq: 0, shownUpTo: 0, isShared: false, isApart: false };
@@ -72,8 +71,6 @@ export class LiveEditsEngine implements LiveEdits {
   #sid = "";
   /** Edits that came before the copy was ready for them. */
   #early: ReceivedEdit[] = [];
-  /** Own edits that got their place a moment ago and may have been joined with others'. */
-  #confirmed: LiveEditOp[] = [];
   /** Layers that lost their group by somebody else's edit, and of which nobody has told how they look outside. */
   readonly #freed = new Set<string>();
   /** What others did and the person doesn't see yet. */
@@ -208,6 +205,7 @@ export class LiveEditsEngine implements LiveEdits {
     // Layers need their files.
     const ofFiles = this.#files.findChanges(this.#known.forget);
     this.#undo.noteOwn(this.#inFlight.add([...ofFiles, ...ops], back));
+    if (back) this.#flushSoon();
   }
 
   #send() {
@@ -258,17 +256,9 @@ export class LiveEditsEngine implements LiveEdits {
     this.#place.seq = Math.max(this.#place.seq, seq);
     if (this.#place.isApart) this.#inFlight.miss([id]);
     // An own one may also come from the session before.
-    if (this.#inFlight.isCut(id, ops)) this.#takeAsOthersDid(id, ops);
     if (this.#confirm(id) || sid === this.#sid || this.#inFlight.has(id)) return;
     this.#place.isShared = true;
     this.#take(id, ops);
-  }
-
-  #takeAsOthersDid(id: string, ops: readonly LiveEditOp[]) {
-    this.#takeIn();
-    this.#inFlight.replace(id, ops);
-    this.#bridge.keepShown();
-    this.#showSoon();
   }
 
   /** Whether it was an own edit on its way. */
@@ -279,8 +269,6 @@ export class LiveEditsEngine implements LiveEdits {
     this.#known.noteEntities(own.touched);
     if (own.ops.some(({ k }) => k === "bg")) this.#known.noteColour();
     this.#edits.note(own.ops);
-    this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
-    this.#retellSoon();
     if (this.#inFlight.isWaiting) this.#flushSoon();
     this.#rescue(own);
     if (own.freed.size > 0) this.#settleFreed(own.freed);
@@ -316,22 +304,6 @@ export class LiveEditsEngine implements LiveEdits {
     this.#show();
   }
 
-  #retellSoon(delayMs = RETELL_MS) {
-    const isNeeded = this.#confirmed.length > 0 || this.#inFlight.hasJoinedTexts;
-    if (isNeeded && this.host.canSend()) this.#timers.later("retell", delayMs, () => this.#retell());
-  }
-
-  /** Pages of an older version join edits otherwise or not at all: they have to hear what became of joined ones. */
-  #retell() {
-    if (this.syncing || !this.host.connected()) return;
-    this.#takeIn();
-    const joined = this.#inFlight.findJoined(this.#confirmed);
-    this.#confirmed = [];
-    this.#inFlight.add([...joined, ...this.#inFlight.tellJoinedTexts(RETELL_MS)]);
-    this.#send();
-    this.#retellSoon();
-  }
-
   #take(id: string, ops: readonly LiveEditOp[]) {
     this.#takeIn();
     const mine = this.#inFlight.ops;
@@ -349,8 +321,6 @@ export class LiveEditsEngine implements LiveEdits {
     this.#noteFreed(this.#inFlight.take(id, ofEntities, this.#undo.noteOthers), ofEntities);
     this.#undo.noteTakenBack(ofEntities);
     this.#tellOverruled(this.#edits.findOverruled(ofEntities));
-    // Whoever wrote last tells it first.
-    this.#retellSoon(2 * RETELL_MS);
     if (this.host.canSend()) {
       this.#inFlight.add([
         ...findUnheard(mine, ofEntities),
@@ -454,8 +424,7 @@ export class LiveEditsEngine implements LiveEdits {
   async #adopt(parts: readonly SyncPart[], isCurrent: () => boolean) {
     await this.#starting;
     const upTo = Math.max(0, ...parts.map((part) => part.upTo));
-    // Older pages don't tell what they have: what came since is taken in after their copy.
-    const early = parts.at(-1)?.got ? this.#early.filter(({ seq }) => seq > upTo) : [];
+    const early = this.#early.filter(({ seq }) => seq > upTo);
     const around = {
       early,
       ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
@@ -497,7 +466,6 @@ export class LiveEditsEngine implements LiveEdits {
     }
     this.flush();
     this.#show();
-    this.#retellSoon();
   }
 
   /** The project as the room has it, for somebody who has just come. */

@@ -13,7 +13,6 @@ import {
   createJournalCheckpoint,
   describeChange,
   describeLetters,
-  describeText,
   earlierText,
   findTextChange,
   hasArrived,
@@ -101,12 +100,6 @@ export function splitIntoFrames(ops: readonly LiveEditOp[]): LiveEditOp[][] {
   return frames;
 }
 
-/** Of an operation that says how something is and changes nothing. */
-const nothingReplaced = (set: Record<string, unknown>) =>
-  Object.fromEntries(
-    Object.entries(set).map(([name, value]) => [name, typeof value === "string" ? value : {}]),
-  );
-
 /** The newest edit of each page among some. */
 export function newestOf(edits: readonly string[]): ArrivedEdits {
   const newest: Record<string, number> = {};
@@ -174,30 +167,10 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   const past = createPast();
   /** The account's newest version of which all is in the document. */
   let saved = 0;
-  /** What may not have arrived that an earlier page sent, as it was before that. */
-  const unsure = new Map<string, SharedEntity | undefined>();
   /** How far the document went when it was taken over: nobody knows how old the rest of it is. */
   let begun: Extent = { got: {}, saved: 0 };
   /** Pages of which earlier edits never came, by the prefix of their ids. */
   const missed = new Set<string>();
-  /** Texts in which somebody wrote without seeing all: pages of an older version may have made something else of them. */
-  const joinedTexts = new Set<string>();
-  /** Whether names of letters come through: a service of an older version leaves them out, and all join without them. */
-  let areNamesTold = false;
-  const noteTexts = (
-    ops: readonly LiveEditOp[],
-    { before }: AppliedOperations,
-    textNow: (id: string) => unknown,
-  ) => {
-    for (const op of ops) {
-      if (op.k !== "put" || typeof op.s?.[TEXT] !== "string") continue;
-      areNamesTold ||= op.l !== undefined;
-      const replaced = op.b?.[TEXT];
-      // Everybody takes it as it was sent.
-      if (replaced === undefined && textNow(op.e) === op.s[TEXT]) joinedTexts.delete(op.e);
-      else if (replaced !== before.get(op.e)?.properties[TEXT]) joinedTexts.add(op.e);
-    }
-  };
   /** Texts of which the document is further than what the person sees of them. */
   const seenTexts = new Map<string, NamedText>();
   const keepSeen = (id: string) => {
@@ -275,9 +248,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     /** Somebody takes this copy over, and brings what it lacks. */
     missNothing: (): void => missed.clear(),
     /** Entities of which another copy lacks edits, as they were before these. */
-    findForgotten(theirs: Extent | null): ReadonlyMap<string, SharedEntity | undefined> {
-      // Older pages don't tell what they have.
-      if (!theirs) return unsure;
+    findForgotten(theirs: Extent): ReadonlyMap<string, SharedEntity | undefined> {
       const found = past.before(theirs);
       if (!isBehind(theirs, begun)) return found;
       for (const id of document.records.keys()) if (!past.has(id)) found.set(id, undefined);
@@ -318,7 +289,6 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       past.recall(known.steps ?? []);
       for (const { id, edit, before, isDeletion } of known.sentBefore) {
         const edits = newestOf([edit]);
-        if (!hasArrived(edit, got)) unsure.set(id, before);
         if (!past.newestEdits(id).includes(edit)) past.note(edits, { id, before, isDeletion });
         got = shown = joinEdits(got, edits);
       }
@@ -527,54 +497,6 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     sendAgain(): void {
       for (const batch of batches) batch.isSent = false;
     },
-    /**
-     * What makes the same of own edits, for pages that know nothing of joining, as the room has made of them. `edits` have
-     * their place there.
-     */
-    findJoined(edits: readonly LiveEditOp[]): LiveEditOp[] {
-      const joined = new Map<string, Set<string>>();
-      for (const op of edits) {
-        if (op.k !== "put" || !op.b) continue;
-        const now = this.confirmed(op.e)?.properties ?? {};
-        const isJoined = (name: string) => name in now && !isSameJson(now[name], op.s?.[name]);
-        const names = Object.keys(op.b).filter((name) => name !== TEXT && isJoined(name));
-        if (names.length > 0) joined.set(op.e, new Set([...(joined.get(op.e) ?? []), ...names]));
-      }
-      return Array.from(joined, ([e, names]) => {
-        const { properties } = document.records.get(e) ?? { properties: {} };
-        const s = Object.fromEntries(Object.entries(properties).filter(([name]) => names.has(name)));
-        return { k: "put", e, s, b: nothingReplaced(s) };
-      });
-    },
-    get hasJoinedTexts(): boolean {
-      return areNamesTold && joinedTexts.size > 0;
-    },
-    /** Says how joined texts are in which nobody has written for so long: a letter on its way would be lost in older pages. */
-    tellJoinedTexts(quietMs: number): LiveEditOp[] {
-      return [...(areNamesTold ? joinedTexts : [])].flatMap((e) => {
-        if (Date.now() - (changedAt.get(e) ?? 0) < quietMs) return [];
-        joinedTexts.delete(e);
-        const text = textIn(document, e);
-        if (!text) return [];
-        // Older pages leave out what names only edits that they know.
-        const { l, w } = describeText(text);
-        return { k: "put", e, s: { [TEXT]: text.text }, l, w: [...w, `${prefix}-${count + 1}`] };
-      });
-    },
-    /** Whether a service of an older version has left something out of an own edit that it didn't know. */
-    isCut(id: string, received: readonly LiveEditOp[]): boolean {
-      const ops = batches.find((batch) => batch.id === id)?.ops ?? [];
-      return ops.some((op, at) => {
-        const there = received[at];
-        return op.k === "put" && there?.k === "put" && (op.l !== there.l || op.g !== there.g);
-      });
-    },
-    /** Has an own edit do what it does to the others, who got it like this. */
-    replace(id: string, received: readonly LiveEditOp[]): void {
-      beneath(() => {
-        for (const batch of batches) if (batch.id === id) batch.ops = [...received];
-      });
-    },
     /** An own edit has its place among the others. Answers what it did; null for one that isn't known. */
     confirm(id: string): (AppliedOperations & { ops: readonly LiveEditOp[] }) | null {
       const at = batches.findIndex((batch) => batch.id === id);
@@ -584,7 +506,6 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       noteArrived(id, applied, ops);
       // The person has made it there.
       shown = joinEdits(shown, newestOf([id]));
-      noteTexts(ops, applied, (id) => this.confirmed(id)?.properties[TEXT]);
       return { ...applied, ops };
     },
     /**
@@ -610,7 +531,6 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         const applied = applyEntityOperations(document, ops, id);
         noteChanged(applied.touched, ops);
         noteArrived(id, applied, ops);
-        noteTexts(ops, applied, (id) => document.records.get(id)?.properties[TEXT]);
         for (const [entity, before] of applied.before) note(entity, before, document.records.get(entity));
         return applied;
       });

@@ -206,7 +206,9 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
           const turn = turns.get(command);
           if (!turn) continue;
           readTurn(turn);
-          turn.change = goFurtherBack(turn.change, back);
+          const change = goFurtherBack(turn.change, back);
+          turn.isSettled ||= change !== turn.change;
+          turn.change = change;
         }
     },
     /** All that others did until now stands in the project. */

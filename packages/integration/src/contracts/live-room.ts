@@ -1,7 +1,7 @@
 import { isCount } from "./values";
 
 // What the people in one project's room send each other while they work on it together: who is there, where they point,
-// and each change. Both the room and the pages check every frame, since either side may be an older or a damaged one.
+// and each change. Both the room and the pages check every frame, since either side may be a damaged one.
 
 /** Names the room's language when its socket opens. The room answers with this one only. */
 export const ROOM_PROTOCOL = "velk-room.2";
@@ -51,7 +51,7 @@ const FONT_ID = /^font:[^\p{Cc}]{1,1100}$/u;
 const COMPONENT_KEY = /^(?!ChildOf$)[A-Z][A-Za-z\d]{0,63}$/;
 /**
  * Stands where an operation is about no entity. Its `w` then names the newest edits of pages that the room lacked and that
- * somebody brought who came in: from then on all have them. Older pages do nothing with it.
+ * somebody brought who came in: from then on all have them.
  */
 export const NO_ENTITY = "-".repeat(21);
 const SHA256 = /^[\da-f]{64}$/;
@@ -126,7 +126,7 @@ export type LiveEditOp =
       u?: string[];
       /**
        * What the operation replaced of components in `s`: who changes other parts of them in the same moment keeps their
-       * change. Older pages take `s` as it is.
+       * change.
        */
       b?: Record<string, unknown>;
       /** How many milliseconds ago somebody changed it last; told to those who come in, and by them of what they bring. */
@@ -148,7 +148,7 @@ export type LiveEditOp =
        * bring it. Where it is, the operation changes nothing.
        */
       g?: string | null;
-      /** Who wrote each letter of the text in `s`, and which letters of `b` are gone. Older pages compare the texts. */
+      /** Who wrote each letter of the text in `s`, and which letters of `b` are gone. */
       l?: string;
     }
   /** `h` names what was deleted as its deleter saw it: somebody may have worked on it meanwhile. */

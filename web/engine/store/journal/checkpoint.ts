@@ -101,7 +101,7 @@ function writeText(
     return told ? noteSeen(written, w ?? []) : written;
   }
   if (joined === here.text) return here;
-  // A page of an older version has told no names, but others know some.
+  // Others know some of its names.
   if (change && joined === text) return readText(text, l, w);
   return noteSeen(rewriteText(here, joined, w?.at(-1) ?? edit), w ?? []);
 }
@@ -331,7 +331,7 @@ export function applyEntityOperations(
       if (wrote && !operation.s && u.length === 0 && parentId === undefined) continue;
       const isWritten = typeof s[TEXT] === "string";
       const here = isWritten && !isWhole ? textIn(checkpoint, id) : undefined;
-      // Pages that know nothing of names bring letters back that may be here.
+      // Somebody brings letters back that may be here.
       if (here && l === undefined && wrote?.every((one) => hasLettersOf(here, one))) continue;
       const joined = isWhole ? s : joinWithOthers(s, replaced, known!.properties);
       const text = isWritten ? writeText(here, operation, joined[TEXT] as string, edit) : undefined;

@@ -75,12 +75,12 @@ export const noteSeen = (text: NamedText, edits: readonly string[]): NamedText =
 
 /**
  * A text of which nobody knows who wrote it. All who find the same one give its letters the same names, and can compare what
- * became of it since; not so where others `changed` it before.
+ * became of it since.
  */
-export function nameText(text: string, { isChanged = false } = {}): NamedText {
+export function nameText(text: string): NamedText {
   let hash = 0;
   for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) | 0;
-  const root = `${(hash >>> 0).toString(36).padStart(6, "0").slice(-6)}-${isChanged ? 2 : 1}`;
+  const root = `${(hash >>> 0).toString(36).padStart(6, "0").slice(-6)}-1`;
   const names = Array.from({ length: text.length }, (_, at) => `${root}.${at}`);
   return { text, names, root, seen: withEdits({}, [root]) };
 }
@@ -285,7 +285,6 @@ export const describeText = (text: NamedText): { l: string; w: string[] } => {
   const edits = [...editsOf(text.names), ...Object.entries(text.seen).map((edit) => edit.join("-"))];
   return { l: writeTextChange(findTextChange(text, text)), w: [...new Set(edits)].slice(-EDITS_TOLD) };
 };
-/** Older pages ask for each. */
 const EDITS_TOLD = 200;
 
 export function readText(text: string, l?: string, w: readonly string[] = []): NamedText {

@@ -353,6 +353,7 @@ export function goFurtherBack(change: Change, ops: readonly LiveEditOp[]): Chang
       if (isTheirs && isSameJson(before, from!.get(path)) && !isSameJson(after, from!.get(path)))
         parts.set(path, { before: to!.get(path), after });
     }
+    if ([...parts].every(([path, part]) => part === entity.parts.get(path))) continue;
     next ??= new Map(change);
     next.set(op.e, { ...entity, parts });
   }
