@@ -117,8 +117,10 @@ export async function referenceFileProblem(file: File): Promise<string | null> {
   if (!REFERENCE_TYPES.includes(file.type)) return "Use PNG, JPEG or WebP references.";
   if (file.size === 0 || file.size > MAX_REFERENCE_BYTES) return "Each reference must be smaller than 64 MB.";
   if (!(await pictureTypeOf(file))) return "This file holds no picture.";
-  const side = readImageHeaderSize(new Uint8Array(await file.slice(0, HEADER_BYTES).arrayBuffer()));
-  return side !== null && side > MAX_SIDE ? "References can be up to 16,384 pixels wide and high." : null;
+  const size = readImageHeaderSize(new Uint8Array(await file.slice(0, HEADER_BYTES).arrayBuffer()));
+  return size && Math.max(size.width, size.height) > MAX_SIDE
+    ? "References can be up to 16,384 pixels wide and high."
+    : null;
 }
 
 export const createReferenceFromFile = (file: File): GenerationReference => ({

@@ -1,3 +1,4 @@
+export * from "./base64";
 export * from "./digest";
 export * from "./formats";
 export * from "./graphemes";

@@ -121,9 +121,9 @@ export async function groupManyCaptionWords(
   return groups;
 }
 
-/** The group that is spoken at a time; −1 between groups. */
+/** The group that is spoken at a time, of several the one that began last; −1 between groups. */
 export const findWordGroupIndexAt = (groups: readonly TranscriptWord[][], seconds: number): number =>
-  groups.findIndex((group) => group[0].start <= seconds && seconds <= (group.at(-1)?.end ?? 0));
+  groups.findLastIndex((group) => group[0].start <= seconds && seconds <= (group.at(-1)?.end ?? 0));
 
 /** Two parts of about the same length, cut between words. */
 export function splitWordsInHalf(words: readonly TranscriptWord[]): [TranscriptWord[], TranscriptWord[]] {

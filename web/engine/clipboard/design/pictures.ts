@@ -1,18 +1,10 @@
+import { toBase64 } from "@engine/basics";
 import { importMediaAsset } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 import { buildDesignRoots, type DesignOptions } from "./builder";
 import type { DesignClipboardPayload } from "./nodes";
 
-const CHUNK = 32_768;
-
-export function toBase64(bytes: Uint8Array): string {
-  let letters = "";
-  // A call takes only so many arguments.
-  for (let at = 0; at < bytes.length; at += CHUNK) {
-    letters += String.fromCharCode(...bytes.subarray(at, at + CHUNK));
-  }
-  return btoa(letters);
-}
+const _CHUNK = 32_768;
 
 /** The pictures that the layers will show: a text that arrives with its font leaves its outline's behind. */
 export function listUsedDesignPictures(

@@ -1,3 +1,4 @@
+import { toBase64 } from "@engine/basics";
 import { pictureTypeOf } from "@engine/media/import";
 import { type Affine, applyAffine, multiplyAffine, transformedRectBounds } from "@engine/world/geometry";
 import type {
@@ -10,7 +11,6 @@ import type {
 } from "./nodes";
 import { affineOf, blendName, colourNumber, pictureId, readPaint } from "./paints";
 import { type Blobs, readGeometry, readGlyphs, readNetwork } from "./paths";
-import { toBase64 } from "./pictures";
 import { idOf, type RawLink, type RawNode, type RawPaint, readLink, readNode } from "./raw";
 import { readText } from "./read-text";
 import { CopyRefusal } from "./refusal";

@@ -1,4 +1,4 @@
-import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, mediaStartOf, openMediaInput, readAssetFile } from "@engine/media/source";
 import type { MediaWindow } from "./grid";
 
 // Enough to tell what is seen and heard, and hours of it are sent in a moment.
@@ -25,6 +25,8 @@ export function openMediaAnalysisStream(
       const { AppendOnlyStreamTarget, Conversion, Mp4OutputFormat, OggOutputFormat, Output, Quality } =
         await import("mediabunny");
       const input = await openMediaInput(await readAssetFile(asset));
+      // The clip's seconds: some containers start counting later than at 0.
+      const begin = await mediaStartOf(asset);
       const sound = { numberOfChannels: 1, sampleRate: SOUND_RATE };
       const quality = new Quality({ bitrate: PICTURE_BITS_PER_SECOND });
       try {
@@ -34,7 +36,7 @@ export function openMediaAnalysisStream(
             format: isSeen ? new Mp4OutputFormat({ fastStart: "fragmented" }) : new OggOutputFormat(),
             target: new AppendOnlyStreamTarget(writable),
           }),
-          trim: { start, end },
+          trim: { start: begin + (start ?? 0), ...(end !== undefined && { end: begin + end }) },
           video: isSeen ? { width: WIDTH, frameRate: FRAME_RATE, quality } : { discard: true },
           audio: isSeen ? sound : { ...sound, codec: "opus" },
           showWarnings: false,

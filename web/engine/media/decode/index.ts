@@ -20,5 +20,5 @@ export { paintSample } from "./paint-sample";
 export { VideoPreviewSource } from "./preview";
 export { VideoDecodeQueue } from "./queue";
 export { noteShownPicture, shownPictureOf } from "./shown-picture";
-export { decodeStillImage } from "./still-image";
+export { decodeStillImage, drawingAddress } from "./still-image";
 export { markMayHaveAlpha, mayHaveAlpha } from "./transparency";

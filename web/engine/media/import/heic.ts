@@ -7,7 +7,12 @@ interface Reply {
   message?: string;
 }
 
-const waiting = new Map<number, { resolve(picture: ImageData): void; reject(error: Error): void }>();
+interface Request {
+  colorSpace: PredefinedColorSpace;
+  resolve(picture: ImageData): void;
+  reject(error: Error): void;
+}
+const waiting = new Map<number, Request>();
 let worker: Worker | null = null;
 let lastId = 0;
 
@@ -21,7 +26,9 @@ export function getHeicWorker(): Worker {
     waiting.delete(data.id);
     const { ok, width, height, buffer, message } = data;
     if (ok && buffer && width && height) {
-      request.resolve(new ImageData(new Uint8ClampedArray(buffer), width, height));
+      request.resolve(
+        new ImageData(new Uint8ClampedArray(buffer), width, height, { colorSpace: request.colorSpace }),
+      );
     } else {
       request.reject(new Error(message || "HEIC decode failed"));
     }
@@ -36,12 +43,24 @@ export function getHeicWorker(): Worker {
   return made;
 }
 
+const HEADER_BYTES = 65_536;
+
+/** Phones write photos with more colours than most screens have: the file's "colr" box says by which profile. */
+function colorSpaceOf(bytes: ArrayBuffer): PredefinedColorSpace {
+  const header = new TextDecoder("latin1").decode(bytes.slice(0, HEADER_BYTES));
+  const at = header.indexOf("colr");
+  const profile = at < 0 ? "" : header.slice(at + 4, at + 4096);
+  // Primaries 12, or a profile that is called so, in letters of one byte or two.
+  const isWide = profile.startsWith("nclx\0\x0c") || /D\0?i\0?s\0?p\0?l\0?a\0?y\0? \0?P\0?3/.test(profile);
+  return isWide ? "display-p3" : "srgb";
+}
+
 export async function decodeHeic(file: Blob): Promise<ImageData> {
   const bytes = await file.arrayBuffer();
   return new Promise((resolve, reject) => {
     const id = ++lastId;
     const decoder = getHeicWorker();
-    waiting.set(id, { resolve, reject });
+    waiting.set(id, { colorSpace: colorSpaceOf(bytes), resolve, reject });
     decoder.postMessage({ id, bytes }, [bytes]);
   });
 }

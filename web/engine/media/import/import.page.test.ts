@@ -118,7 +118,7 @@ describe("a file that is imported", () => {
       mimeType: "image/jpeg",
       name2: "photo.jpg",
     },
-    { name: "huge.jpg", type: "IMAGE", width: 4096, height: 512, mimeType: "image/jpeg" },
+    { name: "huge.jpg", type: "IMAGE", width: 12000, height: 1500, mimeType: "image/jpeg" },
   ])("as $name has the facts of its content", async ({ name, name2, ...facts }) => {
     const types: Record<string, string> = {
       mp4: "video/mp4",
@@ -264,6 +264,29 @@ test("a drawing without any size is scaled like others", async () => {
   context.drawImage(image, 0, 0, 30, 15);
   const alphaAt = (x: number) => context.getImageData(x, 7, 1, 1).data[3];
   expect([alphaAt(12), alphaAt(18)]).toEqual([255, 0]);
+});
+
+test("drawings and subtitles come in as other programs show them, or are refused in a sentence", async () => {
+  const importText = async (content: BlobPart, name: string) => {
+    const asset = await importMediaAsset(world, new File([content], name));
+    return (await asset.handle.getFile()).text();
+  };
+  const latin = (text: string) => new Uint8Array([...text].map((letter) => letter.charCodeAt(0)));
+  const size = `width="9" height="9"`;
+  const old = `<?xml version="1.0" encoding="ISO-8859-1"?><svg xmlns="http://www.w3.org/2000/svg" ${size}><text>Größe</text></svg>`;
+  expect(await importText(latin(old), "old.svg")).toContain("Größe");
+  // As it is copied out of a page's source.
+  const icon = await importText(`<svg ${size}><use xlink:href="#a"/></svg>`, "icon.svg");
+  expect(icon).toMatch(/xmlns="http:\/\/www.w3.org\/2000\/svg".*xmlns:xlink=/);
+  const linked = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><image href="photo.jpg"/><rect/></svg>`;
+  expect(await importText(linked, "linked.svg")).not.toContain("photo.jpg");
+  expect(told.join()).toContain("linked.svg links to pictures that aren’t in it");
+
+  const utf16 = new Uint8Array(
+    new Uint16Array([..."00:01.0 --> 00:02.0\nHello"].map((c) => c.charCodeAt(0))).buffer,
+  );
+  expect(await importText(utf16, "plain.srt")).toContain("Hello");
+  await expect(importText("\n\n", "empty.srt")).rejects.toThrow("There are no subtitles in this file");
 });
 
 test("a drawing may use names that are declared before it", async () => {
@@ -516,7 +539,7 @@ test("a folder is told apart from what its pictures make", async () => {
   };
   const picture = await fixtureFile("picture.png", "image/png");
   const frames = ["take 1.png", "take 2.png"].map((name) => new File([picture], name));
-  const words = new File(["1"], "talk.srt");
+  const words = new File(["00:01.0 --> 00:02.0\nHello"], "talk.srt");
   const notes = new File(["1"], "notes.txt");
   const folders = [
     folder("frames", ...frames),

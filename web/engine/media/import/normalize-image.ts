@@ -3,8 +3,10 @@ import { decodeHeic } from "./heic";
 import { readImageHeaderSize } from "./image-header";
 import { pictureTypeOf } from "./picture-type";
 
-/** Longest side of an imported photo: beyond it editing grows slow and no screen shows more. */
-const MAX_IMAGE_SIDE = 4096;
+/** Of an imported photo: with more editing grows slow. A long one, such as the picture of a whole page, keeps its width. */
+const MAX_IMAGE_PIXELS = 4096 ** 2;
+/** Browsers draw nothing beyond it. */
+const MAX_IMAGE_SIDE = 16_384;
 const QUALITY = 0.92;
 const HEADER_BYTES = 262_144;
 const RESIZABLE = new Set(["image/png", "image/jpeg", "image/jpg", "image/webp"]);
@@ -34,6 +36,10 @@ function canEncodeWebp(): Promise<boolean> {
   return webpEncodes;
 }
 
+/** What part of its sides a picture may keep. */
+const fittingScale = ({ width, height }: { width: number; height: number }): number =>
+  Math.min(1, Math.sqrt(MAX_IMAGE_PIXELS / (width * height)), MAX_IMAGE_SIDE / Math.max(width, height));
+
 export const baseName = (name: string, otherwise: string): string =>
   name.replace(/\.[^.]*$/, "") || otherwise;
 
@@ -49,8 +55,8 @@ export async function normalizeImageFile(file: File, type: string): Promise<File
       .slice(0, HEADER_BYTES)
       .arrayBuffer()
       .catch(() => new ArrayBuffer(0));
-    const side = readImageHeaderSize(new Uint8Array(header));
-    if (side !== null && side <= MAX_IMAGE_SIDE) return file;
+    const size = readImageHeaderSize(new Uint8Array(header));
+    if (size && fittingScale(size) === 1) return file;
   }
   let bitmap: ImageBitmap;
   try {
@@ -62,7 +68,7 @@ export async function normalizeImageFile(file: File, type: string): Promise<File
     );
   }
   try {
-    const scale = Math.min(1, MAX_IMAGE_SIDE / Math.max(bitmap.width, bitmap.height));
+    const scale = fittingScale(bitmap);
     const width = Math.max(1, Math.round(bitmap.width * scale));
     const height = Math.max(1, Math.round(bitmap.height * scale));
     const transparent = !heic && (type === "image/png" || type === "image/webp");

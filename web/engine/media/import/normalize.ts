@@ -39,7 +39,7 @@ export async function normalizeImportedFile(
   const type = await imageTypeOf(file);
   if (!type) return file;
   const image =
-    type === "image/svg+xml" ? await normalizeSvgFile(file) : await normalizeImageFile(file, type);
+    type === "image/svg+xml" ? await normalizeSvgFile(file, tell) : await normalizeImageFile(file, type);
   if (type === "image/heic") {
     tell.success(
       "Converted an iPhone photo",

@@ -1,6 +1,6 @@
-import { parseTranscript } from "@engine/clips";
+import { parseSubtitles, parseTranscript } from "@engine/clips";
 import { type AssetRecord, openMediaInput } from "@engine/media/source";
-import type { InputVideoTrack } from "mediabunny";
+import type { InputTrack, InputVideoTrack } from "mediabunny";
 import { readSvgSize, UNREADABLE_PICTURE } from "./svg";
 
 export type ProbedFields = Pick<AssetRecord, "type"> &
@@ -13,14 +13,30 @@ const TRANSCRIPTS = new Set(["application/json", "application/x-subrip", "text/v
 /** More than 100,000 captions: no film has so many. */
 const MAX_TRANSCRIPT_BYTES = 10_000_000;
 
+/** Coded sound always lasts a little longer than its picture. */
+const SOUND_BEYOND_S = 0.5;
+
+/** The end of a track; where the file was cut off on its way, of what there is. */
+async function endOf(track: InputTrack): Promise<number> {
+  const end = await track.computeDuration();
+  if (end > 0) return end;
+  const { EncodedPacketSink } = await import("mediabunny");
+  let last = 0;
+  for await (const { timestamp, duration } of new EncodedPacketSink(track).packets())
+    last = timestamp + duration;
+  return last;
+}
+
 /** What a media file holds. Rejects with a sentence when it isn't what its type says. */
 export async function probeMediaFile(file: Blob, mimeType: string): Promise<ProbedFields> {
   if (mimeType.startsWith("image/")) return { type: "IMAGE", ...(await readImageSize(file, mimeType)) };
   if (TRANSCRIPTS.has(mimeType)) {
     if (file.size > MAX_TRANSCRIPT_BYTES)
       throw new Error("These subtitles are larger than 10 MB. Split them into several files.");
-    if (mimeType === "application/json" && !holdsWords(await file.text()))
-      throw new Error("Unsupported file type");
+    const text = await file.text();
+    if (mimeType === "application/json" && !holdsWords(text)) throw new Error("Unsupported file type");
+    if (mimeType !== "application/json" && !(await parseSubtitles(text)).length)
+      throw new Error("There are no subtitles in this file that can be read here.");
     return { type: "TRANSCRIPT" };
   }
   if (!mimeType.startsWith("audio/") && !mimeType.startsWith("video/"))
@@ -33,7 +49,7 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
     if (mimeType.startsWith("audio/")) {
       if (!sound || !sampleRate) throw new Error("Sample rate not found");
       if (!channels) throw new Error("Channels not found");
-      const duration = await sound.computeDuration();
+      const duration = await endOf(sound);
       // In many a file of another kind some bytes look like a moment of sound. One that is tagged may have a large cover.
       const isMoment = mimeType === "audio/mpeg" && duration < 0.25 && file.size > 100_000;
       if (isMoment && (await file.slice(0, 3).text()) !== "ID3") throw new Error("Unsupported file type");
@@ -44,13 +60,17 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
     const { averageBitrate, averagePacketRate } = await picture.computePacketStats();
     // Some containers start counting later than at 0; the film begins with its first picture.
     const begin = Math.max(0, await picture.getFirstTimestamp());
+    const pictureEnd = await endOf(picture);
+    // Recorders leave out pictures that are the same as before, while somebody goes on talking.
+    const soundEnd = sound ? await endOf(sound) : 0;
+    const end = soundEnd > pictureEnd + SOUND_BEYOND_S ? soundEnd : pictureEnd;
     return {
       type: "VIDEO",
       width: await picture.getDisplayWidth(),
       height: await picture.getDisplayHeight(),
       frameRate: await frameRateOf(picture, averagePacketRate),
       bitRate: averageBitrate,
-      duration: (await picture.computeDuration()) - begin,
+      duration: end - begin,
       ...(sampleRate && channels ? { sampleRate, channels } : {}),
     };
   } finally {

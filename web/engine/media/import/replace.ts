@@ -28,10 +28,17 @@ export interface ReplaceServices {
 }
 
 /** Media of which any form will do: import brings it into one that plays. */
-const KINDS: Partial<Record<AssetRecord["type"], { name: string; types: string; accept: string }>> = {
-  IMAGE: { name: "a picture", types: "image/", accept: "image/*,.heic,.heif" },
-  VIDEO: { name: "a film", types: "video/", accept: "video/*" },
-  AUDIO: { name: "a sound", types: "audio/", accept: "audio/*" },
+const KINDS: Partial<
+  Record<AssetRecord["type"], { name: string; types: readonly string[]; accept: string }>
+> = {
+  IMAGE: { name: "a picture", types: ["image/"], accept: "image/*,.heic,.heif" },
+  VIDEO: { name: "a film", types: ["video/"], accept: "video/*" },
+  AUDIO: { name: "a sound", types: ["audio/"], accept: "audio/*" },
+  TRANSCRIPT: {
+    name: "a subtitle file",
+    types: ["application/x-subrip", "text/vtt", "application/json"],
+    accept: ".srt,.vtt",
+  },
 };
 
 const pageServices: ReplaceServices = {
@@ -67,7 +74,7 @@ function nameAfterReplacing({ name, hash, mimeType }: AssetRecord, file: File, n
 /** Whether a file of a type may take the place of an asset's; says so where it may not. */
 function checkReplacementFile(asset: AssetRecord, mimeType: string | null): mimeType is string {
   const kind = KINDS[asset.type];
-  if (mimeType?.startsWith(kind?.types ?? asset.mimeType)) return true;
+  if ((kind?.types ?? [asset.mimeType]).some((type) => mimeType?.startsWith(type))) return true;
   const wanted = kind?.name ?? `a ${asset.mimeType} file`;
   notices.error("This file is a different type", `Choose ${wanted} to replace it.`);
   return false;

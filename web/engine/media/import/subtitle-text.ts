@@ -17,6 +17,11 @@ function encodingOf(bytes: Uint8Array): string | null {
   const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return "utf-16le";
   if (first === 0xfe && second === 0xff) return "utf-16be";
+  // Without a mark at its beginning half of its bytes are zero.
+  const zeros = (from: number) =>
+    bytes.subarray(0, 200).filter((byte, at) => at % 2 === from && byte === 0).length;
+  if (bytes.length > 8 && zeros(1) > 20) return "utf-16le";
+  if (bytes.length > 8 && zeros(0) > 20) return "utf-16be";
   try {
     new TextDecoder("utf-8", { fatal: true }).decode(bytes);
     return null;

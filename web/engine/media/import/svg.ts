@@ -1,3 +1,5 @@
+import { type Notices, notices } from "@engine/page";
+
 /** What is said of a picture that no browser shows. */
 export const UNREADABLE_PICTURE = "This picture is damaged, or of a kind that can’t be shown here.";
 
@@ -6,7 +8,8 @@ const MOST_ELEMENTS = 50_000;
 
 function parseDrawing(text: string): Element {
   const root = new DOMParser().parseFromString(text, "image/svg+xml").documentElement;
-  if (root.localName !== "svg" || root.querySelector("parsererror")) throw new Error(UNREADABLE_PICTURE);
+  const isDrawing = root.localName === "svg" && root.namespaceURI === NAMESPACE;
+  if (!isDrawing || root.querySelector("parsererror")) throw new Error(UNREADABLE_PICTURE);
   return root;
 }
 
@@ -45,6 +48,34 @@ function sizeOf(root: Element): { width: number; height: number } {
   return { width: side("width") || boxWidth || 300, height: side("height") || boxHeight || 150 };
 }
 
+const NAMESPACE = "http://www.w3.org/2000/svg";
+const LINK_NAMESPACE = "http://www.w3.org/1999/xlink";
+/** Pictures that a drawing doesn't hold itself. */
+const LINKED_PICTURE = /<(?:[\w.-]+:)?image\b[^>]*\bhref\s*=\s*["'](?!\s*(?:data:|#))/i;
+
+/** A drawing's text, by the encoding that its first line names. */
+async function readDrawing(file: Blob): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const beginning = new TextDecoder("latin1").decode(bytes.subarray(0, 200));
+  const declared = /^<\?xml[^>]*\bencoding\s*=\s*["']([\w.-]+)["']/.exec(beginning)?.[1] ?? "utf-8";
+  const marked = bytes[0] === 0xff ? "utf-16le" : bytes[0] === 0xfe ? "utf-16be" : declared;
+  let decoder = new TextDecoder();
+  try {
+    decoder = new TextDecoder(marked);
+  } catch {
+    // No encoding is called so.
+  }
+  return decoder.decode(bytes).replace(/^(<\?xml[^>]*\bencoding\s*=\s*)["'][\w.-]+["']/, '$1"UTF-8"');
+}
+
+/** Icons that are copied out of a page's source lack what a file has to declare. */
+const withNamespaces = (text: string): string =>
+  text.replace(/<svg\b(?:[^>"']|"[^"]*"|'[^']*')*>/, (tag) => {
+    const own = /\sxmlns\s*=/.test(tag) ? "" : ` xmlns="${NAMESPACE}"`;
+    const isLinked = text.includes("xlink:") && !text.includes("xmlns:xlink");
+    return `<svg${own}${isLinked ? ` xmlns:xlink="${LINK_NAMESPACE}"` : ""}${tag.slice(4)}`;
+  });
+
 /** The size a drawing asks for, else that of its view box, else the usual 300 × 150. */
 export async function readSvgSize(file: Blob): Promise<{ width: number; height: number }> {
   const text = await file.text();
@@ -56,20 +87,32 @@ export async function readSvgSize(file: Blob): Promise<{ width: number; height: 
   return sizeOf(parseDrawing(text));
 }
 
-/** Browsers don't scale a drawing that names neither its size nor a view box; it gets one. */
-export async function normalizeSvgFile(file: File): Promise<File> {
-  const text = await file.text();
+/**
+ * The drawing as every page shows it: in UTF-8, with the names that it uses, and without pictures that lie elsewhere.
+ * Browsers don't scale one that names neither its size nor a view box; it gets one. The very same file when nothing is
+ * missing.
+ */
+export async function normalizeSvgFile(file: File, tell: Pick<Notices, "warning"> = notices): Promise<File> {
+  const { name, lastModified } = file;
+  const save = (text: string) => new File([text], name, { type: "image/svg+xml", lastModified });
+  const given = await file.text();
+  let text = withNamespaces(await readDrawing(file));
+  if (LINKED_PICTURE.test(text)) {
+    const root = parseDrawing(text);
+    for (const picture of root.querySelectorAll("image")) {
+      const address = picture.getAttribute("href") ?? picture.getAttributeNS(LINK_NAMESPACE, "href") ?? "";
+      if (!/^\s*(data:|#)/.test(address)) picture.remove();
+    }
+    text = new XMLSerializer().serializeToString(root);
+    tell.warning(`${name} links to pictures that aren’t in it`, "Embed them and import it again.");
+  }
   const outermost = parseOutermost(text);
   const hasSize = ["width", "height"].every((name) =>
     /^[\d.]+(px)?$/.test(outermost.getAttribute(name) ?? ""),
   );
-  if (outermost.hasAttribute("viewBox") || hasSize) return file;
+  if (outermost.hasAttribute("viewBox") || hasSize) return text === given ? file : save(text);
   const root = parseDrawing(text);
   const { width, height } = sizeOf(root);
   root.setAttribute("viewBox", `0 0 ${width} ${height}`);
-  const { name, lastModified } = file;
-  return new File([new XMLSerializer().serializeToString(root)], name, {
-    type: "image/svg+xml",
-    lastModified,
-  });
+  return save(new XMLSerializer().serializeToString(root));
 }

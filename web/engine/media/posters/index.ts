@@ -1,4 +1,5 @@
 import { limitSignal } from "@engine/basics";
+import { drawingAddress } from "@engine/media/decode/still-image";
 import { readSvgSize } from "@engine/media/import/svg";
 import { finishPoster, type Poster } from "./encode";
 import { createLimitedFetch } from "./limited-fetch";
@@ -85,10 +86,9 @@ async function drawPoster(source: PosterSource, signal: AbortSignal, box?: numbe
       : await (await createLimitedFetch(signal, MAX_DRAWING_BYTES)(source.url)).blob();
   if (file.size === 0 || file.size > MAX_DRAWING_BYTES) throw new Error("Thumbnail image is too large.");
   const size = await readSvgSize(file);
-  const address = URL.createObjectURL(new Blob([file], { type: "image/svg+xml" }));
   const image = new Image();
   try {
-    image.src = address;
+    image.src = drawingAddress(new Uint8Array(await file.arrayBuffer()));
     await image.decode().catch(() => {
       throw new Error("Thumbnail image could not be decoded.");
     });
@@ -104,7 +104,6 @@ async function drawPoster(source: PosterSource, signal: AbortSignal, box?: numbe
     return await finishPoster(canvas, signal);
   } finally {
     image.src = "";
-    URL.revokeObjectURL(address);
   }
 }
 

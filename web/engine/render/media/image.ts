@@ -1,5 +1,5 @@
 import { createPlaces, pause } from "@engine/basics";
-import { notePlayheadPicture } from "@engine/media/decode";
+import { drawingAddress, notePlayheadPicture } from "@engine/media/decode";
 import { type AssetRecord, noteMediaFault, readAssetFile } from "@engine/media/source";
 import { touchesCanvas } from "@engine/transforms";
 import { type EditorWorld, notePictureChange, parentOf, perWorld, queryEntities } from "@engine/world/core";
@@ -32,8 +32,7 @@ type Picture = ImageBitmap | HTMLImageElement;
 async function decodeDrawing(asset: AssetRecord): Promise<HTMLImageElement> {
   const bytes = withSize(await (await readAssetFile(asset)).text(), asset);
   const element = new Image();
-  // An object address would taint the canvas when the drawing embeds foreign content.
-  element.src = `data:image/svg+xml;base64,${base64(bytes)}`;
+  element.src = drawingAddress(bytes);
   await element.decode();
   element.width = asset.width ?? element.naturalWidth;
   element.height = asset.height ?? element.naturalHeight;
@@ -188,14 +187,6 @@ function withSize(text: string, { width, height }: AssetRecord): Uint8Array {
   root.setAttribute("width", `${width}`);
   root.setAttribute("height", `${height}`);
   return new TextEncoder().encode(new XMLSerializer().serializeToString(drawing));
-}
-
-function base64(bytes: Uint8Array): string {
-  let text = "";
-  for (let at = 0; at < bytes.length; at += 0x8000) {
-    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
-  }
-  return btoa(text);
 }
 
 interface SharedEntry {
