@@ -40,7 +40,7 @@ export function createTakePlayback({ state }: RecorderSession) {
       setNowMs(trim().endMs);
       return;
     }
-    if (cut && !video.seeking) seek(cut.endMs);
+    if (cut && !video.seeking) seek(Math.min(cut.endMs, trim().endMs));
     else setNowMs(ms);
     frame = requestAnimationFrame(follow);
   };

@@ -49,13 +49,15 @@ function stretch(edit: RecordingEdit, from: number, to: number | undefined, arou
   };
 }
 const lengthOf = ({ startMs, endMs }: TimeRange) => endMs - startMs;
+/** What lies outside the trim stays as it is: somebody may pull the end out again, over a password that was cut out. */
+const whole = ({ source }: RecordingEdit): TimeRange => ({ startMs: 0, endMs: source.durationMs });
 const withCuts = (edit: RecordingEdit, cuts: readonly Cut[]) => ({
   ...edit,
-  cuts: normalizeCutRanges(cuts, clampRecordingTrim(edit)),
+  cuts: normalizeCutRanges(cuts, whole(edit)),
 });
 const withSpeeds = (edit: RecordingEdit, speeds: readonly Speed[]) => ({
   ...edit,
-  speeds: normalizeSpeedRanges(speeds, clampRecordingTrim(edit)),
+  speeds: normalizeSpeedRanges(speeds, whole(edit)),
 });
 
 /** All that can be done to a recording before it leaves the recorder. Each change is a step to undo. */
