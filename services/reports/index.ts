@@ -120,10 +120,13 @@ const pageError = openRoute(reportPageError, async (call) => {
 
 const emailPreferences = route(askEmailPreferences, async ({ db, person, body }) => {
   if (body.op === "save") {
-    const { news, orvel_weekly, stock_drop } = body.prefs;
+    const { news = null, orvel_weekly = null, stock_drop = null } = body.prefs;
     await db.query(
-      `insert into email_preferences values ($1, $2, $3, $4) on conflict (person_id) do update
-         set news = excluded.news, orvel_weekly = excluded.orvel_weekly, stock_drop = excluded.stock_drop`,
+      `insert into email_preferences as kept
+       values ($1, coalesce($2, false), coalesce($3, false), coalesce($4, false))
+       on conflict (person_id) do update
+       set news = coalesce($2, kept.news), orvel_weekly = coalesce($3, kept.orvel_weekly),
+         stock_drop = coalesce($4, kept.stock_drop)`,
       [person.id, news, orvel_weekly, stock_drop],
     );
   }

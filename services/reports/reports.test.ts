@@ -51,3 +51,12 @@ it("takes only so many from one person", async () => {
   for (let i = 0; i < 11; i++) answers.push(await send());
   expect([answers[0], answers.at(-1)]).toEqual([200, 429]);
 });
+
+it("changes the one kind of mail that is told, and leaves the others as another device set them", async () => {
+  const { token } = await velk.signUp("mails@example.com");
+  const ask = (json: object) => velk.askJson("POST /analytics/email-preferences", { token, json });
+  await ask({ op: "save", prefs: { news: true } });
+  await ask({ op: "save", prefs: { stock_drop: true } });
+  const after = await ask({ op: "save", prefs: { news: false } });
+  expect(after.prefs).toEqual({ news: false, orvel_weekly: false, stock_drop: true });
+});

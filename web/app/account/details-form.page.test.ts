@@ -51,10 +51,8 @@ it("saves one group, and keeps what is typed in the other meanwhile", async () =
   form.set("company", "Nordlys");
   release();
   await settled(form);
-  expect(saves[0]).toMatchObject({
-    p_company: "",
-    p_instagram_url: "https://instagram.com/thelongdusk",
-  });
+  // The rest may have been changed on another device since it was read.
+  expect(saves).toEqual([{ p_instagram_url: "https://instagram.com/thelongdusk" }]);
   expect(form.state.draft).toMatchObject({ company: "Nordlys", instagram: "thelongdusk" });
   expect([form.isDirty("links"), form.isDirty("identity")]).toEqual([false, true]);
 });

@@ -70,12 +70,14 @@ export function usePublicDetailsForm(userId: string) {
   async function run(group: ProfileGroup | null): Promise<void> {
     const { saved, draft } = state;
     const sent: Partial<PublicDetails> = {};
-    if (group && draft) for (const key of keysOf(group)) sent[key] = draft[key];
+    if (group && draft && saved) {
+      for (const key of keysOf(group)) if (draft[key] !== saved[key]) sent[key] = draft[key];
+    }
     setState({ busy: true, saving: group !== null, error: null, notice: null });
     try {
       const data =
         group && saved
-          ? await savePublicDetails(userId, { ...saved, ...sent }, saved.username)
+          ? await savePublicDetails(userId, sent, saved.username)
           : await loadPublicDetails(userId);
       if (isGone) return;
       take(data, sent);

@@ -48,11 +48,10 @@ export function EmailPreferencesSection() {
   async function change(kind: Kind, label: string, isWanted: boolean) {
     const before = prefs();
     if (!before || isSaving()) return;
-    const next = { ...before, [kind]: isWanted };
-    setPrefs(next);
+    setPrefs({ ...before, [kind]: isWanted });
     setSaving(true);
     try {
-      setPrefs(await requestEmailPreferences({ op: "save", prefs: next }));
+      setPrefs(await requestEmailPreferences({ op: "save", prefs: { [kind]: isWanted } }));
       toast.success(`You will ${isWanted ? "get" : "no longer get"} ${label} by email.`);
     } catch {
       setPrefs(before);

@@ -24,12 +24,26 @@ function usePersonalDetailsSaveState(form: PublicDetailsForm) {
 
   async function saveNames() {
     setSaving(true);
+    const typed = [typedFirst(), typedLast()] as const;
     const [first_name, last_name] = [first().trim(), last().trim()];
-    const full_name = `${first_name} ${last_name}`.trim();
-    const { error } = await updateUser({ data: { first_name, last_name, full_name } });
+    const { first_name: ownFirst, last_name: ownLast } = auth.user()?.user_metadata ?? {};
+    // Accounts that came with another service have a whole name alone.
+    const isWhole = !ownFirst && !ownLast;
+    const { error } = await updateUser({
+      data: {
+        ...((isWhole || first_name !== known().first) && { first_name }),
+        ...((isWhole || last_name !== known().last) && { last_name }),
+        full_name: `${first_name} ${last_name}`.trim(),
+      },
+    });
     setSaving(false);
-    if (error) toast.error(userFacingErrorMessage(error, "Couldn’t update your profile"));
-    else toast.success("Profile updated");
+    if (error) {
+      toast.error(userFacingErrorMessage(error, "Couldn’t update your profile"));
+      return;
+    }
+    if (typedFirst() === typed[0]) setFirst(null);
+    if (typedLast() === typed[1]) setLast(null);
+    toast.success("Profile updated");
   }
 
   function save(event: SubmitEvent) {

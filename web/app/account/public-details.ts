@@ -99,30 +99,36 @@ const refuse = (message: string): never => {
 
 const saysInvalid = ({ code, message }: BackendError) => `${code} ${message}`.includes("details_invalid");
 
-/** Saves everything and reads it back. The handle is claimed only when it isn't the one that was known last. */
+/**
+ * Saves what the person changed and reads all back: the rest may have been changed on another device meanwhile. The
+ * handle is claimed only when it isn't the one that was known last.
+ */
 export async function savePublicDetails(
   userId: string,
-  details: PublicDetails,
+  changed: Partial<PublicDetails>,
   knownHandle: string,
 ): Promise<PublicDetails> {
-  const handle = normalizeHandle(details.username);
+  const handle = normalizeHandle(changed.username ?? "");
   const isNewHandle = handle !== "" && handle !== knownHandle;
   const problem = isNewHandle && handleProblem(handle);
   if (problem) refuse(problem);
-  const website = normalizeWebsiteUrl(details.websiteUrl);
-  if (details.websiteUrl.trim() && !website) refuse("Enter a website like example.com.");
+  const website = normalizeWebsiteUrl(changed.websiteUrl ?? "");
+  if (changed.websiteUrl?.trim() && !website) refuse("Enter a website like example.com.");
   if (isNewHandle) {
     const claim = await claimAccountHandle(handle);
     if (claim.problem) {
       throw new PublicDetailsError(claim.problem, claim.problem !== GENERIC_ERROR_MESSAGE);
     }
   }
-  const sent = {} as Record<`p_${DetailColumn}`, string>;
+  const sent: { [Column in `p_${DetailColumn}`]?: string } = {};
   for (const column of DETAIL_COLUMNS) {
     const { key, network }: Listed = DETAILS[column];
-    const text = key === "websiteUrl" ? (website ?? "") : details[key].trim();
-    sent[`p_${column}`] = network ? canonicalSocialUrl(details[key], network) : text;
+    const typed = changed[key];
+    if (typed === undefined) continue;
+    const text = key === "websiteUrl" ? (website ?? "") : typed.trim();
+    sent[`p_${column}`] = network ? canonicalSocialUrl(typed, network) : text;
   }
+  if (!Object.keys(sent).length) return loadPublicDetails(userId);
   const { error } = await callProcedure(account.savePublicDetails, sent);
   if (error) {
     throw new PublicDetailsError(

@@ -163,7 +163,7 @@ async function tellRole(userId: string | undefined, role: string): Promise<void>
   if (!userId || !role) return;
   try {
     const details = await loadPublicDetails(userId);
-    if (!details.role) await savePublicDetails(userId, { ...details, role }, details.username);
+    if (!details.role) await savePublicDetails(userId, { role }, details.username);
   } catch (error) {
     console.warn("[velk/account] the role is missing in the profile", error);
   }

@@ -71,11 +71,11 @@ export type ImportRunReport = z.infer<typeof reportImportRun.body>;
 const emailPreferences = z.object({ news: z.boolean(), orvel_weekly: z.boolean(), stock_drop: z.boolean() });
 export type EmailPreferences = z.infer<typeof emailPreferences>;
 
-/** Reads them, or saves them. */
+/** Reads them, or saves those that are told. */
 export const askEmailPreferences = endpoint("POST /analytics/email-preferences", {
   body: z.discriminatedUnion("op", [
     z.object({ op: z.literal("read") }),
-    z.object({ op: z.literal("save"), prefs: emailPreferences }),
+    z.object({ op: z.literal("save"), prefs: z.partial(emailPreferences) }),
   ]),
   answer: z.object({ prefs: emailPreferences }),
 });
