@@ -29,6 +29,8 @@ function run(program: string, args: string[], onStart: (end: () => void) => void
 const EVEN = ["-vf", "crop=trunc(iw/2)*2:trunc(ih/2)*2:0:0"];
 const SHARP = [...EVEN, "-c:v", "libx264", "-preset", "veryfast", "-crf", "16", "-pix_fmt", "yuv420p"];
 /** Pages can play H.264, and VP9 where parts of the picture are clear. */
+/** Else the encoder would take the sound with most channels, which may be a silent one. */
+const FIRST_TRACKS = ["-map", "0:V:0", "-map", "0:a:0?"];
 const ENCODINGS = {
   mp4: [...SHARP, "-c:a", "aac", "-b:a", "256k", "-movflags", "+faststart"],
   webm: [
@@ -70,7 +72,7 @@ export async function makePlayable(
     unfinished?.delete(copy);
   };
   whenPageLeaves(owner, () => void drop());
-  const args = ["-hide_banner", "-nostdin", "-y", ...input, ...ENCODINGS[kind], copy];
+  const args = ["-hide_banner", "-nostdin", "-y", ...input, ...FIRST_TRACKS, ...ENCODINGS[kind], copy];
   const { code, said: told } = await run(program, args, (kill) => {
     end = kill;
   });

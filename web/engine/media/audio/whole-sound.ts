@@ -1,4 +1,4 @@
-import { type AssetRecord, loadPrimaryAudioTrack } from "@engine/media/source";
+import { type AssetRecord, loadPrimaryAudioTrack, mediaStartOf } from "@engine/media/source";
 import { Resampler } from "./resampler";
 import { channelsOf } from "./scheduled-sound";
 import { GAP_SECONDS, readTimedSamples } from "./timed-samples";
@@ -26,9 +26,10 @@ export function wholeSound(asset: AssetRecord, context: BaseAudioContext): Promi
 async function decodeWhole(asset: AssetRecord, context: BaseAudioContext): Promise<AudioBuffer | null> {
   const track = await loadPrimaryAudioTrack(asset);
   if (!track) return null;
+  const begin = await mediaStartOf(asset);
   const parts: { buffer: AudioBuffer; timestamp: number }[] = [];
   for await (const sample of readTimedSamples(track)) {
-    parts.push({ buffer: sample.toAudioBuffer(), timestamp: sample.timestamp });
+    parts.push({ buffer: sample.toAudioBuffer(), timestamp: sample.timestamp - begin });
     sample.close();
   }
   const last = parts.at(-1);

@@ -124,6 +124,10 @@ export class VideoExportSource {
         if (next.index >= frame) break;
       }
       if (!found) return;
+      // Of a recorded window that was made larger, or a phone that was turned, pictures differ in size.
+      const { displayWidth: width, displayHeight: height } = found.sample;
+      if (width !== this.canvas.width || height !== this.canvas.height)
+        Object.assign(this.canvas, { width, height });
       await paintSample(this.context, found.sample, found.copied);
       noteShownPicture(this.canvas);
       this.currentFrame = found.index;

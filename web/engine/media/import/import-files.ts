@@ -10,7 +10,13 @@ import { type ImportItem, type ImportOptions, importMediaAsset } from "./import"
 const MOST_FAILURES = 4;
 
 /** Said to callers; a person is told what would be of use. */
-const UNUSABLE = ["Could not detect MIME type", "Unsupported file type"];
+const UNUSABLE = [
+  "Could not detect MIME type",
+  "Unsupported file type",
+  "Video track not found",
+  "Sample rate not found",
+  "Channels not found",
+];
 
 /** A picture's name, with what it shares with its neighbours in a series. */
 const NUMBERED = /^(.*?)\d+\.[^.]+$/;

@@ -9,6 +9,9 @@ import { normalizeSvgFile } from "./svg";
 const isMp4 = (file: File) =>
   /^video\/(mp4|quicktime|x-m4v)/i.test(file.type) || (!file.type && /\.(mp4|mov|m4v)$/i.test(file.name));
 
+const isFilm = ({ name, type }: File) =>
+  type.startsWith("video/") || /\.(mp4|mov|m4v|mkv|avi|wmv|asf|mpe?g|vob|m?ts|m2ts|mxf|3gp)$/i.test(name);
+
 /**
  * The file that import should take in place of a given one: photos that the page can show at a size it can
  * handle, videos that play everywhere alike. The very same file when there is nothing to do.
@@ -18,12 +21,12 @@ export async function normalizeImportedFile(
   tell: Pick<Notices, "success" | "warning"> = notices,
 ): Promise<File> {
   if (subtitleTypeOf(file.name, file.type)) return normalizeSubtitleFile(file);
+  const playable = isFilm(file) ? await playableFile(file) : file;
+  if (playable !== file) {
+    tell.success("Converted a film", `${file.name} can’t be played here as it is, so it was converted.`);
+    return playable;
+  }
   if (isMp4(file)) {
-    const playable = await playableFile(file);
-    if (playable !== file) {
-      tell.success("Converted a film", `${file.name} can’t be played here as it is, so it was converted.`);
-      return playable;
-    }
     if (!(await inspectMp4Timeline(file)).suspect) return file;
     const repaired = await repairMp4Timeline(file);
     if (repaired) {

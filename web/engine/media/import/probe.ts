@@ -1,5 +1,5 @@
 import { parseSubtitles, parseTranscript } from "@engine/clips";
-import { type AssetRecord, openMediaInput } from "@engine/media/source";
+import { type AssetRecord, openMediaInput, soundStartOf } from "@engine/media/source";
 import type { InputTrack, InputVideoTrack } from "mediabunny";
 import { readSvgSize, UNREADABLE_PICTURE } from "./svg";
 
@@ -49,7 +49,7 @@ export async function probeMediaFile(file: Blob, mimeType: string): Promise<Prob
     if (mimeType.startsWith("audio/")) {
       if (!sound || !sampleRate) throw new Error("Sample rate not found");
       if (!channels) throw new Error("Channels not found");
-      const duration = await endOf(sound);
+      const duration = (await endOf(sound)) - (await soundStartOf(sound));
       // In many a file of another kind some bytes look like a moment of sound. One that is tagged may have a large cover.
       const isMoment = mimeType === "audio/mpeg" && duration < 0.25 && file.size > 100_000;
       if (isMoment && (await file.slice(0, 3).text()) !== "ID3") throw new Error("Unsupported file type");
@@ -87,14 +87,21 @@ function holdsWords(text: string): boolean {
   }
 }
 
+/** Films that were cut without being encoded anew may lack a picture with which a browser could begin. */
+async function hasBeginning(picture: InputVideoTrack): Promise<boolean> {
+  const { EncodedPacketSink } = await import("mediabunny");
+  return (await new EncodedPacketSink(picture).getFirstKeyPacket({ verifyKeyPackets: true })) !== null;
+}
+
 /** What of a film or sound file this browser has no decoder for. */
 export async function listUnplayable(file: Blob): Promise<("picture" | "sound")[]> {
   const input = await openMediaInput(file);
   try {
     const video = await input.getPrimaryVideoTrack();
     const audio = await input.getPrimaryAudioTrack();
+    const isShown = video && (await video.canDecode()) && (await hasBeginning(video));
     return [
-      ...(video && !(await video.canDecode()) ? (["picture"] as const) : []),
+      ...(video && !isShown ? (["picture"] as const) : []),
       ...(audio && !(await audio.canDecode()) ? (["sound"] as const) : []),
     ];
   } finally {

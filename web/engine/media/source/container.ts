@@ -58,8 +58,20 @@ export function loadPrimaryAudioTrack(asset: AssetRecord): Promise<InputAudioTra
  * and a film begins with its first picture: its sound must begin there too.
  */
 export async function mediaStartOf(asset: AssetRecord): Promise<number> {
-  if (asset.type !== "VIDEO") return 0;
+  if (asset.type !== "VIDEO") {
+    const sound = asset.type === "AUDIO" ? await loadPrimaryAudioTrack(asset) : null;
+    return sound ? soundStartOf(sound) : 0;
+  }
   return Math.max(0, (await (await loadPrimaryVideoTrack(asset))?.getFirstTimestamp()) ?? 0);
+}
+
+/** Encoders pad the beginning of a sound with less. */
+const PADDING_S = 0.1;
+
+/** Where a sound begins in its file: what was taken from a running stream goes on with the stream's times. */
+export async function soundStartOf(sound: InputAudioTrack): Promise<number> {
+  const begin = await sound.getFirstTimestamp();
+  return begin > PADDING_S ? begin : 0;
 }
 
 /** For an asset whose file was replaced: the next reader opens the new one. */
