@@ -24,6 +24,7 @@ import {
 } from "@engine/store";
 import { keyframesOf, toggleChannelKeyframe } from "@engine/world/animation";
 import {
+  activateScene,
   appendChild,
   attachComponent,
   createEditorWorld,
@@ -2331,6 +2332,14 @@ const SCENARIOS: Record<string, (p: Together) => Promise<void>> = {
       await p.turn(p.ada, "undo");
       expect(p.clips()[0]).toEqual([0, 0, 50]);
     }
+  },
+  "whoever has a scene open that somebody deletes and brings back goes on in it": async (p) => {
+    const isOpen = () => p.ben.world.selection.scene === p.find(p.ben, "Scene");
+    activateScene(p.ben.world, p.find(p.ben, "Scene"));
+    await p.act(p.ada, (world, find) => deleteEntity(world, find("Scene")));
+    expect(p.ben.world.selection.scene).toBeNull();
+    await p.turn(p.ada, "undo");
+    expect(isOpen()).toBe(true);
   },
   "a text written in a scene that somebody deletes comes back with the scene": async (p) => {
     for (const isFirst of [true, false]) {

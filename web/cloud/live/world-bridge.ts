@@ -60,6 +60,8 @@ export class WorldBridge {
   readonly #shownMeanwhile = new Map<string, SharedEntity | null>();
   /** What the project couldn't take, with what it has of it instead. */
   readonly #refused = new Map<string, SharedEntity | null>();
+  /** The scene that the person had open when somebody deleted it, and what they got instead. */
+  #lostScene: { id: string; next: number | null } | null = null;
   #isQuiet = false;
   readonly #stopListening: () => void;
 
@@ -230,13 +232,7 @@ export class WorldBridge {
         this.#putOneByOne(entities, error);
         return;
       }
-      const { scene } = world.selection;
-      if (scene !== null && !isLive(world, scene)) {
-        const scenes = stackingOrderOf(world, null).filter((eid) =>
-          hasComponent(world, eid, world.components.Scene),
-        );
-        activateScene(world, scenes[0] ?? null);
-      }
+      this.#followScene();
     });
     for (const { velkEntityId: id } of after) noteReading(id!, entities.get(id!)!);
     const changed = after.filter(
@@ -244,6 +240,23 @@ export class WorldBridge {
     );
     this.around.onApplied(new Set(changed.flatMap((row) => eidOf(row.velkEntityId!) ?? [])));
     if (isOneBack) this.#aimAdjustments();
+  }
+
+  /** Whoever worked in a scene that somebody deleted goes on there when it comes back, unless they have opened another. */
+  #followScene() {
+    const { world } = this;
+    const { scene } = world.selection;
+    const back = this.#lostScene && this.entities.eidOf(this.#lostScene.id);
+    if (scene !== null && !isLive(world, scene)) {
+      const isScene = (eid: number) => hasComponent(world, eid, world.components.Scene);
+      const next = stackingOrderOf(world, null).find(isScene) ?? null;
+      const id = this.entities.idBefore(scene);
+      if (id) this.#lostScene = { id, next };
+      activateScene(world, next);
+    } else if (back) {
+      if (scene === this.#lostScene!.next) activateScene(world, back);
+      this.#lostScene = null;
+    }
   }
 
   /** Something is there again: adjustments may have aimed at it once, or were meant to before it came. */

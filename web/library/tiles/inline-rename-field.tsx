@@ -1,4 +1,5 @@
 import { cn } from "@ui/kit";
+import { untrack } from "solid-js";
 
 /** Edits a name in its place. Leaving the field keeps the new name, Escape the old one. */
 export function InlineRenameField(props: {
@@ -12,6 +13,8 @@ export function InlineRenameField(props: {
   /** `byKey` when Enter or Escape ended it, so that the focus is free. */
   onEnd: (byKey: boolean) => void;
 }) {
+  /** Another name may come from another device while somebody writes. */
+  const before = untrack(() => props.value);
   let endKey: string | null = null;
   let done = false;
   let input!: HTMLInputElement;
@@ -20,7 +23,7 @@ export function InlineRenameField(props: {
     if (done) return;
     done = true;
     const name = input.value.trim();
-    if (endKey !== "Escape" && name && name !== props.value) props.onCommit(name);
+    if (endKey !== "Escape" && name && name !== before) props.onCommit(name);
     props.onEnd(endKey !== null);
   };
   return (
@@ -28,12 +31,12 @@ export function InlineRenameField(props: {
       ref={(element) => {
         input = element;
         queueMicrotask(() => {
-          const dot = props.file ? props.value.lastIndexOf(".") : -1;
+          const dot = props.file ? before.lastIndexOf(".") : -1;
           element.focus();
-          element.setSelectionRange(0, dot > 0 ? dot : props.value.length);
+          element.setSelectionRange(0, dot > 0 ? dot : before.length);
         });
       }}
-      value={props.value}
+      value={before}
       maxLength={props.maxLength}
       aria-label={props.label}
       autocomplete="off"

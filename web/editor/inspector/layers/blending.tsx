@@ -47,9 +47,12 @@ export function createBlendPreview(world: EditorWorld) {
   const { Appearance } = world.components;
   const stored = Appearance.blendMode as (BlendMode | undefined)[];
   const own = new Map<number, { mode: BlendMode | undefined; isStored: boolean }>();
+  const shown = new Map<number, BlendMode>();
   const end = () => {
     if (own.size) notePictureChange();
     for (const [eid, { mode, isStored }] of own) {
+      // Somebody else has chosen one meanwhile.
+      if (stored[eid] !== shown.get(eid)) continue;
       stored[eid] = mode;
       // An undo can have taken the layer back while the menu was open.
       if (!entityExists(world, eid)) continue;
@@ -58,6 +61,7 @@ export function createBlendPreview(world: EditorWorld) {
       touchEntity(world, eid);
     }
     own.clear();
+    shown.clear();
   };
   onCleanup(end);
   return {
@@ -67,7 +71,10 @@ export function createBlendPreview(world: EditorWorld) {
           own.set(eid, { mode: stored[eid], isStored: hasComponent(world, eid, Appearance) });
           addTagRaw(world, eid, Appearance);
         }
+        // What somebody else has chosen since is the layer's own.
+        else if (stored[eid] !== shown.get(eid)) own.set(eid, { mode: stored[eid], isStored: true });
         stored[eid] = mode;
+        shown.set(eid, mode);
       }
       notePictureChange();
     },

@@ -207,12 +207,17 @@ function RenameField(props: { eid: number; onDone: () => void }) {
   const before = Name[props.eid] ?? "";
   let typed = before;
   let done = false;
-  const preview = (name: string) => setComponent(world, props.eid, Name, name, false);
+  let shown: string | null = null;
+  const preview = (name: string) => {
+    shown = name;
+    setComponent(world, props.eid, Name, name, false);
+  };
 
   const finish = () => {
     if (done) return;
     done = true;
-    preview(before);
+    // Somebody else may have renamed it meanwhile.
+    if (Name[props.eid] === shown) preview(before);
     const name = typed.trim();
     if (name && name !== before) {
       world.history.transaction("Rename layer", () => setComponent(world, props.eid, Name, name));

@@ -137,6 +137,14 @@ describe("where a style goes", () => {
     expect(getCombinedTextStyle(world, [text])?.mixed).toEqual(["fontWeight"]);
   });
 
+  test("a preview leaves what somebody else chooses meanwhile", () => {
+    previewTextStyle(world, [text], { fontFamily: "Lora" });
+    const { TextStyle } = world.components;
+    world.history.untrack(() => setComponent(world, text, TextStyle, { fontFamily: "Space Grotesk" }));
+    endTextStylePreview(world);
+    expect(TextStyle.fontFamily[text]).toBe("Space Grotesk");
+  });
+
   describe("to an empty paragraph, for the words that will be typed there", () => {
     const listOf = (at: number) => {
       const { listStyle = ListStyle.NONE, listLevel = 1 } = styleAtPosition(world, text, at);
