@@ -1,4 +1,5 @@
-import { type CheckIssue, colorDifference } from "./finding";
+import { colorDifference } from "./colours";
+import type { CheckIssue } from "./finding";
 
 /** The colours and fonts of a project, those most used first. */
 export interface BrandSummary {

@@ -1,6 +1,8 @@
 import { createStage } from "@engine/render/offline/testing";
+import { attachComponent, BlendMode, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { addPhoto, call } from "../assistant/tools/testing";
+import { callsIn } from "./testing";
 
 const GOOD = [
   { type: "shape", name: "Panel", x: 140, y: 900, width: 800, height: 500, color: "#f4efe4" },
@@ -32,9 +34,6 @@ async function compose(layers: readonly object[], create: object = {}) {
 
 const check = async (layers: readonly object[], create?: object) =>
   (await compose(layers, create)).issues.map(({ issue }) => issue);
-
-/** The calls that a fix names. */
-const CALLS = /([a-z]+_[a-z_]+) (\{.*?\})(?= |, |$)/g;
 
 test("a good frame is clean, also while its words come in", async () => {
   expect(await check(GOOD)).toEqual([]);
@@ -82,6 +81,8 @@ test.each<[string, object]>([
   ["typefaces", [text({ font_family: "Anton" }), text({ y: 760, font_family: "Caveat" })]],
   ["cut off by the right edge", picture({ x: 800, y: 200 })],
   ["strip of 20 px free at the right edge", [picture({ x: 0, y: 0, width: 1060, height: 1920 })]],
+  ["can be read for 0.3 s only", text({ text: "Come by on Sunday", start: 60, duration: 10 })],
+  ["lies outside the frame", picture({ x: 1200, y: 200 })],
   [
     "nothing is seen from frame 60 to 150",
     [text({ start: 0, duration: 60 }), text({ start: 150, duration: 30 })],
@@ -91,12 +92,41 @@ test.each<[string, object]>([
   const { world, frame_id, issues } = await compose([...(isWhole ? [] : GOOD), added].flat());
   const found = issues.find(({ issue }) => issue.includes(said));
   expect(found, JSON.stringify(issues)).toBeDefined();
-  const calls = [...found!.fix.matchAll(CALLS)];
+  const calls = callsIn(found!.fix);
   expect(calls).not.toEqual([]);
-  for (const [, name, args] of calls) await call(world, name!, JSON.parse(args!));
+  for (const [name, args] of calls) await call(world, name, args);
   const { issues: left } = await call(world, "check_design", { frame_id });
   const isSame = ({ issue, layer_id }: Issue) => issue.includes(said) && layer_id === found!.layer_id;
   expect(left.filter(isSame)).toEqual([]);
+});
+
+test("it goes by what is painted, not by where boxes are", async () => {
+  const { world, frame_id } = await compose(GOOD);
+  const [panel] = (await call(world, "get_frame", { frame_id })).children;
+  const { Appearance, IsMask } = world.components;
+  const lid = { parent_id: frame_id, width: 1080, height: 1920, color: "#ffffff" };
+  const issuesWith = async () =>
+    (await call(world, "check_design", { frame_id })).issues.map(({ issue }: Issue) => issue);
+
+  const { layer_id } = await call(world, "add_shape", lid);
+  expect(await issuesWith()).toContainEqual(expect.stringContaining("is hidden under"));
+  setComponent(world, layer_id, Appearance, { blendMode: BlendMode.MULTIPLY });
+  expect(await issuesWith()).toEqual([]);
+
+  setComponent(world, layer_id, Appearance, { blendMode: BlendMode.SOURCE_OVER });
+  const { group_id } = await call(world, "group_layers", { layer_ids: [layer_id] });
+  const hole = { parent_id: group_id, x: 840, y: 1700, width: 100, height: 100 };
+  const { layer_id: mask } = await call(world, "add_shape", hole);
+  attachComponent(world, mask, IsMask);
+  expect(await issuesWith()).toEqual([]);
+
+  // What goes on under a panel ends where the panel begins.
+  const under = { ...lid, x: 0, y: 1000, width: 150, height: 200, color: "#b3261e" };
+  const { layer_id: photo } = await call(world, "add_shape", under);
+  await call(world, "reorder_layers", { layer_ids: [photo], to: "back" });
+  await call(world, "add_text", { parent_id: frame_id, text: "Come by", x: 160, y: 1060, font_size: 60 });
+  expect(panel.name).toBe("Panel");
+  expect(await issuesWith()).not.toContainEqual(expect.stringContaining("touches"));
 });
 
 test("what can't be seen isn't judged, and words break where their box ends", async () => {
@@ -175,6 +205,6 @@ test("shots that follow one another in a film don't lie on one another", async (
   });
   const { issues } = await call(world, "check_design", { frame_id: slow });
   expect(issues).toMatchObject([{ issue: expect.stringMatching(/^nothing moves in "Two" for \d/) }]);
-  for (const [, name, args] of issues[0].fix.matchAll(CALLS)) await call(world, name, JSON.parse(args));
+  for (const [name, args] of callsIn(issues[0].fix)) await call(world, name, args);
   expect((await call(world, "check_design", { frame_id: slow })).issues).toEqual([]);
 });

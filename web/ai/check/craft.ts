@@ -1,35 +1,38 @@
 import { firstLetters } from "@engine/basics";
-import { type CheckIssue, type FlatLayer, labelOf, toolCall } from "./finding";
-import type { Sheet } from "./frame-rules";
+import type { EditorWorld } from "@engine/world/core";
+import { type Finding, type FlatLayer, labelOf, updateCall } from "./finding";
+import type { Sheet } from "./sheet";
 
 const sizeOf = ({ w, h }: FlatLayer) => `${Math.round(w)}×${Math.round(h)}`;
 
-const linesDrawnAsShapes = (layers: readonly FlatLayer[]): CheckIssue[] =>
+const linesDrawnAsShapes = (
+  layers: readonly FlatLayer[],
+  fillsOf: (layer: number) => readonly number[],
+): Finding[] =>
   layers
-    .filter(({ node, w, h, cover }) => {
+    .filter((layer) => {
+      const { node, w, h, cover } = layer;
       const [short, long] = [Math.min(w, h), Math.max(w, h)];
-      return node.kind === "rect" && !node.template && cover > 0 && short > 0 && short <= 3 && long >= 20;
+      // A gradient or picture can't be a stroke's colour.
+      const isPlain = node.fill && !node.media && !node.template && fillsOf(layer.eid).length === 1;
+      return node.kind === "rect" && isPlain && cover > 0 && short > 0 && short <= 3 && long >= 20;
     })
     .map((layer) => {
       const { eid, node, w, h } = layer;
       const width = Math.max(1, Math.round(Math.min(w, h)));
       const sides = w > h ? [width, 0, 0, 0] : [0, 0, 0, width];
-      const stroke = toolCall("set_stroke", {
-        layer_id: eid,
-        color: node.fill,
-        width,
-        align: "inside",
-        sides,
-      });
+      const stroke = { layer_id: eid, color: node.fill, width, align: "inside", sides };
       return {
+        key: `line ${eid}`,
         issue: `${labelOf(layer)} is a ${sizeOf(layer)} shape drawn as a line`,
         layer_id: eid,
-        fix: `draw rules as strokes: ${stroke}, then ${toolCall("update_layer", { layer_id: eid, fill_opacity: 0 })}`,
+        mends: [[["set_stroke", stroke], updateCall(eid, { fill_opacity: 0 })]],
+        advice: "draw rules as strokes",
       };
     });
 
 /** The same words in two sizes that differ by less than a step. */
-function sizesAlmostSame(layers: readonly FlatLayer[]): CheckIssue[] {
+function sizesAlmostSame(layers: readonly FlatLayer[]): Finding[] {
   const groups = new Map<string, FlatLayer[]>();
   for (const layer of layers) {
     const content = layer.node.text?.content.trim();
@@ -40,18 +43,32 @@ function sizesAlmostSame(layers: readonly FlatLayer[]): CheckIssue[] {
     const at = sizes.findIndex((size, index) => index > 0 && size / sizes[index - 1]! < 1.35);
     if (at < 0) return [];
     const [lower, higher] = [sizes[at - 1], sizes[at]];
-    const layer_id = texts.find(({ node }) => Math.round(node.text!.size) === higher)!.eid;
+    const ofSize = (size: number | undefined) =>
+      texts.filter(({ node }) => Math.round(node.text!.size) === size).map(({ eid }) => eid);
+    const setSize = (size: number | undefined, font_size: number) =>
+      ofSize(size).map((eid) => updateCall(eid, { font_size }));
     return [
       {
+        key: `sizes ${texts[0]!.eid}`,
         issue: `"${firstLetters(content, 20)}" appears at ${lower} px and ${higher} px — nearly the same size reads as a mistake`,
-        layer_id,
-        fix: `${toolCall("update_layer", { layer_id, font_size: lower })}, or make it clearly larger (1.35 times or more)`,
+        layer_id: ofSize(higher)[0],
+        mends: [
+          setSize(higher, lower!),
+          setSize(lower, higher!),
+          setSize(higher, Math.ceil(lower! * 1.4)),
+          setSize(lower, Math.floor(higher! / 1.4)),
+        ],
+        advice: "make one clearly larger (1.35 times or more)",
       },
     ];
   });
 }
 
-function boxesAlmostSame(layers: readonly FlatLayer[], area: number): CheckIssue[] {
+const sizeLike = ({ eid }: FlatLayer, { node: { width, height } }: FlatLayer) => [
+  updateCall(eid, { width, height }),
+];
+
+function boxesAlmostSame(layers: readonly FlatLayer[], area: number): Finding[] {
   const boxes = layers
     .filter(
       ({ node, w, h, cover }) =>
@@ -76,16 +93,18 @@ function boxesAlmostSame(layers: readonly FlatLayer[], area: number): CheckIssue
         return first.parent === second.parent && sides.includes("near") && !sides.includes("other");
       })
       .map((second) => ({
+        key: `boxes ${first.eid} ${second.eid}`,
         issue: `${labelOf(first)} ${sizeOf(first)} and ${labelOf(second)} ${sizeOf(second)} are almost the same size`,
         layer_id: second.eid,
-        fix: `${toolCall("update_layer", { layer_id: second.eid, width: first.node.width, height: first.node.height })}, or make them clearly different`,
+        mends: [sizeLike(second, first), sizeLike(first, second)],
+        advice: "make them clearly different",
       })),
   );
 }
 
 /** Details that look almost right. */
-export const velkCraftIssues = ({ layers, width, height }: Sheet): CheckIssue[] => [
-  ...linesDrawnAsShapes(layers),
+export const velkCraftIssues = (world: EditorWorld, { layers, width, height }: Sheet): Finding[] => [
+  ...linesDrawnAsShapes(layers, (layer) => world.components.Cache.fills[layer] ?? []),
   ...sizesAlmostSame(layers),
   ...boxesAlmostSame(layers, width * height),
 ];

@@ -1,11 +1,11 @@
 import { firstLetters } from "@engine/basics";
 import { listBackgroundFills } from "@engine/paints";
 import { valueAtRest } from "@engine/world/animation";
-import { colorIntToRgb } from "@engine/world/colour";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { type Affine, identityAffine, invertAffine, multiplyAffine } from "@engine/world/geometry";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { type Box, boxThrough, lettersOf, restingMatrix, restOf } from "./rest";
+import type { Sheet } from "./sheet";
 
 /** Something that a picky designer would say of a frame, and the calls that mend it. */
 export interface CheckIssue {
@@ -15,8 +15,33 @@ export interface CheckIssue {
   fix: string;
 }
 
-/** A call of a tool as a fix names it. */
-export const toolCall = (name: string, args: object): string => `${name} ${JSON.stringify(args)}`;
+/** A call of a tool. */
+export type Call = readonly [tool: string, args: Record<string, unknown>];
+
+/** As a fix names it. */
+export const toolCall = (...[name, args]: Call): string => `${name} ${JSON.stringify(args)}`;
+
+/** A call, or one that depends on what those before it did. */
+export type Step = Call | ((now: Sheet) => Call | null);
+
+/** Something wrong, with what could mend it. */
+export interface Finding {
+  /** The same for the same fault, whatever its numbers are. */
+  key: string;
+  issue: string;
+  layer_id?: number;
+  /** The best first. Each is tried before it is named. */
+  mends: readonly (readonly Step[])[];
+  /** What a designer would do besides, or where no call helps. */
+  advice?: string;
+  /** How bad it is, where one finding speaks of several things. */
+  count?: number;
+}
+
+export const updateCall = (layer_id: number, change: object): Call => [
+  "update_layer",
+  { layer_id, ...change },
+];
 
 /** A layer of a frame as it stands there at rest, however deep it lies. Of a text the box is that of its letters. */
 export interface FlatLayer extends Box {
@@ -37,6 +62,10 @@ export interface FlatLayer extends Box {
   scale: number;
   /** How much of what lies below its colour, picture or template hides, 0 to 1. */
   cover: number;
+  /** What masks and frames around it let through; null where nothing cuts it. */
+  window: Box | null;
+  /** It, or what it lies in, goes from place to place: where it is now is a moment's. */
+  isMoving: boolean;
   node: TreeOutlineNode;
 }
 
@@ -62,26 +91,47 @@ function fillDensity(world: EditorWorld, { eid, template }: TreeOutlineNode): nu
   return 1 - fills.reduce((open, fill) => open * (1 - opacityOf(world, fill)), 1);
 }
 
+/** What two boxes have in common; without a size where that is nothing. */
+export function intersectionOf(a: Box, b: Box | null): Box {
+  if (!b) return a;
+  const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)];
+  const w = Math.max(0, Math.min(a.x + a.w, b.x + b.w) - x);
+  const h = Math.max(0, Math.min(a.y + a.h, b.y + b.h) - y);
+  return { x, y, w, h };
+}
+
+const MOVES = /^(position|offset)/;
+const goesAround = ({ tracks }: TreeOutlineNode): boolean =>
+  Array.isArray(tracks) && tracks.some((track) => MOVES.test(track));
+
 /**
  * All layers of a frame that can be seen, those in front last. What lies in a template or in a frame inside the frame is
  * left out: it is a piece of its own.
  */
 export function flattenFrameLayers(world: EditorWorld, frame: TreeOutlineNode): FlatLayer[] {
-  const { Computed } = world.components;
+  const { Cache, ClipsContent, Computed, Hidden, IsMask, MaskMode } = world.components;
   interface Around {
     outer: Affine;
     seen: Span;
     opacity: number;
     path: readonly number[];
+    window: Box | null;
+    isMoving: boolean;
   }
-  const visit = (parent: TreeOutlineNode, { outer, seen, opacity, path }: Around): FlatLayer[] =>
+  const boxIn = (outer: Affine, eid: number): Box => {
+    const [x, y] = [Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0];
+    const [w, h] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
+    return boxThrough(multiplyAffine(outer, restingMatrix(world, eid)), { x, y, w, h });
+  };
+  const visit = (parent: TreeOutlineNode, around: Around): FlatLayer[] =>
     (parent.children ?? []).flatMap((node) => {
       const { eid } = node;
+      const { outer, seen, opacity, path } = around;
+      if (hasComponent(world, eid, IsMask)) return [];
       const own = opacity * opacityOf(world, eid);
       if (own < 0.02) return [];
       const matrix = multiplyAffine(outer, restingMatrix(world, eid));
-      const [x, y] = [Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0];
-      const box = boxThrough(matrix, { x, y, w: node.width ?? 0, h: node.height ?? 0 });
+      const box = boxIn(outer, eid);
       const letters = node.text && lettersOf(world, eid);
       const layer: FlatLayer = {
         ...(letters ? boxThrough(matrix, letters) : box),
@@ -95,31 +145,54 @@ export function flattenFrameLayers(world: EditorWorld, frame: TreeOutlineNode): 
         left: box.x,
         scale: Math.sqrt(Math.abs(matrix.a * matrix.d - matrix.b * matrix.c)),
         cover: own * fillDensity(world, node),
+        window: around.window,
+        isMoving: around.isMoving || goesAround(node),
       };
       if (node.template || node.kind === "scene") return layer;
       const span = { start: Computed.start[eid] ?? 0, end: Computed.end[eid] ?? Infinity };
-      const around = { outer: matrix, seen: within(span, seen), opacity: own, path: layer.path };
-      return [layer, ...visit(node, around)];
+      const masks = (Cache.masks[eid] ?? []).filter(
+        (mask) => MaskMode[mask] !== 1 && !hasComponent(world, mask, Hidden),
+      );
+      const windows = [
+        ...masks.map((mask) => boxIn(matrix, mask)),
+        ...(hasComponent(world, eid, ClipsContent) ? [box] : []),
+      ];
+      const inside = {
+        outer: matrix,
+        seen: within(span, seen),
+        opacity: own,
+        path: layer.path,
+        window: windows.reduce<Box | null>((left, one) => intersectionOf(one, left), around.window),
+        isMoving: layer.isMoving,
+      };
+      return [layer, ...visit(node, inside)];
     });
   const seen = { start: Number.NEGATIVE_INFINITY, end: Computed.end[frame.eid] ?? Infinity };
-  return visit(frame, { outer: identityAffine(), seen, opacity: 1, path: [] });
+  const free = { window: null, isMoving: false };
+  return visit(frame, { outer: identityAffine(), seen, opacity: 1, path: [], ...free });
 }
 
-/** The call that moves a layer by so many pixels of the frame. */
-export function moveCall({ eid, node, outer }: FlatLayer, across: number, down: number): string {
+/** The call that moves a layer by so many pixels of the frame; null where it stays. */
+export function moveCall({ eid, node, outer }: FlatLayer, across: number, down: number): Call | null {
   const { a, b, c, d } = invertAffine(outer);
   const [x, y] = [a * across + c * down, b * across + d * down].map(Math.round);
-  return toolCall("update_layer", {
-    layer_id: eid,
+  if (!x && !y) return null;
+  return updateCall(eid, {
     ...(x && { x: Math.round((node.x ?? 0) + x) }),
     ...(y && { y: Math.round((node.y ?? 0) + y) }),
   });
 }
 
-/** The call that brings a layer in front of another one: they may lie in groups. */
-export function frontCall(layer: FlatLayer, other: FlatLayer): string {
+/** Moves a layer by so many pixels of the frame. */
+export const move = (layer: FlatLayer, across: number, down: number): Step[] => {
+  const call = moveCall(layer, across, down);
+  return call ? [call] : [];
+};
+
+/** Brings a layer in front of another one: they may lie in groups. */
+export function bringForward(layer: FlatLayer, other: FlatLayer): Call {
   const apart = layer.path.find((eid, at) => other.path[at] !== eid) ?? layer.eid;
-  return toolCall("reorder_layers", { layer_ids: [apart], to: "front" });
+  return ["reorder_layers", { layer_ids: [apart], to: "front" }];
 }
 
 export const isSeenTogether = (a: FlatLayer, b: FlatLayer): boolean => a.start < b.end && b.start < a.end;
@@ -134,37 +207,3 @@ export const contains = (outer: Box, inner: Box, slack: number): boolean =>
 /** A layer by its words, else by its name. */
 export const labelOf = ({ name, node }: FlatLayer): string =>
   `"${node.text ? firstLetters(node.text.content.split("\n")[0]!, 24) : name}"`;
-
-// Colours are texts such as "#ff2900".
-
-export const channelsOf = (hex: string): number[] => {
-  const { r, g, b } = colorIntToRgb(Number.parseInt(hex.slice(1, 7), 16));
-  return [r, g, b];
-};
-
-/** The largest difference of a channel, 0 to 255. */
-export function colorDifference(a: string, b: string): number {
-  const other = channelsOf(b);
-  return Math.max(...channelsOf(a).map((value, at) => Math.abs(value - other[at]!)));
-}
-
-function luminance(hex: string): number {
-  const [r, g, b] = channelsOf(hex).map((value) => {
-    const share = value / 255;
-    return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  });
-  return 0.2126 * r! + 0.7152 * g! + 0.0722 * b!;
-}
-
-/** The colour that one makes over another. */
-export function blendOver(under: string, over: string, cover: number): string {
-  const below = channelsOf(under);
-  const mixed = channelsOf(over).map((value, at) => Math.round(value * cover + below[at]! * (1 - cover)));
-  return `#${mixed.map((value) => value.toString(16).padStart(2, "0")).join("")}`;
-}
-
-/** How well one colour can be read on another, 1 to 21. */
-export function contrastRatio(a: string, b: string): number {
-  const [dark, light] = [luminance(a), luminance(b)].sort((one, other) => one - other);
-  return (light! + 0.05) / (dark! + 0.05);
-}

@@ -1,21 +1,21 @@
 import type { EditorWorld } from "@engine/world/core";
 import { isTemplateCutOut } from "@templates/programs";
 import {
-  type CheckIssue,
   contains,
+  type Finding,
   type FlatLayer,
   isSeenTogether,
   labelOf,
-  moveCall,
-  toolCall,
+  move,
+  type Step,
+  updateCall,
 } from "./finding";
-import type { Sheet } from "./frame-rules";
+import { makeRoom } from "./places";
+import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
+import type { Line } from "./sight";
 
 /** An edge that letters could stand on, with the stretch that it covers. */
-interface Edge {
-  at: number;
-  from: number;
-  to: number;
+interface Edge extends Line {
   layer: FlatLayer;
 }
 
@@ -45,6 +45,7 @@ function missedEdge(
   at: number,
   text: FlatLayer,
   edges: readonly Edge[],
+  isSeen: (edge: Edge) => boolean,
 ): Miss | null {
   const isUpright = side === "left" || side === "right";
   const span = isUpright ? [text.y, text.y + text.h] : [text.x, text.x + text.w];
@@ -52,8 +53,12 @@ function missedEdge(
     .filter(({ from, to }) => from - SLACK < span[1]! && span[0]! < to + SLACK)
     .map((edge) => ({ edge, off: Math.abs(edge.at - at) }))
     .sort((a, b) => a.off - b.off);
-  const [nearest] = beside;
-  if (!nearest || nearest.off <= ALIGNED || nearest.off > NEAR) return null;
+  // An edge that something covers is no edge to the eye, nor is one of the colour around it.
+  const nearest = beside.find(({ edge, off }) => {
+    const [from, to] = [Math.max(edge.from, span[0]! - NEAR), Math.min(edge.to, span[1]! + NEAR)];
+    return off <= NEAR && isSeen({ ...edge, from, to });
+  });
+  if (!nearest || nearest.off <= ALIGNED) return null;
   const { edge, off } = nearest;
   if (isPadding(text, edge.layer, off)) return null;
   const by = edge.at - at;
@@ -99,57 +104,73 @@ function shortSpan(text: FlatLayer, obstacles: readonly FlatLayer[]): Miss | nul
 
 function edgesOf(obstacles: readonly FlatLayer[]): { upright: Edge[]; level: Edge[] } {
   const upright = obstacles.flatMap((layer) =>
-    [layer.x, layer.x + layer.w].map((at) => ({ at, from: layer.y, to: layer.y + layer.h, layer })),
+    [layer.x, layer.x + layer.w].map((at) => ({
+      ...{ isUpright: true, at, from: layer.y, to: layer.y + layer.h },
+      layer,
+    })),
   );
   const level = obstacles.flatMap((layer) =>
-    [layer.y, layer.y + layer.h].map((at) => ({ at, from: layer.x, to: layer.x + layer.w, layer })),
+    [layer.y, layer.y + layer.h].map((at) => ({
+      ...{ isUpright: false, at, from: layer.x, to: layer.x + layer.w },
+      layer,
+    })),
   );
   return { upright, level };
 }
 
-function mend(text: FlatLayer, misses: readonly Miss[]): string {
+function mendsOf(text: TextLayer, misses: readonly Miss[], sheet: Sheet): Step[][] {
   const grow = misses.find((miss) => miss.grow)?.grow;
-  if (grow) {
-    const font_size = Math.round(text.node.text!.size * grow * 10) / 10;
-    return toolCall("update_layer", { layer_id: text.eid, font_size });
-  }
   const by = (axis: "across" | "down") => misses.find((miss) => miss[axis] !== undefined)?.[axis] ?? 0;
-  return moveCall(text, by("across"), by("down"));
+  const font_size = grow && Math.round(text.node.text!.size * grow * 10) / 10;
+  return [
+    ...(font_size ? [[updateCall(text.eid, { font_size })]] : []),
+    move(text, by("across"), by("down")),
+    ...misses.flatMap(({ across = 0, down = 0 }) => [
+      move(text, across, down),
+      // Clearly apart is right, too.
+      move(text, -Math.sign(across) * 2 * NEAR, -Math.sign(down) * 2 * NEAR),
+    ]),
+    ...makeRoom(text, sheet),
+  ];
 }
 
-/** Letters that almost line up with what stands beside them. */
-export function velkInkIssues(world: EditorWorld, { layers, width, height }: Sheet): CheckIssue[] {
+/** Letters that almost line up with what stands beside them, as far as its edge is seen. */
+export function velkInkIssues(
+  world: EditorWorld,
+  sheet: Sheet,
+  isSeenBeside: (text: TextLayer, line: Line) => boolean,
+): Finding[] {
+  const { layers, texts, width, height } = sheet;
   // The edges of what is see-through are seen by nobody, unless it is a device that fills its box.
-  const beside = layers.filter(
-    ({ eid, node, w, h, cover }) =>
-      !node.text &&
-      w > 0 &&
-      h > 0 &&
-      (cover > 0 || isTemplateCutOut(world, eid)) &&
-      !(w >= width - 1 && h >= height - 1),
-  );
-  return layers
-    .filter(({ node }) => node.text)
+  const beside = layers
+    .filter(({ eid, node, cover }) => !node.text && (cover > 0 || isTemplateCutOut(world, eid)))
+    .map((layer) => ({ ...layer, ...inSight(layer) }))
+    .filter(({ w, h }) => w > 0 && h > 0 && !(w >= width - 1 && h >= height - 1));
+  return texts
+    .filter((text) => !text.isMoving && !isCutInside(text))
     .flatMap((text) => {
-      const obstacles = beside.filter((layer) => isSeenTogether(layer, text));
+      const obstacles = beside.filter((layer) => isSeenTogether(layer, text) && !layer.isMoving);
       const { upright, level } = edgesOf(obstacles);
+      const isSeen = (edge: Edge) => isTemplateCutOut(world, edge.layer.eid) || isSeenBeside(text, edge);
       const misses = [
-        missedEdge("left", text.x, text, upright),
-        missedEdge("right", text.x + text.w, text, upright),
-        missedEdge("top", text.y, text, level),
-        missedEdge("bottom", text.y + text.h, text, level),
+        missedEdge("left", text.x, text, upright, isSeen),
+        missedEdge("right", text.x + text.w, text, upright, isSeen),
+        missedEdge("top", text.y, text, level, isSeen),
+        missedEdge("bottom", text.y + text.h, text, level, isSeen),
         shortSpan(text, obstacles),
       ].filter((one) => one !== null);
       // Nothing else can be right before there is room.
       const touch = misses.find(({ isTouch }) => isTouch);
-      if (touch)
-        return { issue: `${labelOf(text)}: ${touch.said}`, layer_id: text.eid, fix: mend(text, [touch]) };
-      if (!misses.length) return [];
+      const told = touch ? [touch] : misses;
+      if (!told.length) return [];
+      const said = told.map((miss) => miss.said).join(", ");
       return [
         {
-          issue: `${labelOf(text)}: ${misses.map(({ said }) => said).join(", ")} — it almost lines up but doesn't`,
+          key: `ink ${text.eid}`,
+          issue: `${labelOf(text)}: ${said}${touch ? "" : " — it almost lines up but doesn't"}`,
           layer_id: text.eid,
-          fix: `${mend(text, misses)} aligns the letters themselves, or move it clearly away`,
+          mends: mendsOf(text, told, sheet),
+          advice: touch ? "give it room" : "align the letters themselves, or move it clearly away",
         },
       ];
     });

@@ -6,7 +6,8 @@ import { mockupRigOf } from "@templates/scenes/rigs/rigs";
 import { describeTemplate } from "../assistant/tools/methods/template";
 import { solidFillOf, type TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { SAME_COLOR } from "./brand";
-import { type CheckIssue, colorDifference, contrastRatio, toolCall } from "./finding";
+import { colorDifference, contrastRatio } from "./colours";
+import { type CheckIssue, toolCall } from "./finding";
 
 type Described = Awaited<ReturnType<typeof describeTemplate>>;
 type Finding = Omit<CheckIssue, "layer_id">;

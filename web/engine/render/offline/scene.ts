@@ -66,6 +66,8 @@ export class OfflineScene {
   context: OffscreenCanvasRenderingContext2D;
   private readonly contextSettings: CanvasRenderingContext2DSettings;
   private readonly contexts: OffscreenCanvasRenderingContext2D[] = [];
+  /** What each entity of the source is here. */
+  readonly copies: ReadonlyMap<number, number>;
   /** All that was copied with the root. */
   readonly members: readonly number[];
   private readonly isUpright: boolean;
@@ -129,6 +131,7 @@ export class OfflineScene {
       throw new Error("Failed to clone scene subtree");
     }
     this.root = root;
+    this.copies = copies;
     world.velkLoops = world.components.Playback.loop[root] === 1;
     this.members = members;
     this.adjustments = lent.map(({ rows, place }) => ({ layer: copies.get(rows[0].eid)!, place }));

@@ -1,0 +1,123 @@
+import type { BrandSummary } from "./brand";
+import { type Call, type CheckIssue, type Finding, type Step, toolCall } from "./finding";
+import { judgeFrame, sheetOf } from "./judge";
+import type { Trial } from "./trial";
+
+/** Attempts that a check may take: a frame in which all is wrong is mended in rounds. */
+const MOST_ATTEMPTS = 80;
+/** What one mend brings up may need a second one. */
+const DEEPEST = 2;
+/** Ways that are tried then. */
+const MOST_AFTERWARDS = 5;
+const LOOK = "look at it with render_frames";
+
+/** Whether something was wrong before, and is no worse now. */
+const isNoWorse = ({ key, count = 1 }: Finding, before: readonly Finding[]): boolean =>
+  before.some((other) => other.key === key && count <= (other.count ?? 1));
+
+/** The same changes of a layer in as few calls as will do. */
+function together(calls: readonly Call[]): Call[] {
+  const few: Call[] = [];
+  for (const [name, args] of calls) {
+    const last = few.at(-1);
+    const isSame = name === "update_layer" && last?.[0] === name && last[1].layer_id === args.layer_id;
+    if (isSame) few[few.length - 1] = [name, { ...last[1], ...args }];
+    else few.push([name, args]);
+  }
+  return few;
+}
+
+/**
+ * What is wrong with a frame, with the calls that mend it. Each was made in the trial, after those before it: none brings up
+ * anything new, so whoever makes them all in their order is done.
+ */
+export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): Promise<CheckIssue[]> {
+  let left = await judgeFrame(trial, brand);
+  let attempts = 0;
+
+  /** Makes the steps of a mend; null when one of them can't be made. */
+  async function make(steps: readonly Step[]): Promise<Call[] | null> {
+    const calls: Call[] = [];
+    try {
+      for (const step of steps) {
+        const sheet = typeof step === "function" ? await sheetOf(trial, brand) : null;
+        const call = typeof step === "function" ? sheet && step(sheet) : step;
+        if (!call) continue;
+        await trial.make(call);
+        calls.push(call);
+      }
+    } catch {
+      // What a tool refuses mends nothing.
+      return null;
+    }
+    return calls.length ? calls : null;
+  }
+
+  /** Mends a finding, and what comes up with it. Null where nothing helps: then all is as it was. */
+  async function mend(finding: Finding, allowed: readonly Finding[], depth: number): Promise<Call[] | null> {
+    const before = left;
+    for (const steps of finding.mends.slice(0, depth ? MOST_AFTERWARDS : undefined)) {
+      if (!steps.length) continue;
+      if (attempts++ >= MOST_ATTEMPTS) break;
+      trial.begin();
+      const calls = await make(steps);
+      if (calls) {
+        left = await judgeFrame(trial, brand);
+        const others = allowed.filter(({ key }) => key !== finding.key);
+        const isMended = !left.some(({ key }) => key === finding.key);
+        const rest = isMended ? await settle(others, depth) : null;
+        if (rest) {
+          trial.end(true);
+          return [...calls, ...rest];
+        }
+      }
+      trial.end(false);
+      left = before;
+    }
+    return null;
+  }
+
+  /** Mends whatever is wrong besides what is allowed to be. */
+  async function settle(allowed: readonly Finding[], depth: number): Promise<Call[] | null> {
+    const calls: Call[] = [];
+    for (;;) {
+      const [first, ...others] = left.filter((one) => !isNoWorse(one, allowed));
+      if (!first) return calls;
+      if (depth >= DEEPEST || others.length > 1) return null;
+      const next = await mend(first, [...allowed, first, ...others], depth + 1);
+      if (!next) return null;
+      calls.push(...next);
+    }
+  }
+
+  const found = left;
+  const issues: CheckIssue[] = [];
+  const told = new Set<string>();
+  const tell = ({ issue, layer_id, advice }: Finding, calls: readonly Call[]) => {
+    const named = together(calls).map((call) => toolCall(...trial.forProject(call)));
+    const also = named.length ? advice && `, or ${advice}` : (advice ?? LOOK);
+    issues.push({
+      issue,
+      ...(layer_id !== undefined && { layer_id: trial.idInProject(layer_id) }),
+      fix: `${named.join(", then ")}${also ?? ""}`,
+    });
+  };
+  // What can't be mended at first may be once others are.
+  for (let isNew = true; isNew; ) {
+    isNew = false;
+    for (const { key } of found) {
+      const finding = left.find((one) => one.key === key);
+      if (told.has(key) || !finding) continue;
+      const calls = await mend(finding, left, 0);
+      if (!calls) continue;
+      told.add(key);
+      isNew = true;
+      const gone = found.filter((one) => !told.has(one.key) && !left.some((other) => other.key === one.key));
+      for (const one of gone) told.add(one.key);
+      const issue = [finding, ...gone].map((one) => one.issue).join("; ");
+      tell({ ...finding, issue }, calls);
+    }
+  }
+  for (const finding of left) tell(finding, []);
+  return issues;
+}

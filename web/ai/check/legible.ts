@@ -1,0 +1,186 @@
+import { BlendMode } from "@engine/world/core";
+import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
+import {
+  bringForward,
+  type Finding,
+  type FlatLayer,
+  intersectionOf,
+  isSeenTogether,
+  type Step,
+  updateCall,
+} from "./finding";
+import { hasColorKeys, isOffFrame, quote } from "./frame-rules";
+import { makeRoom, type Place } from "./places";
+import { motionsOf } from "./rest";
+import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
+import { backdropOf, readableShare, unreadShare } from "./sight";
+import type { Trial } from "./trial";
+
+/** Whether the words of a frame can be read, as they are painted. */
+
+/** A word can't be read without so many of its letters. */
+const UNREAD = 0.3;
+/** Large letters are known by a part of them, such as behind the person of a photo. */
+const UNREAD_LARGE = 0.7;
+const LARGE = 0.1;
+const MOST_MOMENTS = 6;
+
+/** The moments at which texts stand still, as few as will do. */
+export function momentsOf(sheet: Sheet, length: number): Map<TextLayer, number> {
+  const moments = new Map<TextLayer, number>();
+  for (const text of sheet.texts) {
+    const [from, to] = [Math.max(0, text.start), Math.min(text.end, length)];
+    if (to <= from) continue;
+    const known = [...moments.values()].find((moment) => moment >= from && moment < to);
+    const moment = known ?? Math.floor((from + to - 1) / 2);
+    if (known !== undefined || new Set(moments.values()).size < MOST_MOMENTS) moments.set(text, moment);
+  }
+  return moments;
+}
+
+const isPictureLike = ({ node }: FlatLayer): boolean =>
+  !node.text && !!(node.media || node.template || node.kind === "scene");
+
+const brightened = (node: TreeOutlineNode): boolean =>
+  JSON.stringify(node.effects ?? "").includes("brightness");
+
+export async function checkLegible(
+  trial: Trial,
+  sheet: Sheet,
+  moments: ReadonlyMap<TextLayer, number>,
+): Promise<Finding[]> {
+  const { world } = trial;
+  const texts = sheet.texts.map(({ eid }) => eid);
+  const findings: Finding[] = [];
+  for (const [text, moment] of moments) {
+    // Where it is partly beyond the frame or cut by what holds it, that has to be mended first.
+    if (hasColorKeys(text) || isCutInside(text) || (isOffFrame(text, sheet) && !text.isMoving)) continue;
+    const isAtRest = ![...text.path].some((eid) =>
+      motionsOf(world, eid).some(({ start, end }) => start <= moment && moment < end),
+    );
+    if (!isAtRest) continue;
+    const most = text.size >= LARGE * Math.min(sheet.width, sheet.height) ? UNREAD_LARGE : UNREAD;
+    const unreadWithout = async (gone: readonly number[] = []) =>
+      unreadShare(
+        world,
+        text,
+        await trial.look(moment, gone),
+        await trial.look(moment, [...new Set([...gone, ...texts])]),
+      );
+    const unread = await unreadWithout();
+    if (unread === null || unread <= most) continue;
+    const finding = await hiddenUnder(
+      text,
+      sheet,
+      async (gone) => ((await unreadWithout(gone)) ?? 1) <= most,
+    );
+    findings.push(finding ?? (await hardToRead(trial, text, sheet, moment)));
+  }
+  return findings;
+}
+
+/** What lies over a text so that it can't be read; null where that isn't why. */
+async function hiddenUnder(
+  text: TextLayer,
+  sheet: Sheet,
+  isReadWithout: (gone: readonly number[]) => Promise<boolean>,
+): Promise<Finding | null> {
+  const { layers } = sheet;
+  const at = layers.findIndex(({ eid }) => eid === text.eid);
+  const above = layers.slice(at + 1).filter((layer) => {
+    const { w, h } = intersectionOf(inSight(layer), text);
+    return w > 0 && h > 0 && isSeenTogether(layer, text) && !layer.path.includes(text.eid);
+  });
+  // What lies in a layer goes with it.
+  const outermost = above.filter(
+    ({ path }) => !above.some(({ eid }) => eid !== path.at(-1) && path.includes(eid)),
+  );
+  if (!outermost.length || !(await isReadWithout(outermost.map(({ eid }) => eid)))) return null;
+  let cover = outermost.at(-1)!;
+  for (const layer of outermost.length > 1 ? outermost : [])
+    if (await isReadWithout([layer.eid])) {
+      cover = layer;
+      break;
+    }
+  return {
+    key: `hidden ${text.eid}`,
+    issue: `${quote(text, 24)} is hidden under "${cover.name}"`,
+    layer_id: text.eid,
+    mends: [[bringForward(text, cover)], ...makeRoom(text, sheet)],
+    advice: `move "${cover.name}" away, or drop one of them`,
+  };
+}
+
+async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: number): Promise<Finding> {
+  const { world } = trial;
+  const { eid, node, path } = text;
+  const behind = await trial.look(
+    moment,
+    sheet.texts.map((one) => one.eid),
+  );
+  const { color, evenness, ratio } = backdropOf(world, text, await trial.look(moment), behind);
+  const under = sheet.layers
+    .slice(
+      0,
+      sheet.layers.findIndex((layer) => layer.eid === eid),
+    )
+    .findLast((layer) => {
+      const { w, h } = intersectionOf(inSight(layer), text);
+      return isPictureLike(layer) && w > 0 && h > 0;
+    });
+  const own = node.text!.color;
+  const colors = [...new Set([...sheet.colors, "#ffffff", "#111111"])]
+    .filter((one) => one !== own)
+    .map((one) => ({ one, share: readableShare(text, behind, one) }))
+    .filter(({ share }) => share > 0.6)
+    .sort((a, b) => Math.round(10 * b.share) - Math.round(10 * a.share))
+    .slice(0, 4)
+    .map(({ one }): Step => updateCall(eid, { color: one }));
+  // It or what it lies in may be see-through.
+  const dense = path.filter((layer) => (world.components.Appearance.opacity[layer] ?? 1) < 0.98);
+  const opaque: Step[] = [
+    ...dense.map((layer) => updateCall(layer, { opacity: 1 })),
+    ...(own ? [updateCall(eid, { fill_opacity: 1 })] : []),
+  ];
+  // Where it is multiplied or the like, no colour of its own may be seen.
+  const { blendMode } = world.components.Appearance;
+  const blended = path.filter((layer) => blendMode[layer]);
+  const plain: Step[] = blended.length
+    ? [
+        [
+          "edit_records",
+          {
+            ops: blended.map((layer) => ({
+              ...{ op: "record", eid: layer },
+              record: { Appearance: { blendMode: BlendMode.SOURCE_OVER } },
+            })),
+          },
+        ],
+      ]
+    : [];
+  const isCalm = (place: Place) => !own || readableShare({ ...text, ...place }, behind, own) > 0.9;
+  const room = makeRoom(text, sheet, isCalm);
+  const isFaint = text.cover < 0.98;
+  const darker = (amount: number): Step[] =>
+    under && !brightened(under.node)
+      ? [["add_effect", { layer_id: under.eid, effect: "brightness", amount }]]
+      : [];
+  const shaded = darker(0.35).length && own ? [[...darker(0.35), updateCall(eid, { color: "#ffffff" })]] : [];
+  return {
+    key: `read ${eid}`,
+    issue:
+      under || evenness < 0.8
+        ? `${quote(text, 30)} can hardly be read on the picture behind it`
+        : `${quote(text, 30)} has low contrast (${ratio.toFixed(1)}:1 on ${color})`,
+    layer_id: eid,
+    mends: [
+      ...(isFaint ? [opaque, ...colors.map((step) => [...opaque, step])] : []),
+      ...(own ? colors.map((step) => [step]) : []),
+      ...(plain.length ? [plain, ...colors.map((step) => [...plain, step])] : []),
+      ...room.slice(0, 4),
+      ...shaded,
+      ...room.slice(4),
+    ],
+    advice: "give it a calm ground of one colour, or another place",
+  };
+}

@@ -1,0 +1,101 @@
+import { type Call, isSeenTogether, moveCall, type Step, updateCall } from "./finding";
+import type { Sheet, TextLayer } from "./sheet";
+
+/** Where else a text could stand, and how it gets there. */
+
+export interface Place {
+  x: number;
+  y: number;
+}
+
+const MOST_PLACES = 6;
+
+const gapOf = (text: TextLayer, other: TextLayer): number =>
+  Math.round(Math.max(12, 0.2 * Math.min(text.size, other.size)));
+
+/** Places inside the margins in which a text touches no other, the nearest first. */
+function freePlaces(text: TextLayer, sheet: Sheet): Place[] {
+  const { width, height, margin, texts, layers } = sheet;
+  const { w, h } = text;
+  if (w > width - 2 * margin || h > height - 2 * margin) return [];
+  const others = texts.filter((other) => other.eid !== text.eid && isSeenTogether(other, text));
+  const panels = layers.filter(
+    (layer) =>
+      !layer.node.text && layer.cover > 0.3 && layer.w * layer.h < 0.9 * width * height && layer.h > h,
+  );
+  const inside = ({ x, y }: Place): Place => ({
+    x: Math.min(Math.max(x, margin), width - margin - w),
+    y: Math.min(Math.max(y, margin), height - margin - h),
+  });
+  const columns = [text.x, ...others.map((other) => other.x)];
+  const rows = [
+    text.y,
+    ...others.flatMap((other) => [other.y - h - gapOf(text, other), other.y + other.h + gapOf(text, other)]),
+    ...panels.flatMap((panel) => [panel.y - h - margin, panel.y + margin, panel.y + panel.h + margin]),
+  ];
+  const isFree = (place: Place) =>
+    others.every((other) => {
+      const gap = gapOf(text, other) - 1;
+      const isApart = place.x + w <= other.x || other.x + other.w <= place.x;
+      return isApart || place.y + h + gap <= other.y || other.y + other.h + gap <= place.y;
+    });
+  const way = ({ x, y }: Place) => Math.abs(x - text.x) + Math.abs(y - text.y);
+  const places = columns.flatMap((x) => rows.map((y) => inside({ x, y }))).filter(isFree);
+  return places
+    .sort((a, b) => way(a) - way(b))
+    .filter(({ x, y }, at, all) => at === all.findIndex((one) => one.x === x && one.y === y));
+}
+
+/** Brings the letters of a text to a place in the frame, however large they are by then. */
+export const goTo =
+  (eid: number, { x, y }: Place): Step =>
+  ({ texts }) => {
+    const text = texts.find((one) => one.eid === eid);
+    return text ? moveCall(text, x - text.x, y - text.y) : null;
+  };
+
+/** The nearest free place, as large as it is by then. */
+export const goToFreePlace =
+  (eid: number): Step =>
+  (now) => {
+    const text = now.texts.find((one) => one.eid === eid);
+    const [place] = text ? freePlaces(text, now) : [];
+    if (!text || !place) throw new Error("There is no room for it");
+    return moveCall(text, place.x - text.x, place.y - text.y);
+  };
+
+const SMALLER = [0.85, 0.7, 0.55, 0.4];
+
+const sizeCall = ({ eid, node }: TextLayer, share: number): Call =>
+  updateCall(eid, { font_size: Math.floor(node.text!.size * share) });
+
+/** Ways to give a text room: moved, else smaller, else in several lines. It may need more than room where it goes. */
+export function makeRoom(
+  text: TextLayer,
+  sheet: Sheet,
+  isGood: (place: Place) => boolean = () => true,
+): Step[][] {
+  const { eid } = text;
+  const free = goToFreePlace(eid);
+  const moved = freePlaces(text, sheet)
+    .filter((place) => Math.abs(place.x - text.x) + Math.abs(place.y - text.y) > 1 && isGood(place))
+    .slice(0, MOST_PLACES)
+    .map((place) => [goTo(eid, place)]);
+  const room = { w: sheet.width - 2 * sheet.margin, h: sheet.height - 2 * sheet.margin };
+  const fitting = Math.min(1, (0.97 * room.w) / text.w, (0.97 * room.h) / text.h);
+  const sizes = [...(fitting < 1 ? [fitting] : []), ...SMALLER.filter((share) => share < fitting - 0.05)];
+  const smaller = sizes
+    .filter((share) => text.size * share >= sheet.smallest)
+    .map((share) => [sizeCall(text, share), free]);
+  const wide = Math.floor(room.w / text.scale);
+  const lines: Step[] = [
+    updateCall(eid, { width: wide }),
+    ["style_text", { layer_ids: [eid], grow: "auto-height" }],
+  ];
+  const isLong = text.said.trim().includes(" ") && text.w > 0.6 * room.w;
+  const wrapped = isLong
+    ? [[...lines, free], ...SMALLER.map((share) => [sizeCall(text, share), ...lines, free])]
+    : [];
+  // Words that would become small are better set in lines.
+  return fitting < 0.6 ? [...wrapped, ...moved, ...smaller] : [...moved, ...smaller, ...wrapped];
+}
