@@ -2,6 +2,7 @@ import { listTemplatesAndDrafts, type ProjectTemplate } from "@contracts/project
 import { ask } from "@engine/cloud/studio";
 import { getProjectEntry, getProjectName, getProjectThumbnail } from "@engine/store";
 import { type EditorWorld, findLiving } from "@engine/world/core";
+import { draftPlace } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import { createStore } from "solid-js/store";
@@ -12,6 +13,8 @@ import { EMPTY, formOf, templateSlugFromTitle } from "./listing";
 /** What is said of a template, its picture among it, until it is published or changed. */
 export function createTemplateDraft(engine: { readonly world: EditorWorld } | undefined) {
   const [form, setForm] = createStore({ ...EMPTY });
+  /** Until it is known which templates there are, nobody can tell whether this project has one. */
+  const [known, setKnown] = createSignal<"reading" | "read" | "failed">("reading");
   const [choice, setChoice] = createSignal<"new" | "replace">("new");
   const [replaced, setReplaced] = createSignal<ProjectTemplate | null>(null);
   const [existing, setExisting] = createSignal<ProjectTemplate | null>(null);
@@ -35,8 +38,36 @@ export function createTemplateDraft(engine: { readonly world: EditorWorld } | un
   const taken = () =>
     mode() === "publish" && choice() === "new" && templates().find(({ slug }) => slug === form.slug);
 
-  function startWith(name: string) {
-    setForm({ ...EMPTY, title: name, slug: templateSlugFromTitle(name) });
+  /** What was written of this template stays until it is published or thrown away. */
+  function written() {
+    const { slug = "", version = 0 } = before() ?? {};
+    return draftPlace<typeof EMPTY>(`template:${editTarget() ?? publishTarget()}:${slug}:${version}`);
+  }
+  const fill = (first: typeof EMPTY) => setForm({ ...first, ...written().read() });
+  const startWith = (name: string) => fill({ ...EMPTY, title: name, slug: templateSlugFromTitle(name) });
+  function write(change: Partial<typeof EMPTY>) {
+    setForm(change);
+    written().keep({ ...form });
+  }
+
+  function readTemplates(id: string) {
+    setKnown("reading");
+    ask(listTemplatesAndDrafts, { query: { drafts: "1" } }).then(
+      ({ templates: list }) => {
+        if (publishTarget() !== id) return;
+        setTemplates(list);
+        const own = list.find(({ sourceProjectId }) => sourceProjectId === id);
+        if (own) {
+          setExisting(own);
+          fill(formOf(own));
+        }
+        setKnown("read");
+      },
+      (error) => {
+        console.info("The templates can’t be listed:", error);
+        if (publishTarget() === id) setKnown("failed");
+      },
+    );
   }
 
   createEffect(
@@ -73,17 +104,7 @@ export function createTemplateDraft(engine: { readonly world: EditorWorld } | un
         (picture) => isStill() && setThumbnail(picture),
         () => {},
       );
-      ask(listTemplatesAndDrafts, { query: { drafts: "1" } }).then(
-        ({ templates: list }) => {
-          if (!isStill()) return;
-          setTemplates(list);
-          const own = list.find(({ sourceProjectId }) => sourceProjectId === id);
-          if (!own) return;
-          setExisting(own);
-          setForm(formOf(own));
-        },
-        (error) => console.info("The templates can’t be listed:", error),
-      );
+      readTemplates(id);
     }),
   );
   createEffect(
@@ -91,7 +112,8 @@ export function createTemplateDraft(engine: { readonly world: EditorWorld } | un
       if (!slug) return;
       const template = projectTemplates().find((one) => one.slug === slug) ?? null;
       setExisting(template);
-      if (template) setForm(formOf(template));
+      if (template) fill(formOf(template));
+      setKnown("read");
       setCover(null);
       setThumbnail(null);
     }),
@@ -105,7 +127,7 @@ export function createTemplateDraft(engine: { readonly world: EditorWorld } | un
   }
   function chooseReplaced(template: ProjectTemplate) {
     setReplaced(template);
-    setForm(formOf(template));
+    fill(formOf(template));
   }
 
   async function chooseCover(file: File | undefined) {
@@ -116,7 +138,19 @@ export function createTemplateDraft(engine: { readonly world: EditorWorld } | un
   }
 
   return {
-    ...{ form, setForm, isOpen, mode, before, isWaitingForChoice, taken, requestId: () => requestId },
+    ...{
+      form,
+      write,
+      forgetWritten: () => written().forget(),
+      isOpen,
+      mode,
+      before,
+      isWaitingForChoice,
+      taken,
+      requestId: () => requestId,
+    },
+    known,
+    readAgain: () => readTemplates(publishTarget()!),
     ...{ choice, choose, templates, replaced, chooseReplaced, existing },
     ...{ cover, chooseCover, clearCover: () => setCover(null), thumbnail, coverScene, fonts },
   };

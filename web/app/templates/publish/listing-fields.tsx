@@ -13,7 +13,7 @@ export function ListingFields(props: { publishing: Publishing }) {
       <TextField
         value={props.publishing.form.title}
         onChange={(title) =>
-          props.publishing.setForm({
+          props.publishing.write({
             title,
             ...(!props.publishing.form.isSlugTyped && { slug: templateSlugFromTitle(title) }),
           })
@@ -25,7 +25,7 @@ export function ListingFields(props: { publishing: Publishing }) {
       <TextField
         value={props.publishing.form.slug}
         disabled={props.publishing.mode() !== "publish" || props.publishing.replaced() !== null}
-        onChange={(slug) => props.publishing.setForm({ slug: slug.toLowerCase(), isSlugTyped: true })}
+        onChange={(slug) => props.publishing.write({ slug: slug.toLowerCase(), isSlugTyped: true })}
       >
         <TextFieldLabel>Slug</TextFieldLabel>
         <TextFieldInput maxLength={60} placeholder="launch-kit" class="font-mono" />
@@ -52,7 +52,7 @@ export function ListingFields(props: { publishing: Publishing }) {
       />
       <TextField
         value={props.publishing.form.description}
-        onChange={(description) => props.publishing.setForm({ description })}
+        onChange={(description) => props.publishing.write({ description })}
       >
         <TextFieldLabel>Description</TextFieldLabel>
         <TextFieldTextArea rows={4} maxLength={1000} placeholder="What it is for and what is inside." />
@@ -65,7 +65,7 @@ export function ListingFields(props: { publishing: Publishing }) {
               <Button
                 variant={props.publishing.form.category === value ? "on" : "secondary"}
                 aria-pressed={props.publishing.form.category === value}
-                onClick={() => props.publishing.setForm({ category: value })}
+                onClick={() => props.publishing.write({ category: value })}
               >
                 {label}
               </Button>
@@ -73,7 +73,7 @@ export function ListingFields(props: { publishing: Publishing }) {
           </For>
         </div>
       </fieldset>
-      <TextField value={props.publishing.form.tags} onChange={(tags) => props.publishing.setForm({ tags })}>
+      <TextField value={props.publishing.form.tags} onChange={(tags) => props.publishing.write({ tags })}>
         <TextFieldLabel>
           Tags <span class="text-muted-foreground">(comma-separated)</span>
         </TextFieldLabel>
@@ -88,7 +88,7 @@ export function ListingFields(props: { publishing: Publishing }) {
             { value: "draft" as const, label: "Draft (admins only)" },
           ]}
           value={() => props.publishing.form.status}
-          onChange={(status) => props.publishing.setForm({ status })}
+          onChange={(status) => props.publishing.write({ status })}
         />
       </div>
     </>

@@ -1,5 +1,5 @@
 import { formatClockTime } from "@engine/basics";
-import { SegmentedToggle, useOptionalEngine } from "@ui/controls";
+import { RetryButton, SegmentedToggle, useOptionalEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle } from "@ui/kit";
 import { Show } from "solid-js";
@@ -49,8 +49,14 @@ export function TemplatePublishDialog() {
           }}
         >
           <div class="min-h-0 flex-1 overflow-y-auto">
+            <Show when={publishing.known() === "failed"}>
+              <div class="flex items-center justify-between gap-2 px-4 pb-3" role="alert">
+                Velk couldn’t find out whether this project is published already.
+                <RetryButton onRetry={publishing.readAgain} />
+              </div>
+            </Show>
             <fieldset
-              disabled={publishing.isBusy()}
+              disabled={publishing.isBusy() || publishing.known() !== "read"}
               class="flex min-w-0 flex-col gap-4 px-4 pt-1 pb-4 text-pretty"
             >
               <Show when={publishing.mode() === "update" && publishing.existing()}>
@@ -114,10 +120,15 @@ export function TemplatePublishDialog() {
                 <span class="tabular-nums">{formatClockTime(publishing.seconds() ?? 0)}</span>
               </Show>
             </p>
-            <Button variant="secondary" disabled={publishing.isBusy()} onClick={publishing.close}>
+            <Button variant="secondary" disabled={publishing.isBusy()} onClick={publishing.discard}>
               Cancel
             </Button>
-            <Button type="submit" disabled={publishing.isBusy() || publishing.isWaitingForChoice()}>
+            <Button
+              type="submit"
+              disabled={
+                publishing.isBusy() || publishing.known() !== "read" || publishing.isWaitingForChoice()
+              }
+            >
               {submitLabel()}
             </Button>
           </footer>

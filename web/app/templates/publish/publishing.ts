@@ -71,6 +71,11 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
     openTemplatePublish(null);
     editTemplateDetails(null);
   }
+  function discard() {
+    if (isBusy()) return;
+    draft.forgetWritten();
+    close();
+  }
 
   /** The picture that goes along, or null where the template keeps the one that it has. */
   async function coverToSend(projectId: string): Promise<Blob | null> {
@@ -93,7 +98,7 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
 
   async function publish() {
     const projectId = publishTarget();
-    if (!projectId || isBusy()) return;
+    if (!projectId || isBusy() || draft.known() !== "read") return;
     if (!form.title.trim()) return void toast.error("Give the template a title");
     if (!SLUG.test(form.slug)) {
       return void toast.error("The slug needs 2–60 lower-case letters, digits or hyphens");
@@ -130,7 +135,7 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
         await refreshProjectTemplates();
         tellPublished(template, followed !== null);
       });
-      close();
+      discard();
     } catch (error) {
       const { title, description } = describeRefusal(error, followed !== null);
       toast.error(title, { description });
@@ -159,7 +164,7 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
         await refreshProjectTemplates();
         toast.success(`“${words.title}” updated`);
       });
-      close();
+      discard();
     } catch (error) {
       const isRefused =
         error instanceof StudioApiError && /not_admin|unauth/.test(`${error.message} ${error.kind}`);
@@ -172,6 +177,7 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
     seconds,
     isBusy,
     close,
+    discard,
     send: () => (mode() === "edit" ? saveDetails() : publish()),
   };
 }
