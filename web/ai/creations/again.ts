@@ -59,8 +59,15 @@ export function createReruns(
     if (used.retired && successor) {
       toast.info(`Settings applied to ${successor.name}`, { description: `${used.name} was replaced.` });
     }
+    const before = form.draftOf(job.mode);
     form.setDraft(applyModelToDraft(draftOfJob(job), job.model));
     onMode(job.mode);
+    if (before.prompt.trim() && before.prompt !== job.prompt) {
+      toast("Your words gave way to those of this creation", {
+        duration: 10_000,
+        action: { label: "Undo", onClick: () => form.setDraft(before) },
+      });
+    }
     if (job.styleReference) toast("Add the original references and style image again before rerunning.");
     else if (job.referenceCount > 0) toast("Add the original references again before rerunning.");
     return true;

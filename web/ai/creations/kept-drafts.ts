@@ -8,8 +8,9 @@ import {
 } from "./drafts";
 import { draftFields } from "./jobs/record";
 
-// What a person was about to make when they left the page. Words and settings lie beside the list of their creations,
-// pictures that aren't uploaded yet with the browser's files.
+// What a person was about to make when they left the page. Each tab keeps its own; a new one begins with what was kept
+// last. Words and settings lie beside the list of their creations, pictures that aren't uploaded yet with the browser's
+// files.
 
 const text = z.string().check(z.maxLength(4096));
 const reference = z.object({
@@ -29,27 +30,37 @@ const keptFields = z.object({
   }),
 });
 type Kept = z.infer<typeof keptFields>;
+/** Files of tabs that are gone stay so long: a closed one may be opened again. */
+const KEPT_MS = 7 * 86_400_000;
+const KEPT_AT = "x-kept-at";
 
 const keyOf = (ownerId: string) => `velk:production:draft:v1:${ownerId}`;
 const FILES = "velk-production-references";
 const pathOf = (ownerId: string, id = "") =>
   `/kept-references/${encodeURIComponent(ownerId)}/${encodeURIComponent(id)}`;
 
+/** Where this tab's files lie. */
+let placed = new Set<string>();
+
 export type Drafts = Readonly<Record<GenerationMode, GenerationDraft>>;
 
-function readKept(ownerId: string): Kept | null {
+function readFrom(storage: () => Storage, ownerId: string): Kept | null {
   try {
-    return keptFields.safeParse(JSON.parse(localStorage.getItem(keyOf(ownerId)) ?? "null")).data ?? null;
+    return keptFields.safeParse(JSON.parse(storage().getItem(keyOf(ownerId)) ?? "null")).data ?? null;
   } catch {
     return null;
   }
 }
+const readOwn = (ownerId: string) => readFrom(() => sessionStorage, ownerId);
+const readShared = (ownerId: string) => readFrom(() => localStorage, ownerId);
 
-export const readDrafts = (ownerId: string): Drafts | null => readKept(ownerId)?.drafts ?? null;
+export const readDrafts = (ownerId: string): Drafts | null =>
+  (readOwn(ownerId) ?? readShared(ownerId))?.drafts ?? null;
 
 /** The references that stood in the form. What has been deleted since is left out. */
 export async function readAttachments(ownerId: string): Promise<Attachments | null> {
-  const kept = readKept(ownerId)?.attachments;
+  const own = readOwn(ownerId)?.attachments;
+  const kept = own ?? readShared(ownerId)?.attachments;
   if (!kept) return null;
   const files = await openFiles();
   const read = async (one?: z.infer<typeof reference>): Promise<GenerationReference | undefined> => {
@@ -58,10 +69,14 @@ export async function readAttachments(ownerId: string): Promise<Attachments | nu
       const answer = await fetch(one.url, { method: "HEAD", credentials: "omit" }).catch(() => null);
       return answer?.status === 404 ? undefined : { ...one, url: one.url, previewUrl: one.url };
     }
-    const stored = await files?.match(pathOf(ownerId, one.id));
+    const path = pathOf(ownerId, one.id);
+    const stored = await files?.match(path);
     if (!stored) return undefined;
+    if (own) placed.add(path);
     const bytes = await stored.blob();
-    return { ...createReferenceFromFile(new File([bytes], one.name, { type: bytes.type })), ...one };
+    const reference = createReferenceFromFile(new File([bytes], one.name, { type: bytes.type }));
+    // Another tab's picture becomes one of this tab, so that neither takes it from the other.
+    return { ...reference, ...one, id: own ? one.id : reference.id };
   };
   const [images, start, end, style] = await Promise.all([
     Promise.all(kept.images.map(read)),
@@ -90,13 +105,17 @@ async function keepFiles(ownerId: string, given: readonly GenerationReference[])
   const wanted = new Map(
     given.flatMap(({ id, file }) => (file ? [[pathOf(ownerId, id), file] as const] : [])),
   );
-  for (const { url } of await files.keys()) {
-    const { pathname } = new URL(url);
+  const before = placed;
+  placed = new Set(wanted.keys());
+  for (const request of await files.keys()) {
+    const { pathname } = new URL(request.url);
     if (wanted.delete(pathname) || !pathname.startsWith(pathOf(ownerId))) continue;
-    await files.delete(url);
+    const keptAt = Number((await files.match(request))?.headers.get(KEPT_AT));
+    if (before.has(pathname) || Date.now() - keptAt > KEPT_MS) await files.delete(request);
   }
   for (const [path, file] of wanted) {
-    await files.put(path, new Response(file, { headers: { "content-type": file.type } }));
+    const headers = { "content-type": file.type, [KEPT_AT]: String(Date.now()) };
+    await files.put(path, new Response(file, { headers }));
   }
 }
 
@@ -112,8 +131,14 @@ export function keepDrafts(ownerId: string, drafts: Drafts, given: Attachments):
       style: style && describe(style),
     },
   };
+  const isEmpty =
+    !drafts.image.prompt && !drafts.video.prompt && images.length === 0 && !start && !end && !style;
   try {
-    localStorage.setItem(keyOf(ownerId), JSON.stringify(kept));
+    const [key, text] = [keyOf(ownerId), JSON.stringify(kept)];
+    const before = sessionStorage.getItem(key);
+    sessionStorage.setItem(key, text);
+    // A form in which nothing is written takes no other tab's words away, but its own.
+    if (!isEmpty || localStorage.getItem(key) === before) localStorage.setItem(key, text);
   } catch {
     // Then it is gone with the page.
   }

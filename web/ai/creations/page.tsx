@@ -1,4 +1,6 @@
+import type { GenerationModel } from "@contracts/generation";
 import { serviceTrouble } from "@engine/cloud";
+import { findGenerationModel, takesReferenceImages, takesStartFrame } from "@engine/cloud/studio";
 import { LibraryFilePicker } from "@library/view";
 import { toast } from "@ui/kit";
 import { createMemo, createSignal, type JSX, Show } from "solid-js";
@@ -10,9 +12,9 @@ import {
   attachmentsFor,
   createReferenceFromFile,
   createReferenceFromOutput,
-  defaultGenerationDraft,
   type GenerationMode,
   imageLimit,
+  isExclusive,
 } from "./drafts";
 import { ImageEditTools } from "./edit/dialog";
 import { createEditSubject } from "./edit/subject";
@@ -101,12 +103,15 @@ export function CreationsPage(props: {
   const [selection, setSelection] = createSignal<CreationSelection | null>(null);
   const [deleted, setDeleted] = createSignal<GenerationJob | null>(null);
 
-  /** Shows the form as it is at first, for what is made from a picture. */
-  function begin(mode: GenerationMode, modelId: string): void {
+  /** Shows the form with what somebody was writing there; only a model that can't go by the picture gives way. */
+  function begin(mode: GenerationMode, takes: (model: GenerationModel) => boolean, otherwise: string) {
     setSelection(null);
     editing.close();
-    setDraft(applyModelToDraft(defaultGenerationDraft(mode), modelId));
+    const before = form.draftOf(mode);
+    const chosen = findGenerationModel(before.model);
+    if (!chosen || !takes(chosen)) setDraft(applyModelToDraft(before, otherwise));
     props.onMode(mode);
+    return findGenerationModel(form.draftOf(mode).model)!;
   }
   const strip = createMemo(() => (editing.subject() === undefined ? [] : picturesOf(history.jobs())));
   async function forget(job: GenerationJob): Promise<void> {
@@ -140,12 +145,15 @@ export function CreationsPage(props: {
       editing.open(createReferenceFromOutput(job, output));
     },
     useAsReference(job, output) {
-      form.setImages([createReferenceFromOutput(job, output)]);
-      begin("image", "nano-banana-pro");
+      const model = begin("image", takesReferenceImages, "nano-banana-pro");
+      form.addReference(createReferenceFromOutput(job, output), model);
     },
     createVideo(job, output) {
+      const hasPictures = !!form.attachments().images?.length;
+      const takes = (model: GenerationModel) =>
+        takesStartFrame(model) && !(hasPictures && isExclusive(model));
+      begin("video", takes, "kling-3-pro");
       form.setStart(createReferenceFromOutput(job, output));
-      begin("video", "kling-3-pro");
     },
     recreate(job) {
       setSelection(null);

@@ -6,7 +6,9 @@ import { forgetPreferencesOf } from "@engine/settings";
  */
 export async function forgetPerson(userId: string): Promise<void> {
   forgetPreferencesOf(userId);
-  for (const name of Object.keys(localStorage)) if (name.includes(userId)) localStorage.removeItem(name);
+  for (const storage of [localStorage, sessionStorage]) {
+    for (const name of Object.keys(storage)) if (name.includes(userId)) storage.removeItem(name);
+  }
   // Pages that don't come from a safe address have none.
   if (!("caches" in window)) return;
   const { forgetThumbnails } = await import("@ai/creations/gallery/kept-thumbnails");

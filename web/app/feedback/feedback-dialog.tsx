@@ -8,6 +8,7 @@ import {
 import { tellablePath } from "@engine/page";
 import { APP_IDENTITY, isFeatureOff } from "@engine/settings";
 import { useLocation } from "@solidjs/router";
+import { createDraft } from "@ui/controls";
 import { AppInk, Icon } from "@ui/icons";
 import {
   Button,
@@ -34,7 +35,6 @@ import { messageFate } from "../sign-in/wording";
 import { closeFeedback, feedbackSource } from "./open";
 import { recordPromptTime } from "./prompt-record";
 import { FeedbackError, sendFeedback } from "./send";
-import { createUnsentText } from "./unsent";
 
 const { name: product } = APP_IDENTITY;
 const WHICH_PART = `Which part of ${product} is this about?`;
@@ -66,7 +66,7 @@ export default function FeedbackDialog() {
   const [about, setAbout] = createSignal<FeedbackProduct | null>(
     PRODUCTS.find(({ pages }) => pages?.test(pathname)) ?? null,
   );
-  const [message, setMessage] = createUnsentText("feedback");
+  const [message, setMessage, forgetMessage] = createDraft("feedback", "");
   const [phase, setPhase] = createSignal<"idle" | "sending" | "sent">("idle");
   const [problem, setProblem] = createSignal<string | null>(null);
   const missing = () => {
@@ -75,7 +75,7 @@ export default function FeedbackDialog() {
   };
 
   function cancel() {
-    setMessage("");
+    forgetMessage();
     closeFeedback();
   }
 
@@ -93,7 +93,7 @@ export default function FeedbackDialog() {
         source: feedbackSource() ?? "menu",
       });
       setPhase("sent");
-      setMessage("");
+      forgetMessage();
       recordPromptTime("sentAt");
     } catch (error) {
       setPhase("idle");

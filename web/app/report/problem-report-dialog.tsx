@@ -1,6 +1,6 @@
 import { sendsMails } from "@engine/cloud";
 import { APP_IDENTITY } from "@engine/settings";
-import { useOptionalEngine } from "@ui/controls";
+import { createDraft, useOptionalEngine } from "@ui/controls";
 import {
   Button,
   Dialog,
@@ -16,7 +16,6 @@ import {
   toast,
 } from "@ui/kit";
 import { createResource, createSignal, Match, Show, Switch } from "solid-js";
-import { createUnsentText } from "../feedback/unsent";
 import { messageFate } from "../sign-in/wording";
 import {
   buildProblemReport,
@@ -35,16 +34,15 @@ const emailIt = supportAddress ? `Email it to ${supportAddress}.` : undefined;
 export default function ProblemReportDialog(props: { sender?: ReportSender }) {
   const world = useOptionalEngine()?.world ?? null;
   const userId = () => props.sender?.userId ?? null;
-  const [message, setMessage] = createUnsentText("report");
+  const [message, setMessage, forgetMessage] = createDraft("report", "");
   const [state, setState] = createSignal<"idle" | "sending" | "sent">("idle");
   const [problem, setProblem] = createSignal("");
-  const [diagnostic] = createResource(
-    () => props.sender,
-    async () => fitProblemReport(await buildProblemReport(world, userId(), "send")).trim(),
-  );
+  const build = async () => fitProblemReport(await buildProblemReport(world, userId(), "send")).trim();
+  const building = props.sender ? build() : Promise.resolve("");
+  const [diagnostic] = createResource(() => building);
 
   function cancel() {
-    setMessage("");
+    forgetMessage();
     close();
   }
 
@@ -52,9 +50,11 @@ export default function ProblemReportDialog(props: { sender?: ReportSender }) {
     setState("sending");
     setProblem("");
     try {
-      await sendProblemReport(sender, message(), diagnostic.state === "ready" ? diagnostic() : "");
+      // A large project takes a while, and what was kept from before can be sent at once.
+      const captured = await building.catch(() => "");
+      await sendProblemReport(sender, message(), captured);
       setState("sent");
-      setMessage("");
+      forgetMessage();
     } catch (error) {
       setProblem((error as Error).message);
       setState("idle");
@@ -64,7 +64,7 @@ export default function ProblemReportDialog(props: { sender?: ReportSender }) {
     try {
       await downloadProblemReport(world, userId(), message().trim());
       toast.success("Report downloaded", { description: emailIt });
-      if (!props.sender) setMessage("");
+      if (!props.sender) forgetMessage();
     } catch {
       toast.error("Couldn’t save the report");
     }

@@ -201,6 +201,7 @@ export async function sendProblemReport(
   await ask(reportProblem, { body, ownerId: sender.userId }).catch(({ kind, status }: StudioApiError) => {
     if (kind === "unauthenticated") throw new Error("Please sign in again to send a report.");
     if (status === 429) throw new Error("That’s plenty for now — thank you! Try again in a bit.");
+    if (status === 503) throw new Error("Nobody reads reports here yet. You can keep it as a file.");
     throw new Error("Couldn’t send right now. Please try again.");
   });
 }

@@ -17,7 +17,7 @@ import {
 import { useLiveValue } from "@engine/live";
 import type { EditorWorld } from "@engine/world/core";
 import { createEffect, createSignal, on } from "solid-js";
-import { unsentPrompt } from "./history";
+import { rememberPrompt, unsentPrompt } from "./history";
 import { type Patch, withModel } from "./mode-settings";
 import { promptInputConfig } from "./prompt-input";
 import { deselectPicture, framesOf, pickPictures, referencesOf, withPictures } from "./references";
@@ -25,13 +25,24 @@ import { deselectPicture, framesOf, pickPictures, referencesOf, withPictures } f
 export type PromptRequest = ReturnType<typeof createPromptRequest>;
 export type FrameField = "startFrameImageId" | "endFrameImageId";
 
+/** What somebody was writing stays: as it is where nothing else is asked for, else among the recent prompts. */
+function withWords(asked: GenerationSettings, written: string): GenerationSettings {
+  if (!asked.prompt) return { ...asked, prompt: written };
+  if (written.trim() && written !== asked.prompt) rememberPrompt(written);
+  return asked;
+}
+
 /** What the composer asks for: words, settings, and the pictures that go along. */
 export function createPromptRequest(world: EditorWorld) {
   const [settings, setSettings] = createSignal<GenerationSettings>(
-    promptInputConfig() ?? defaultGenerationSettings("IMAGE", unsentPrompt()),
+    withWords(promptInputConfig() ?? defaultGenerationSettings("IMAGE"), unsentPrompt()),
   );
   // "Reuse" and "Make video" also stand beside the open composer.
-  createEffect(on(promptInputConfig, (config) => config && setSettings(config), { defer: true }));
+  createEffect(
+    on(promptInputConfig, (config) => config && setSettings((now) => withWords(config, now.prompt)), {
+      defer: true,
+    }),
+  );
   const set = (patch: Patch) => setSettings((now) => ({ ...now, ...patch }) as GenerationSettings);
 
   const model = () => findGenerationModel(settings().model);

@@ -23,6 +23,7 @@ export { useDeletionKeys } from "./deletion-keys";
 export { OpenDesktopAppButtons } from "./desktop-app";
 export { DocumentContext, useDocument } from "./document";
 export { documentColors } from "./document-colors";
+export { createDraft, draftPlace } from "./draft";
 export { EngineContext, useEngine, useOptionalEngine } from "./engine";
 export { type KeptInEntry, keepInEntry } from "./entry";
 export { capturePointer, createDoubleClickHandler } from "./events";

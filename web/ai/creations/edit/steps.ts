@@ -1,4 +1,5 @@
 import { isDrawnByVelk } from "@engine/cloud/studio";
+import { draftPlace } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createMemo, createSignal } from "solid-js";
 import { type Attachments, type GenerationDraft, type GenerationReference, sizeOf } from "../drafts";
@@ -25,8 +26,10 @@ export interface EditSurroundings {
 
 /** The chosen tool with its settings, and what it would make of the picture. */
 export function createEditSteps(props: EditSurroundings) {
-  const [settings, setSettings] = createSignal(FIRST_SETTINGS);
-  const set = (change: Partial<EditSettings>) => setSettings((before) => ({ ...before, ...change }));
+  const kept = draftPlace<EditSettings>("edit-image");
+  const [settings, setSettings] = createSignal<EditSettings>({ ...FIRST_SETTINGS, ...kept.read() });
+  const set = (change: Partial<EditSettings>) =>
+    kept.keep(setSettings((before) => ({ ...before, ...change })));
   const tool = () => settings().tool;
   const model = createMemo(() => activeModel(settings()));
   const size = () => props.subject && sizeOf(props.subject);
@@ -54,7 +57,9 @@ export function createEditSteps(props: EditSurroundings) {
     const isQueued = await props.onSubmit(editRequest(settings(), size() ?? null), {
       images: [props.subject!],
     });
-    if (isQueued) toast.success(`${title} queued`, { description: "It will appear in Creations." });
+    if (!isQueued) return;
+    kept.forget();
+    toast.success(`${title} queued`, { description: "It will appear in Creations." });
   }
 
   return { settings, set, tool, model, size, result, limit, prompt, canApply, isDrawn, apply };

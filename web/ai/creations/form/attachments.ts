@@ -127,15 +127,17 @@ export function createAttachments(model: () => GenerationModel) {
       setOne(slot, undefined);
       if (slot === "start") setOne("end", undefined);
     },
-    /** Takes these in place of the present pictures. */
-    setImages(references: readonly GenerationReference[]): void {
-      for (const reference of images()) releaseReferencePreview(reference);
-      set({ images: references });
+    /** Puts a picture beside the others; false, and said, where `model` takes no more. */
+    addReference(reference: GenerationReference, model: GenerationModel): boolean {
+      if (images().some(({ url }) => url === reference.url)) return true;
+      const limit = imageLimit(model, !!attachments().style);
+      if (images().length >= limit) {
+        toast.error(`This model accepts up to ${limit} references.`, { description: "Remove one first." });
+        return false;
+      }
+      set({ images: [...images(), reference] });
+      return true;
     },
-    /** Takes this one in place of the present frames. */
-    setStart(reference: GenerationReference): void {
-      setOne("end", undefined);
-      setOne("start", reference);
-    },
+    setStart: (reference: GenerationReference): void => setOne("start", reference),
   };
 }

@@ -60,6 +60,6 @@ export function createFormState(ownerId: string, mode: () => GenerationMode) {
     ),
   );
 
-  return { ...attached, draft, setDraft, model };
+  return { ...attached, draft, draftOf: (mode: GenerationMode) => drafts()[mode], setDraft, model };
 }
 export type FormState = ReturnType<typeof createFormState>;
