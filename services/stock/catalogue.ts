@@ -123,6 +123,11 @@ export async function listPictures(
 /** So many pictures make a wall: only a search that finds fewer goes on to those that fit less well. */
 const ENOUGH = 12;
 
+/** What is seen comes first in "coffee being poured, warm light, close", so each further phrase weighs less. */
+const NEXT_PHRASE_WEIGHS = 0.4;
+/** What only the colours, the category or the shape say is true of many pictures. */
+const LOOK_WEIGHS = 0.25;
+
 /** Pictures that the most of the words speak of, best first. */
 export async function searchPictures(
   db: Database,
@@ -136,16 +141,21 @@ export async function searchPictures(
 ): Promise<Listing> {
   await openCatalogue(db);
   const words = query
-    .split(/[\s,;]+/)
-    .filter(Boolean)
+    .split(/[,;]+/)
+    .map((phrase) => phrase.split(/\s+/).filter(Boolean))
+    .filter((phrase) => phrase.length)
+    .flatMap((phrase, index) =>
+      phrase.map((word) => ({ word, weight: (NEXT_PHRASE_WEIGHS ** index).toFixed(6) })),
+    )
     .slice(0, 20);
   return listingOf(
     await db.query(
       `with asked as (
-         select distinct plainto_tsquery('english', word) as word
-         from jsonb_array_elements_text($1::text::jsonb) as word
+         select plainto_tsquery('english', asked.word) as word, max(weight) as weight
+         from jsonb_to_recordset($1::text::jsonb) as asked(word text, weight numeric) group by 1
        ), found as (
-         select id, count(*) as hits, sum(ts_rank(words, word)) as rank
+         select id, sum(ts_rank(words, word)) as rank,
+           sum(weight * case when ts_filter(words, '{a,b}') @@ word then 1 else ${LOOK_WEIGHS} end) as hits
          from images join asked on words @@ word
          where status = 'live' and ($2::text is null or aspect_ratio = $2)
            and ($3::text is null or category && array(select jsonb_array_elements_text($3::text::jsonb)))

@@ -32,6 +32,8 @@ it("finds pictures by words, colours and shape, best first", async () => {
   const lemons = (await search("lemons")).map(({ title }) => title);
   expect(lemons.slice(0, 3).filter((title) => /lemon/i.test(title ?? ""))).toHaveLength(3);
   expect((await search("orange boat, underwater"))[0]!.title).toBe("Orange submarine, deep water");
+  const coffee = await search("coffee being poured, warm light, close", { aspectRatio: "portrait" });
+  expect(coffee[0]!.title).toContain("Barista");
   expect(await search("xylophone")).toEqual([]);
   expect(await search("' ) | :* &")).toEqual([]);
 });
