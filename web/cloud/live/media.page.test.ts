@@ -9,6 +9,7 @@ import {
   createEditorWorld,
   createEntity,
   DEFAULT_CLIP_LENGTH,
+  deleteEntity,
   type EditorWorld,
   setComponent,
 } from "@engine/world/core";
@@ -86,6 +87,25 @@ it("tells the others that an account has no room for a file, and learns it from 
   await share.apply("theirs", { record, gap });
   expect(world.assets.get("theirs")?.velkGap).toEqual(gap);
   expect(share.isAwaited("theirs")).toBe(false);
+});
+
+it("brings a file back with a layer whose deletion is undone, which somebody else has removed as unused", async () => {
+  fakeService({});
+  const { handle } = await storeAssetFile(id, "picture", "image/png", new Blob(["film"]));
+  world.assets.set("picture", { ...picture, handle } as unknown as AssetRecord);
+  share.start();
+  await vi.waitFor(() => expect(share.values?.has("picture")).toBe(true));
+  const { AssetId, Geometry } = world.components;
+  const layer = createEntity(world);
+  setComponent(world, layer, Geometry, 0);
+  setComponent(world, layer, AssetId, "picture");
+  deleteEntity(world, layer);
+  await share.apply("picture", null);
+  await vi.waitFor(() => expect(share.values?.has("picture")).toBe(false));
+  world.history.undo();
+  expect(await (await readAssetFile(world.assets.get("picture")!)).text()).toBe("film");
+  // The others get it again, too.
+  await vi.waitFor(() => expect(share.values?.has("picture")).toBe(true));
 });
 
 it("puts in place what others add, and nothing that could open files of this device", async () => {

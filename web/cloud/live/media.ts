@@ -2,7 +2,7 @@ import type { LiveAssetValue } from "@contracts/live-room";
 import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
-import { createEffect, createRoot, on } from "solid-js";
+import { createEffect, createRoot, on, onCleanup } from "solid-js";
 import type { LiveAssets } from "./engine-host";
 import { createMediaList } from "./media-list";
 import { createOthersMedia } from "./others-media";
@@ -50,6 +50,7 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
       stopWatching = createRoot((dispose) => {
         const folders = createFolderTree(world);
         createEffect(on([() => assetsRevision(world), folders.all], list.refreshSoon));
+        onCleanup(world.history.velkOnReplayed(others.returnNeeded));
         return dispose;
       });
       void list.refresh();

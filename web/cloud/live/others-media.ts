@@ -13,7 +13,7 @@ import {
   readStoredFont,
 } from "@engine/store";
 import { bringFont } from "@engine/text/fonts";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { fillFiles, learnFilePlace, type Refusals } from "../sync/files";
 
 const LIVE_MEDIA_RETRY_DELAYS_MS = [2, 5, 15, 30, 60, 120].map((seconds) => seconds * 1000);
@@ -35,9 +35,13 @@ export function createOthersMedia(world: EditorWorld, onFile: () => void) {
   /** What they say of each, by its id. */
   const told = new Map<string, LiveAssetValue>();
   const awaited = new Map<string, number>();
+  /** What they have removed because nothing uses it: an undo here may bring back a layer that does. */
+  const removed = new Map<string, { asset: AssetRecord; value: LiveAssetValue | undefined }>();
   let downloads = 0;
 
-  function remove(id: string) {
+  function remove(id: string, value: LiveAssetValue | undefined) {
+    const asset = world.assets.get(id);
+    if (asset) removed.set(id, { asset, value });
     const font = world.fonts.findIndex((one) => liveFontId(one) === id);
     if (font >= 0) {
       const [gone] = world.fonts.splice(font, 1);
@@ -91,8 +95,12 @@ export function createOthersMedia(world: EditorWorld, onFile: () => void) {
       const handle = handles.get(id);
       if (!handle || isStale()) return;
       await putRemoteMappings(remotes);
-      const velkGap = gaps.get(id);
-      asset = { ...record, handle, ...(velkGap && { velkGap }) } as AssetRecord;
+      // The account may have brought it on another way meanwhile.
+      const come = world.assets.get(id);
+      const hasCome = come !== undefined && !come.velkGap && come.hash === record.hash;
+      const velkGap = hasCome ? undefined : gaps.get(id);
+      const place = hasCome ? come.handle : handle;
+      asset = { ...record, handle: place, ...(velkGap && { velkGap }) } as AssetRecord;
     }
     if (isStale()) return;
     if (value.gap) awaited.delete(id);
@@ -127,12 +135,31 @@ export function createOthersMedia(world: EditorWorld, onFile: () => void) {
 
   return {
     told: (id: string) => told.get(id),
+    /** Puts files back for everybody that layers show which have come back. */
+    returnNeeded(): void {
+      if (removed.size === 0) return;
+      const { AssetId, Deleted } = world.components;
+      for (const eid of queryEntities(world, [AssetId, noneOf(Deleted)])) {
+        const id = AssetId[eid]!;
+        const { asset, value } = removed.get(id) ?? {};
+        if (!asset) continue;
+        removed.delete(id);
+        if (world.assets.has(id)) continue;
+        if (value) told.set(id, value);
+        world.assets.set(id, asset);
+        queue.scheduleMedia(world, "assets", id);
+        refreshAssetMedia(world, id);
+        markAssetsChanged(world);
+      }
+    },
     isAwaited: (id: string) => Date.now() < (awaited.get(id) ?? 0),
     /** Null removes it. `isStale` tells that somebody has changed it again. */
     async put(id: string, value: LiveAssetValue | null, isStale: () => boolean, signal: AbortSignal) {
+      const before = told.get(id);
       if (value) told.set(id, value);
       else told.delete(id);
-      if (value === null) remove(id);
+      removed.delete(id);
+      if (value === null) remove(id, before);
       else if (value.record.type === FOLDER_TYPE) putFolder(value.record);
       else if (value.record.type === FONT_TYPE) await putFont(value.record);
       else await putFile(id, value, isStale, signal);
