@@ -17,7 +17,8 @@ export const LIMITS = {
 
   /**
    * Requests where others reach the service. A page asks for some hundreds when it opens. What goes beyond waits, and is
-   * refused once that takes longer than anybody would. JSON counts by its length and by what is in it, too.
+   * refused once that takes longer than anybody would. JSON counts by its length and by what is in it, too, and so
+   * do answers.
    */
   requests: {
     ofPerson: { atOnce: 1000, aSecond: 100 },
@@ -121,9 +122,9 @@ export const LIMITS = {
   /**
    * What the pages of one person may send to rooms, in bytes. What goes beyond is read later, so a large project gets
    * through all the same. The shortest frame takes as long as some thousand bytes; each value in it, and each page that
-   * gets it, some more. What is written down counts several times.
+   * gets it, some more. What is written down counts twice.
    */
-  room: { atOnce: 16 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 4 * 1024, part: 8, hearer: 512, written: 3 },
+  room: { atOnce: 16 * 2 ** 20, aSecond: 6 * 2 ** 20, frame: 4 * 1024, part: 4, hearer: 512, written: 2 },
   /** Values in a frame. Those of the longest text that pages send are fewer. */
   frameParts: 500_000,
   /** Open rooms of one person, */

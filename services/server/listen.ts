@@ -166,8 +166,10 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
 
   /** Of answers that somebody has asked for and not read, in bytes. */
   const unread = new Map<string, number>();
-  function sendAnswer(response: ServerResponse, asker: string, value: object) {
+  function sendAnswer(response: ServerResponse, asker: string, isOpen: boolean, value: object) {
     const text = JSON.stringify(value);
+    // How long it is nobody knew before. What they ask for next waits for it.
+    (isOpen ? ofSender : ofPerson).take(asker, text.length / LIMITS.requests.jsonBytes);
     const before = unread.get(asker) ?? 0;
     if (before + text.length > LIMITS.unreadBytes) {
       refuse(429, "too_many_at_once", { message: "That was too much at once. Try again in a moment." });
@@ -242,7 +244,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const body = wanted.body?.parse(await readJson(request, route, asker));
     const call = { ...service, request, response, origin: own, person, query, body, path };
     const result = await (person ? inNameOf(person.id, () => route.answer(call)) : route.answer(call));
-    if (!response.headersSent) sendAnswer(response, asker, result ?? {});
+    if (!response.headersSent) sendAnswer(response, asker, route.isOpen, result ?? {});
   }
 
   function answerFailure(error: unknown, request: IncomingMessage, response: ServerResponse) {
