@@ -156,7 +156,7 @@ function Footer(props: { sheet: UploadSheet }) {
         variant="secondary"
         class="h-8 text-sm"
         disabled={sheet.locked() && !sheet.uploading()}
-        onClick={() => (sheet.uploading() ? sheet.stop() : sheet.close())}
+        onClick={() => (sheet.uploading() ? sheet.stop() : sheet.cancel())}
       >
         Cancel
       </Button>

@@ -1,4 +1,4 @@
-import { batch, createSignal, onCleanup } from "solid-js";
+import { batch, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { BoardRecord } from "../boards/record";
 import type { MediaItem, OrvelClient } from "../client";
@@ -77,22 +77,28 @@ export function createUploadSheet(options: UploadSheetOptions) {
     clearTimeout(limitTimer);
     setLimitToast(null);
   }
-  function close(isForced = false): void {
-    if (!isOpen() || (locked() && !isForced)) return;
+  function hide(): void {
     loads.abort();
     picker?.abort();
-    queue()?.dispose();
     batch(() => {
       endLimitToast();
       setOpen(false);
+    });
+  }
+  /** Forgets what stands in the dialog, which is done or thrown away. */
+  function discard(): void {
+    hide();
+    queue()?.dispose();
+    batch(() => {
       setState(initialState("file"));
       setQueue(null);
     });
   }
-  onCleanup(() => {
-    close(true);
-    isDisposed = true;
-  });
+  /** Whether something was chosen or typed that hasn't been sent. */
+  const isBegun = () =>
+    entries().length > 0 ||
+    [state.sourceUrl, state.details.title, state.details.attributionUrl].some((text) => text.trim() !== "");
+  let sending: Promise<void> = Promise.resolve();
 
   function select(files: readonly File[]): void {
     if (!queue() || locked() || selectionLocked()) return;
@@ -124,6 +130,17 @@ export function createUploadSheet(options: UploadSheetOptions) {
     await previews;
   }
 
+  function begin(mode: SourceMode): void {
+    const { onCreate, onComplete, onAuthRequired } = options;
+    const own: UploadQueue = createUploadQueue(options.transport, {
+      ...{ details, onCreate, onComplete, onAuthRequired },
+      perAssetDetails: () => own.entries().length === 1,
+    });
+    setState(initialState(mode));
+    setQueue(own);
+  }
+
+  /** What was chosen before and never sent is there again, unless there are other files now. */
   function open(mode: SourceMode = "file", files?: readonly File[], boardId?: string): void {
     if (isDisposed) return;
     if (isOpen()) {
@@ -134,15 +151,11 @@ export function createUploadSheet(options: UploadSheetOptions) {
       });
       return;
     }
+    if (!isBegun() || (files && selectionLocked())) discard();
     loads = new AbortController();
-    const { onCreate, onComplete, onAuthRequired } = options;
-    const own: UploadQueue = createUploadQueue(options.transport, {
-      ...{ details, onCreate, onComplete, onAuthRequired },
-      perAssetDetails: () => own.entries().length === 1,
-    });
     batch(() => {
-      setState(initialState(mode));
-      setQueue(own);
+      if (queue()) setState({ mode, boardsLoading: true, boardNotice: null });
+      else begin(mode);
       setOpen(true);
     });
     void load(loads.signal, boardId);
@@ -171,7 +184,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
     setError(null);
     await own.start(ids);
     if (own !== queue()) return;
-    if (uploadCounts(own.entries()).allFinished) close(true);
+    if (uploadCounts(own.entries()).allFinished) discard();
     else setError(own.error());
   }
   async function importLink(): Promise<void> {
@@ -182,8 +195,10 @@ export function createUploadSheet(options: UploadSheetOptions) {
     setState({ sourceUrl: link, error: null });
     const isThere = await own.importUrl(link);
     if (own !== queue() || isThere === null) return;
-    if (isThere) close(true);
-    else setError(own.error() ?? "Could not import URL.");
+    if (!isThere) setError(own.error() ?? "Could not import URL.");
+    // Files that were chosen before are still to be sent.
+    else if (entries().length > 0) setState({ mode: "file", sourceUrl: "" });
+    else discard();
   }
 
   return {
@@ -204,7 +219,22 @@ export function createUploadSheet(options: UploadSheetOptions) {
     detailsDisabled: () => locked() || (!isLink() && selectionLocked()),
     libraryAvailable: () => !!options.library,
     open,
-    close,
+    /** Hides the dialog with all that stands in it. */
+    close: () => void (isOpen() && !locked() && hide()),
+    cancel: () => void (locked() || discard()),
+    /**
+     * For when Orvel is left: what is on its way arrives all the same. Answers how many files didn't, when nothing more
+     * happens.
+     */
+    async leave(): Promise<number> {
+      const wasSending = uploading();
+      isDisposed = true;
+      hide();
+      await sending;
+      const { failed } = counts();
+      discard();
+      return wasSending ? failed : 0;
+    },
     /** Ends an upload, and leaves the rest to the person. */
     stop: (): void => queue()?.stop(),
     setMode(mode: SourceMode): void {
@@ -261,14 +291,14 @@ export function createUploadSheet(options: UploadSheetOptions) {
     },
     async submit(): Promise<void> {
       if (!queue() || locked()) return;
-      if (isLink()) return importLink();
+      if (isLink()) return (sending = importLink());
       if (!normalizeAttribution()) return;
       const { actionable, allFinished } = counts();
-      if (actionable > 0) await start();
-      else if (allFinished) close(true);
+      if (actionable > 0) await (sending = start());
+      else if (allFinished) discard();
     },
     async retry(entry: UploadEntry): Promise<void> {
-      if (queue() && !locked() && normalizeAttribution()) await start([entry.id]);
+      if (queue() && !locked() && normalizeAttribution()) await (sending = start([entry.id]));
     },
   };
 }

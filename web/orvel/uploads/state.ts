@@ -1,6 +1,7 @@
 import { normalizeReferenceLink } from "@contracts/orvel";
 import { addLeaveHandler, askBeforeClosing } from "@engine/page";
-import { createEffect, createSignal, onCleanup } from "solid-js";
+import { toast } from "@ui/kit";
+import { createEffect, createRoot, createSignal, onCleanup } from "solid-js";
 import { sharedInOrvel } from "../app/context";
 import { isInbox } from "../boards/record";
 import { parseBoardRoute } from "../boards/route";
@@ -34,7 +35,9 @@ export const useUploads = sharedInOrvel((root) => {
     equals: false,
   });
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let isLeft = false;
   function tell(message: string, item?: MediaItem): void {
+    if (isLeft) return void toast(message);
     clearTimeout(timer);
     setResult({ message, ...(item && { item }) });
     timer = setTimeout(setResult, RESULT_MS, null);
@@ -106,14 +109,28 @@ export const useUploads = sharedInOrvel((root) => {
     onBoardCreated: boards.created,
   });
 
-  askBeforeClosing(sheet.uploading);
-  onCleanup(
-    addLeaveHandler(() =>
-      sheet.uploading()
-        ? { ok: false, reason: "Files are being uploaded to Orvel. Please try again in a moment." }
-        : { ok: true },
-    ),
-  );
+  // Nobody can be asked before the browser's Back: then the files go on their way, and whoever closes the page is asked.
+  const endGuard = createRoot((dispose) => {
+    askBeforeClosing(sheet.uploading);
+    onCleanup(
+      addLeaveHandler(() =>
+        sheet.uploading()
+          ? { ok: false, reason: "Files are being uploaded to Orvel. Please try again in a moment." }
+          : { ok: true },
+      ),
+    );
+    return dispose;
+  });
+  onCleanup(async () => {
+    isLeft = true;
+    const failed = await sheet.leave();
+    endGuard();
+    if (failed > 0) {
+      toast.error(failed === 1 ? "1 file didn’t reach Orvel" : `${failed} files didn’t reach Orvel`, {
+        description: "Open Orvel and upload what is missing again.",
+      });
+    }
+  });
 
   /** The board that the person looks at. */
   const boardInView = () => {

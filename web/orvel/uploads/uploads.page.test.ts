@@ -1,12 +1,13 @@
 import { createRoot } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import type { BoardRecord } from "../boards/record";
-import type { MediaItem } from "../client";
+import type { MediaItem, OrvelClient } from "../client";
 import { buildBoardChooserOptions, placeBoardMenu } from "./board-chooser";
 import { createFileDropTarget } from "./drop";
 import { uploadFailure, uploadIssueFromResponse } from "./issue";
 import { createUploadQueue, type UploadQueueOptions } from "./queue";
 import { type DuplicateInfo, type UploadIntent, uploadCompletionMessage } from "./records";
+import { createUploadSheet } from "./sheet";
 import { createUploadStatusWatcher, mergeUploadStatus, type UploadStatusItem } from "./status";
 import type { UploadIntentRequest, UploadTransport } from "./transport";
 
@@ -163,6 +164,53 @@ it("leaves no trace of what was cancelled", async () => {
   expect([queue.uploading(), queue.entries(), queue.error(), created, completed]).toEqual([
     ...[false, [], null, [], []],
   ]);
+});
+
+function openSheet(transport: UploadTransport) {
+  const client = { profileLibrary: async () => [] } as unknown as OrvelClient;
+  const arrived: number[] = [];
+  const sheet = createUploadSheet({
+    ...{ transport, client, boards: async () => [], normalizeLink: (text) => text || null },
+    ...{ onCreate() {}, onComplete: (count) => void arrived.push(count), onAuthRequired() {} },
+  });
+  return { sheet, arrived };
+}
+
+it("has what was chosen and typed there again after a press beside it, until it is thrown away", async () => {
+  const service = createService();
+  service.transport.importUrl = async () => ({ ok: true, status: 200, payload: { id: "linked" } });
+  const { sheet } = openSheet(service.transport);
+  sheet.open("file", filesOf(3));
+  sheet.close();
+  sheet.open("url");
+  sheet.setSourceUrl("https://example.com/a.png");
+  await sheet.submit();
+  // The link is saved; the files aren't.
+  expect([sheet.isOpen(), sheet.state.mode, sheet.entries().length]).toEqual([true, "file", 3]);
+  sheet.cancel();
+  sheet.open();
+  expect([sheet.entries().length, sheet.state.sourceUrl]).toEqual([0, ""]);
+});
+
+it("brings to their place what is on its way when Orvel is left, and counts what isn't there", async () => {
+  const service = createService();
+  const { transfer } = service.transport;
+  let go = () => {};
+  const held = new Promise<void>((resolve) => (go = resolve));
+  service.transport.transfer = async (...sent) => {
+    await held;
+    if (sent[1].name === "Wall 4.png") throw uploadFailure("upload_connection_failed");
+    return transfer(...sent);
+  };
+  const { sheet, arrived } = openSheet(service.transport);
+  sheet.open("file", filesOf(5));
+  void sheet.submit();
+  await vi.waitFor(() => expect(service.intents.length).toBeGreaterThan(0));
+  const left = sheet.leave();
+  expect([sheet.isOpen(), sheet.uploading()]).toEqual([false, true]);
+  go();
+  expect(await left).toBe(1);
+  expect([arrived, service.taken.length]).toEqual([[4], 4]);
 });
 
 it.each([
