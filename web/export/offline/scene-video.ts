@@ -392,7 +392,8 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     const rendered = performance.now();
     const rate = (count: number) => (count * 1000) / (performance.now() - began);
     console.log(`Encoded frames at ${rate(frames).toFixed(2)}FPS`);
-    if (sound) await wait(scene.step(film.start + film.duration));
+    // Its sound goes on until the scene ends, by less than a frame.
+    if (sound) for (const end of [frames / fps, film.duration]) await wait(scene.step(film.start + end));
     await addSound(Infinity);
     signal.throwIfAborted();
     console.log("Finalizing file");
