@@ -458,7 +458,7 @@ test("a sound ends with the scene that it lies in", async () => {
 test("a sound that begins after the film's last picture is heard whole", async () => {
   const { world } = await createStage();
   const scene = addScene(world, { length: 38 });
-  const clip = addClip(world, scene, {}, 32, 38);
+  const clip = addClip(world, scene, {}, 34, 38);
   attachComponent(world, clip, world.components.Audio);
   const fields = { type: "AUDIO", duration: 2, channels: 1, sampleRate: 48_000 } as const;
   setComponent(world, clip, world.components.AssetId, addAsset(world, toneFile(2, [[0, 2]]), fields));
@@ -466,7 +466,7 @@ test("a sound that begins after the film's last picture is heard whole", async (
   const file = await film(world, { scene, format: "ogg", video: { fps: 10 } });
   const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
   const first = sound.getChannelData(0).findIndex((sample) => Math.abs(sample) > 0.1);
-  expect(first / 48_000).toBeCloseTo(32 / 30, 2);
+  expect(first / 48_000).toBeCloseTo(34 / 30, 2);
 });
 
 test.each(["its group", "a keyframe"])(
