@@ -140,6 +140,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   /** Programs go on asking when they are refused: by their keys that takes no look into the database. */
   const ofKey = new Allowances(LIMITS.requests.ofPerson);
   const ofSender = new Allowances(LIMITS.requests.ofSender);
+  const ofPages = new Allowances(LIMITS.requests.ofPages);
   /** Whoever asks for too much waits, so that nobody else does. On one's own machine there is nobody else. */
   async function slowDown(allowances: Allowances, asker: string, amount = 1): Promise<void> {
     if (isLocal(settings)) return;
@@ -190,7 +191,6 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     if (!own) return refuse(403, "foreign_host");
     if (!URL.canParse(`http://velk${request.url}`)) return refuse(400, "invalid_request");
     const sender = senderOf(settings, request);
-    await slowDown(ofSender, sender);
     const url = new URL(`http://velk${request.url}`);
     response.setHeader("X-Content-Type-Options", "nosniff");
     // Whoever types the address without it would first go there in the clear.
@@ -198,6 +198,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const method = request.method === "HEAD" ? "GET" : request.method;
     if (!isServicePath(url.pathname)) {
       if (method !== "GET") return refuse(405, "method_not_allowed");
+      await slowDown(ofPages, sender);
       return sendPage(settings.pagesFolder, url.pathname, request, response);
     }
     const { origin } = request.headers;
@@ -208,15 +209,16 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
       if (!isOwnPage(settings, origin, own)) return refuse(403, "foreign_origin");
       response.setHeader("Access-Control-Allow-Origin", origin);
       response.setHeader("Access-Control-Expose-Headers", READABLE_HEADERS);
-      if (method === "OPTIONS") {
-        response.writeHead(204, {
-          "Access-Control-Allow-Methods": "GET, POST, PUT, PATCH, DELETE",
-          "Access-Control-Allow-Headers": ALLOWED_HEADERS,
-          "Access-Control-Max-Age": 7200,
-        });
-        response.end();
-        return;
-      }
+    }
+    await slowDown(ofSender, sender);
+    if (origin !== undefined && method === "OPTIONS") {
+      response.writeHead(204, {
+        "Access-Control-Allow-Methods": "GET, POST, PUT, PATCH, DELETE",
+        "Access-Control-Allow-Headers": ALLOWED_HEADERS,
+        "Access-Control-Max-Age": 7200,
+      });
+      response.end();
+      return;
     }
     if (url.pathname === "/backend/status") {
       // Elsewhere than on one's own machine nobody stands in for them.
