@@ -36,6 +36,7 @@ import {
   hasComponent,
   isLayer,
   isLive,
+  moveToParent,
   PaintKind,
   parentOf,
   rootOf,
@@ -2332,6 +2333,26 @@ const SCENARIOS: Record<string, (p: Together) => Promise<void>> = {
       await p.turn(p.ada, "undo");
       expect(p.clips()[0]).toEqual([0, 0, 50]);
     }
+  },
+  "of what somebody deletes without a connection only that stays on which others have worked": async (p) => {
+    p.group(p.ada, "One", "Two");
+    await p.settle();
+    let opacity = 1;
+    const fade = () => {
+      const { Appearance } = p.ada.world.components;
+      opacity -= 0.2;
+      setComponent(p.ada.world, p.find(p.ada, "Two"), Appearance, { opacity });
+    };
+    const remove = () =>
+      p.ben.world.history.transaction("Delete", () => deleteEntity(p.ben.world, p.find(p.ben, "Pair")));
+    await p.away(p.ben, [remove, fade]);
+    const left = () => p.both((page) => ["One", "Two", "Pair"].filter((name) => p.find(page, name)));
+    expect([left(), p.seen("Two")]).toEqual([["Two"], [400]]);
+    // The same on the bare canvas.
+    await p.turn(p.ben, "undo");
+    await p.act(p.ada, (world, find) => moveToParent(world, find("Pair"), null));
+    await p.away(p.ben, [remove, fade]);
+    expect(left()).toEqual(["Two"]);
   },
   "whoever has a scene open that somebody deletes and brings back goes on in it": async (p) => {
     const isOpen = () => p.ben.world.selection.scene === p.find(p.ben, "Scene");

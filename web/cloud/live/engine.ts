@@ -275,10 +275,12 @@ export class LiveEditsEngine implements LiveEdits {
     return true;
   }
 
-  #rescue({ missed, freed }: Pick<AppliedOperations, "missed" | "freed">) {
+  #rescue({ missed, freed, ops: done }: AppliedOperations & { ops: readonly LiveEditOp[] }) {
     if (!this.host.canSend()) return;
     const { document } = this.#inFlight;
-    const outside = [...freed].filter((id) => document.records.get(id)?.parentId === null);
+    // Others' layers stand free by the person's own deletion.
+    const placed = new Set(done.flatMap((op) => (op.k === "put" ? op.e : [])));
+    const outside = [...freed].filter((id) => placed.has(id) && document.records.get(id)?.parentId === null);
     const ops = bringBack(document, missed, outside);
     if (ops.length === 0) return;
     this.#takeIn();

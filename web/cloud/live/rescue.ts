@@ -25,9 +25,13 @@ export function bringBack(
   };
   for (const op of missed) if (op.k === "put") restore(op.e);
   const home: LiveEditOp[] = [];
+  const isOfScene = (at: string | null): boolean => {
+    const entity = at === null ? undefined : tombstones.get(at);
+    return entity !== undefined && ("Scene" in entity.properties || isOfScene(entity.parentId));
+  };
   for (const id of outside) {
     const { inside } = freed.get(id) ?? {};
-    if (!inside?.parentId || !records.has(id)) continue;
+    if (!inside?.parentId || !records.has(id) || !isOfScene(inside.parentId)) continue;
     restore(inside.parentId);
     const { Position, Delay } = inside.properties;
     const s = { ...(Position !== undefined && { Position }), ...(Delay !== undefined && { Delay }) };
