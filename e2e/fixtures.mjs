@@ -55,6 +55,12 @@ const tone = (hz, seconds) => lavfi(`sine=frequency=${hz}:sample_rate=48000:dura
 const beeps = (seconds) => lavfi(`aevalsrc='0.6*sin(2*PI*1000*t)*lt(mod(t,1),0.06)':s=48000:d=${seconds}`);
 const GAP = ["-bsf:a", "noise=drop='between(pts*tb,3.2,3.7)'"];
 
+/** A red bar on clear ground that goes one step to the right at 0.1, 0.4 and 0.5 seconds. */
+const STEPS = [
+  ...lavfi("color=red:s=160x90:r=10:d=0.4,format=rgba,geq=r=255:g=0:b=0:a='255*between(X,40*N,40*N+39)'"),
+  ...["-vf", "setpts='(N+2*gt(N,1))/10/TB'", "-fps_mode", "vfr"],
+];
+
 /**
  * What makes each file: the arguments of ffmpeg before the output name, or a function that writes it.
  * @type {Record<string, string[] | ((output: string) => Promise<unknown>)>}
@@ -114,6 +120,19 @@ const recipes = {
     "8",
     "-auto-alt-ref",
     "0",
+  ],
+  // As camcorders and television have them: the latter two with a picture or sound that no browser reads.
+  "camcorder.m2ts": [
+    ...[...lavfi(numbered("320:180", 25, 4)), ...beeps(4), ...x264(50)],
+    ...["-c:a", "aac", "-mpegts_m2ts_mode", "0"],
+  ],
+  "broadcast.m2ts": [
+    ...[...lavfi(numbered("320:180", 25, 1)), ...tone(440, 1)],
+    ...["-c:v", "mpeg2video", "-c:a", "mp2"],
+  ],
+  "uncompressed.m2ts": [
+    ...[...lavfi(numbered("320:180", 25, 1)), ...tone(440, 1), ...x264(50)],
+    ...["-c:a", "pcm_bluray", "-ac", "2", "-mpegts_m2ts_mode", "1"],
   ],
   // An empty edit before the picture, as some recorders write it.
   "edited.mp4": async (output) => {
@@ -195,6 +214,13 @@ const recipes = {
     "-q:v",
     "4",
   ],
+  "moving.gif": [
+    ...STEPS.slice(0, -4),
+    ...["-filter_complex", `${STEPS.at(-3)},split[a][b];[a]palettegen[p];[b][p]paletteuse`],
+    ...["-fps_mode", "vfr", "-final_delay", "20"],
+  ],
+  "moving.webp": [...STEPS, "-c:v", "libwebp_anim", "-lossless", "1"],
+  "moving.apng": [...STEPS, "-final_delay", "0.2"],
   "photo.heic": async (output) => run("heif-enc", [await fixture("photo.jpg"), "-o", output]),
   // A download that broke off.
   "cut.mp4": async (output) => {

@@ -11,7 +11,7 @@ const FILMS_ONLY = [
   "-protocol_whitelist",
   "file",
   "-format_whitelist",
-  "mov,matroska,avi,mxf,mpegts,mpeg,asf",
+  "mov,matroska,avi,mxf,mpegts,mpeg,asf,ogg",
 ];
 
 function run(program: string, args: string[], onStart: (end: () => void) => void = () => {}) {

@@ -56,7 +56,9 @@ export const placeHandedOffImage = (
     settleEdits(world);
     await world.history.whenFree();
     if (!isStillValid()) throw new Error(DESTINATION_CHANGED);
-    if (asset.type !== "IMAGE") throw new Error("Could not add the image to the project");
+    // One that moves comes as a film.
+    if (asset.type !== "IMAGE" && asset.type !== "VIDEO")
+      throw new Error("Could not add the image to the project");
     placeInTargetScene(world, asset);
     camera.fitToActiveScene();
     await saveProjectNow(world);

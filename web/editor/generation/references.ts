@@ -34,7 +34,7 @@ export function deselectPicture(world: EditorWorld, id: string): void {
 }
 
 const importAll = (world: EditorWorld, files: readonly Parameters<typeof importMediaAsset>[1][]) =>
-  Promise.all(files.map((file) => importMediaAsset(world, file)));
+  Promise.all(files.map((file) => importMediaAsset(world, file, { isStill: true })));
 
 /** Asks for pictures and takes them into the project; none when the person closes the dialog. */
 export async function pickPictures(world: EditorWorld, multiple: boolean): Promise<string[]> {

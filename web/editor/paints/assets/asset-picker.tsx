@@ -126,21 +126,21 @@ export function ProjectAssetPicker(props: ProjectAssetPickerProps) {
     if (assets.length) props.onCommit?.(assets);
   };
 
+  const takesFilms = () => (props.filterOptions ?? ASSET_KIND_FILTERS).some(({ value }) => value === "VIDEO");
   const importFiles = async () => {
-    const imported = await importMediaFiles(world, await openFilePicker());
+    const imported = await importMediaFiles(world, await openFilePicker(), { isStill: !takesFilms() });
     const accepted = imported.filter(props.acceptsAsset ?? (() => true));
     if (accepted.length) props.onImported?.(accepted);
   };
 
   const chooseInLibrary = () => {
-    const takesFilms = (props.filterOptions ?? ASSET_KIND_FILTERS).some(({ value }) => value === "VIDEO");
     openLibrary({
       target: props.multi
         ? { kind: "template-images", slots: null }
         : {
             kind: "param-media",
             label: props.purpose ?? "fill",
-            media: takesFilms ? "images-and-videos" : "images",
+            media: takesFilms() ? "images-and-videos" : "images",
           },
       commit(_action, ids) {
         const assets = ids.flatMap((id) => world.assets.get(id) ?? []);

@@ -1,7 +1,7 @@
 import { lendSlots } from "@engine/basics";
 import { CaptionStyle } from "@engine/captions";
 import { loadTranscriptWords } from "@engine/clips";
-import { listFramePictures } from "@engine/media/source";
+import { listFramePictures, loadPrimaryVideoTrack } from "@engine/media/source";
 import { notices } from "@engine/page";
 import { getMediaRootDirectory } from "@engine/store";
 import {
@@ -21,8 +21,9 @@ import {
   queryEntities,
   setComponent,
 } from "@engine/world/core";
+import { CanvasSink } from "mediabunny";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { fixtureFile } from "../testing/fixtures";
+import { fixtureFile, pixelAt } from "../testing/fixtures";
 import {
   createFolderTree,
   importMediaAsset,
@@ -163,6 +164,42 @@ describe("a file that is imported", () => {
     expect(asset.frameRate).toBe(30);
   });
 
+  test.each([
+    ["moving.gif", "webm", { type: "VIDEO", width: 160, frameRate: 10, duration: 0.7 }],
+    ["moving.apng", "webm", { type: "VIDEO", width: 160, frameRate: 10, duration: 0.7 }],
+    ["moving.webp", "webm", { type: "VIDEO", width: 160, frameRate: 50, duration: 0.66 }],
+    ["camcorder.m2ts", "mp4", { type: "VIDEO", duration: 4, sampleRate: 48000 }],
+    ["uncompressed.m2ts", "mp4", { type: "VIDEO", duration: 1 }],
+  ])("as %s comes as a film that the browser's own player shows", async (name, ending, facts) => {
+    const file = await fixtureFile(name);
+    const asset = await importMediaAsset(world, file);
+    expect(asset).toMatchObject({ ...facts, name: name.replace(/\w+$/, ending) });
+    expect(told).toEqual(name.startsWith("un") ? ["The sound of a file can’t be played here"] : []);
+    const player = document.createElement("video");
+    player.src = URL.createObjectURL(await asset.handle.getFile());
+    await new Promise((shown, failed) => Object.assign(player, { onloadeddata: shown, onerror: failed }));
+    expect(player.duration).toBeCloseTo(facts.duration, 1);
+    // It is known when it comes again.
+    expect(await importMediaAsset(world, file)).toBe(asset);
+  });
+
+  test("as a picture that moves keeps its delays and clear parts, and stands still where only a picture will do", async () => {
+    const file = await fixtureFile("moving.gif", "image/gif");
+    const film = await importMediaAsset(world, file);
+    const sink = new CanvasSink((await loadPrimaryVideoTrack(film))!, { alpha: true });
+    const barAt = async (seconds: number) => {
+      const { canvas } = (await sink.getCanvas(seconds))!;
+      return [0, 1, 2, 3].map((bar) => pixelAt(canvas, (bar + 0.5) / 4, 0.5)[3]! > 127);
+    };
+    for (const [bar, seconds] of [0.05, 0.35, 0.45, 0.65].entries())
+      expect(await barAt(seconds)).toEqual([0, 1, 2, 3].map((at) => at === bar));
+    expect(await importMediaAsset(world, file, { isStill: true })).toMatchObject({
+      type: "IMAGE",
+      width: 160,
+    });
+    expect(told).toEqual(["Only the first picture of a file is shown"]);
+  });
+
   test("with an empty edit before its picture is encoded anew", async () => {
     const asset = await importMediaAsset(world, await fixtureFile("edited.mp4", "video/mp4"));
     expect(told).toEqual(["Fixed a timing issue in a video"]);
@@ -187,6 +224,16 @@ describe("an import that fails", () => {
     [
       "a DVD's film",
       async () => new File([new Uint8Array([0, 0, 1, 0xba]), await fixtureFile("tone.mp3")], "film.mpg"),
+      "Could not detect MIME type",
+    ],
+    ["a broadcast in MPEG-2", () => fixtureFile("broadcast.m2ts"), "Video track not found"],
+    [
+      "a film of a free encyclopedia",
+      async () =>
+        new File(
+          [`OggS${"\0".repeat(24)}\x80theora`].map((text) => Uint8Array.from(text, (c) => c.charCodeAt(0))),
+          "film.ogv",
+        ),
       "Could not detect MIME type",
     ],
     [

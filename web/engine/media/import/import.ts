@@ -15,7 +15,7 @@ import { type EditorWorld, perWorld } from "@engine/world/core";
 import { nanoid } from "nanoid";
 import { type StoredFile, storeAssetFile } from "./files";
 import { detectMimeType } from "./mime";
-import { normalizeImportedFile } from "./normalize";
+import { normalizeImportedFile, tellUnplayable } from "./normalize";
 import { listUnplayable, probeMediaFile, readImageSize } from "./probe";
 import { newAssetId, saveAssetRecord, updateAssetRecords } from "./records";
 import { writeRestoredMediaFile } from "./replace";
@@ -30,6 +30,8 @@ export interface ImportOptions {
   createdAt?: string;
   /** An import key that knows the file better than its name, size and time do. */
   hash?: string;
+  /** Where only a picture will do; others that move are taken in as films. */
+  isStill?: boolean;
   /** Starter content of a new project, which doesn't count as the person's own work. */
   velkStarter?: boolean;
 }
@@ -53,8 +55,10 @@ export async function importMediaAsset(
   item: ImportItem,
   options: ImportOptions = {},
 ): Promise<AssetRecord> {
-  const source = await sourceOf(item, noticesOf(world));
-  const named = options.hash ?? (await importKey(source));
+  // What was in a project before stays what it was: layers count on it.
+  const { hash, isStill = hash !== undefined } = options;
+  const source = await sourceOf(item, noticesOf(world), isStill);
+  const named = hash ?? (await importKey(source));
   const imports = underWay(world);
   // One after the other: whether two sources are the same can be told once the first one is there.
   const running = (imports.get(named) ?? Promise.resolve())
@@ -129,7 +133,11 @@ async function reconnectFolder(
 const noticesOf = ({ mode }: EditorWorld): Pick<Notices, "success" | "warning"> =>
   mode === "realtime" ? notices : { success() {}, warning() {} };
 
-async function sourceOf(item: ImportItem, tell: ReturnType<typeof noticesOf>): Promise<Source> {
+async function sourceOf(
+  item: ImportItem,
+  tell: ReturnType<typeof noticesOf>,
+  isStill: boolean,
+): Promise<Source> {
   if (typeof item === "string") {
     const address = URL.canParse(item) ? new URL(item).protocol : "";
     if (!["https:", "http:", "blob:", "data:"].includes(address)) throw new Error("Invalid URL");
@@ -138,11 +146,11 @@ async function sourceOf(item: ImportItem, tell: ReturnType<typeof noticesOf>): P
   if (typeof DataTransferItem !== "undefined" && item instanceof DataTransferItem) {
     const file = await fileFromDataTransferItem(item);
     if (!file) throw new Error("Failed to get file from data transfer item");
-    return sourceOf(file, tell);
+    return sourceOf(file, tell, isStill);
   }
-  if (item instanceof File) return normalizeImportedFile(item, tell);
+  if (item instanceof File) return normalizeImportedFile(item, tell, isStill);
   if (item.kind === "directory") return item as FileSystemDirectoryHandle;
-  if ("getFile" in item) return normalizeImportedFile(await item.getFile(), tell);
+  if ("getFile" in item) return normalizeImportedFile(await item.getFile(), tell, isStill);
   throw new Error("Could not generate hash for handle");
 }
 
@@ -229,11 +237,8 @@ async function importAssetFile(
     }
     const unplayable = probed.duration === undefined ? [] : await listUnplayable(file).catch(() => []);
     if (unplayable.length) {
-      // It stays, for other devices may play it; but nobody should wonder about an empty or silent layer.
-      noticesOf(world).warning(
-        `The ${unplayable.join(" and ")} of a file can’t be played here`,
-        `This device can’t decode all of ${name}. Convert it to MP4 with H.264 and AAC.`,
-      );
+      // It stays, for other devices may play it.
+      tellUnplayable(noticesOf(world), unplayable, name);
     }
     return saved;
   } catch (error) {

@@ -23,7 +23,7 @@ export async function detectMimeType(source: MediaSource): Promise<string | null
     return (
       typeByName(name, source.type) ??
       (await pictureTypeOf(source)) ??
-      ((await isProgramStream(source)) ? null : typeOfContainer(await openMediaInput(source)))
+      ((await isForeignFilm(source)) ? null : typeOfContainer(await openMediaInput(source)))
     );
   }
   if (source.kind === "directory") {
@@ -42,10 +42,12 @@ export function subtitleTypeOf(name: string, type: string): string | null {
 const typeByName = (name: string, type: string): string | null =>
   subtitleTypeOf(name, type) ?? (hasText(type) ? type : null);
 
-/** Films of DVDs and old cameras can't be read, and would pass for the sound in them. */
-async function isProgramStream(file: Blob): Promise<boolean> {
-  const head = new DataView(await file.slice(0, 4).arrayBuffer());
-  return head.byteLength === 4 && [0x1ba, 0x1b3].includes(head.getUint32(0));
+/** Films of DVDs, old cameras and free encyclopedias can't be read, and would pass for the sound in them. */
+async function isForeignFilm(file: Blob): Promise<boolean> {
+  const head = await file.slice(0, 512).arrayBuffer();
+  const isProgramStream = head.byteLength > 3 && [0x1ba, 0x1b3].includes(new DataView(head).getUint32(0));
+  const text = String.fromCharCode(...new Uint8Array(head));
+  return isProgramStream || (text.startsWith("OggS") && text.includes("\x80theora"));
 }
 
 async function typeOfContainer(input: Input): Promise<string | null> {

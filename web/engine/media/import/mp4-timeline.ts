@@ -162,6 +162,8 @@ export async function repairMp4Timeline(file: File): Promise<File | null> {
       input,
       output,
       tracks: "primary",
+      // Else the film would be another one each time it is imported.
+      tags: { creationTime: null },
       video: { codec: "avc", forceTranscode: true, bitrate },
       showWarnings: false,
     });

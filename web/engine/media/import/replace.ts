@@ -32,7 +32,7 @@ const KINDS: Partial<
   Record<AssetRecord["type"], { name: string; types: readonly string[]; accept: string }>
 > = {
   IMAGE: { name: "a picture", types: ["image/"], accept: "image/*,.heic,.heif" },
-  VIDEO: { name: "a film", types: ["video/"], accept: "video/*" },
+  VIDEO: { name: "a film", types: ["video/"], accept: "video/*,.gif,.apng,.webp" },
   AUDIO: { name: "a sound", types: ["audio/"], accept: "audio/*" },
   TRANSCRIPT: {
     name: "a subtitle file",
@@ -102,7 +102,12 @@ export async function replaceMediaFile(
   try {
     const [chosen] = await pick(KINDS[asset.type]?.accept ?? asset.mimeType);
     if (!chosen) return false;
-    const file = await normalizeImportedFile(chosen instanceof File ? chosen : await chosen.getFile());
+    const isStill = asset.type === "IMAGE";
+    const file = await normalizeImportedFile(
+      chosen instanceof File ? chosen : await chosen.getFile(),
+      notices,
+      isStill,
+    );
     const mimeType = await detectMimeType(file);
     if (!checkReplacementFile(asset, mimeType)) return false;
     const followTemplates = templates.followFile(world, asset.id);
