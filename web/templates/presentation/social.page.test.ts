@@ -22,6 +22,7 @@ import {
   mountTemplatePreset,
   shownTemplate,
 } from "../programs";
+import { OWN_FRAMES } from "../programs/connections";
 import { FAMILIES } from "../registry/families";
 import { velkPlacePresentation } from "./social";
 
@@ -145,6 +146,15 @@ test("a copied carousel has posts of its own, which go with it, also into anothe
   expect([listTemplateMounts(world).length, world.history.undoCount]).toEqual([6, undoCount + 1]);
   world.history.undo();
   expect(listTemplateMounts(world)).toHaveLength(12);
+});
+
+test("the posts of a carousel of an older project belong to it by their name", async () => {
+  const { world } = await createStage();
+  const carousel = (await velkPlacePresentation(world, "ig-post-carousel", { x: 0, y: 0 }))!;
+  editTemplate(world, carousel, "Age", ({ params: { [OWN_FRAMES]: _own, ...params } }) => ({ params }));
+  selectEntitiesOnly(world, [carousel]);
+  deleteSelection(world);
+  expect(listTemplateMounts(world)).toEqual([]);
 });
 
 test("a row of stories lasts as long as the longest film that its cards show, and shows each once", async () => {

@@ -48,6 +48,15 @@ export const listSceneConnections = (world: EditorWorld): SceneConnection[] =>
 /** Names among the parameters of a template the frames that came with it, as it shows them. */
 export const OWN_FRAMES = "__velkOwnFrames";
 
+/** Whether a frame came with a template. Carousels of older projects don't say so: their posts go by their name. */
+function cameWith(world: EditorWorld, { consumer, source, sourceKey }: SceneConnection): boolean {
+  const template = currentTemplate(world, consumer);
+  if (!template || source === null) return false;
+  const own = template.params[OWN_FRAMES];
+  if (Array.isArray(own)) return own.includes(frameReference(sourceKey));
+  return currentTemplate(world, source)?.name.startsWith(`${template.name} | `) ?? false;
+}
+
 /**
  * The frames on the canvas that templates among some layers show, also through each other. `isOwn` are those that came with
  * a template and that no other one shows.
@@ -63,12 +72,12 @@ export function framesShownBy(
   const found = new Map<number, boolean>();
   for (let isSettled = false; !isSettled; ) {
     isSettled = true;
-    for (const { consumer, source, sourceKey } of connections) {
+    for (const connection of connections) {
+      const { consumer, source } = connection;
       const frame = source!;
       if (found.has(frame) || holds(frame) || !isTopLevelItem(world, frame) || !holds(consumer)) continue;
-      const own = currentTemplate(world, consumer)?.params[OWN_FRAMES];
       const isShownElsewhere = connections.some((one) => one.source === frame && !holds(one.consumer));
-      found.set(frame, !isShownElsewhere && Array.isArray(own) && own.includes(frameReference(sourceKey)));
+      found.set(frame, !isShownElsewhere && cameWith(world, connection));
       inside.add(frame);
       isSettled = false;
     }
