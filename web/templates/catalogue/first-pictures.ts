@@ -4,6 +4,7 @@ import type { EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { isSlotMedia } from "../programs";
 import { resolveFamilySlots, type SlotShape, type TemplateFamily } from "../registry/family";
+import { addImages } from "../slots/slots";
 
 /** A template with all of a full project's pictures would be no longer the one that was chosen. */
 const MOST = 12;
@@ -26,7 +27,7 @@ export function firstPicturesFor(
   if (!fillsNewTemplates()) return [];
   const shape = family.slotShape?.(preset, 0);
   const room = Math.min(MOST, resolveFamilySlots(family, preset));
-  return [...world.assets.values()]
+  const pictures = [...world.assets.values()]
     .filter(({ id, velkStarterFingerprint }) => isSlotMedia(world, id) && !velkStarterFingerprint)
     .sort(
       (a, b) =>
@@ -34,6 +35,8 @@ export function firstPicturesFor(
         misfit(a, shape) - misfit(b, shape) ||
         a.name.localeCompare(b.name, undefined, { numeric: true }),
     )
-    .slice(0, room)
     .map(({ id }) => id);
+  return addImages([], pictures.slice(0, room), room, undefined, family.slotByHand?.(preset)).map(
+    ({ image }) => image,
+  );
 }

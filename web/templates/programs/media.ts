@@ -57,7 +57,8 @@ export function addToSlots(
     return setStoryAvatarImage(world, host, label, images[0]);
   return editTemplate(world, host, label, (shown) => {
     const present = ownImages(shown).length ? slotsOf(shown) : [];
-    return withSlots(shown, addImages(present, images, slotCount(shown)));
+    const byHand = FAMILIES.get(shown.template)?.slotByHand?.(shown.params);
+    return withSlots(shown, addImages(present, images, slotCount(shown), undefined, byHand));
   });
 }
 

@@ -7,7 +7,7 @@ import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { readSlotTrims, writeSlotTrims } from "../slots/edits";
 import { isSampleCardPath } from "../slots/sample-cards";
-import { slotsOf, withSlots } from "../slots/slots";
+import { newSlot, slotsOf, withSlots } from "../slots/slots";
 import { endOfStretches } from "../slots/timing";
 import { OWN_FRAMES } from "./connections";
 import { withWholeFrames } from "./keyed-params";
@@ -73,6 +73,16 @@ function withFilm(
   return { ...params, ...Object.fromEntries(own) };
 }
 
+/** The slots of another template for a new one: those that are only filled by hand stay empty, and stay behind so. */
+function slotsFor(former: TemplateSettings, next: Pick<TemplateSettings, "template" | "params">) {
+  const slots = former.images.every(isSampleCardPath) ? [] : slotsOf(former);
+  const [had, has] = [former, next].map(
+    ({ template, params }) => FAMILIES.get(template)?.slotByHand?.(params) ?? -1,
+  );
+  if (had >= 0 && has < 0) return slots.filter(({ image }, at) => image || at !== had);
+  return had < 0 && has >= 0 && slots.length > has ? slots.toSpliced(has, 0, newSlot("")) : slots;
+}
+
 /** A template as it would be had it been placed with the pictures of another one, and what was set for them. */
 function inPlaceOf(
   world: EditorWorld,
@@ -80,8 +90,7 @@ function inPlaceOf(
   family: TemplateFamily,
   { name, params }: Chosen,
 ): TemplateSettings {
-  const slots = former.images.every(isSampleCardPath) ? [] : slotsOf(former);
-  const filled = withSlots({ params }, slots);
+  const filled = withSlots({ params }, slotsFor(former, { template: family.id, params }));
   const cut = withOneRun(filled.params, filled.images.length);
   const kept = family.id === former.template && family.keepOwn;
   const mine = kept ? kept(cut, former.params, presetOf(former)?.params) : cut;

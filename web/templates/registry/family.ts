@@ -70,6 +70,8 @@ export interface TemplateFamily {
   slots?(params: TemplateParams): number;
   /** Names of its slots, where each is another one. */
   slotLabels?(params: TemplateParams): readonly string[];
+  /** The slot that stays empty until somebody puts a picture into just that one; -1 without one. */
+  slotByHand?(params: TemplateParams): number;
   /** The shape that a slot gives to its picture; without one the person chooses. */
   slotShape?(params: TemplateParams, slot: number): SlotShape | null;
 

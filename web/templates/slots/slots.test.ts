@@ -103,11 +103,13 @@ test("pictures of named slots go with their names, and come back", () => {
 });
 
 test("a picture that is added fills the slot that stands empty, and takes another's place only where all are full", () => {
-  const added = (slots: string[], images: string[], room?: number) =>
-    addImages(slots.map(newSlot), images, room).map(({ image }) => image);
+  const added = (slots: string[], images: string[], room?: number, byHand?: number) =>
+    addImages(slots.map(newSlot), images, room, undefined, byHand).map(({ image }) => image);
   expect(added(["front", "", "finish"], ["back", "more"], 3)).toEqual(["front", "back", "finish"]);
   expect(added(["front", ""], ["back", "more"])).toEqual(["front", "back", "more"]);
   expect(added(["front", "back"], ["new", "more"], 2)).toEqual(["new", "back"]);
+  // A slot that is only filled by hand.
+  expect(added(["front"], ["back", "page", "more"], 4, 2)).toEqual(["front", "back", "", "page"]);
 });
 
 test("a picture that goes leaves its name to the next one, and the others keep theirs", () => {

@@ -147,25 +147,28 @@ export function removeTemplateImages(
 }
 
 /**
- * Adds pictures, as many as there is room for. Where all slots are taken, the first of them goes into the slot that
- * is picked alone, else into the first one.
+ * Adds pictures, as many as there is room for; none goes into the slot `byHand`. Where all others are taken, the first of
+ * them goes into the slot that is picked alone, else into the first one.
  */
 export function addImages(
   slots: readonly SlotState[],
   images: readonly string[],
   room = Number.POSITIVE_INFINITY,
   picked: ReadonlySet<number> = new Set(),
+  byHand = -1,
 ): readonly SlotState[] {
   if (!images.length) return slots;
-  const free = Math.max(1, Math.floor(room)) - slots.length;
   // Slots with names can stand empty between others.
-  const empty = slots.flatMap(({ image }, at) => (image ? [] : [at]));
-  if (empty.length || free > 0) {
-    const filled = slots.map((slot, at) => {
-      const image = images[empty.indexOf(at)];
+  const free: number[] = [];
+  for (let at = 0; at < Math.max(1, Math.floor(room)) && free.length < images.length; at++)
+    if (!slots[at]?.image && at !== byHand) free.push(at);
+  if (free.length) {
+    const length = Math.max(slots.length, free.at(-1)! + 1);
+    return Array.from({ length }, (_, at) => {
+      const slot = slots[at] ?? newSlot("");
+      const image = images[free.indexOf(at)];
       return image ? withImage(slot, image) : slot;
     });
-    return [...filled, ...images.slice(empty.length).slice(0, Math.max(0, free)).map(newSlot)];
   }
   const [only = 0, ...others] = picked;
   const at = others.length || only >= slots.length ? 0 : only;

@@ -39,6 +39,17 @@ function roomIn(template: Template | null): number | undefined {
   return family?.slots?.({ ...family.defaults, ...template?.params });
 }
 
+/** Adds pictures where a template has room for them. */
+function addTo(
+  template: Template,
+  slots: readonly SlotState[],
+  images: readonly string[],
+  picked?: ReadonlySet<number>,
+): readonly SlotState[] {
+  const byHand = FAMILIES.get(template.template)?.slotByHand?.(template.params);
+  return addImages(slots, images, roomIn(template), picked, byHand);
+}
+
 /** Takes pictures out of a template. Where its slots have names the others stay in theirs. */
 export function removeSlots(world: EditorWorld, host: number, rows: readonly number[]): void {
   editTemplate(world, host, "Change template images", (shown) => {
@@ -183,11 +194,11 @@ export function useSlotList(host: number, edited: EditedTemplate) {
       world.history.transaction(label, () => {
         const left = fillShownTemplates(world, host, label, images);
         // Music, say, doesn't take the sample cards away.
-        if (left.length) commit((now, shown) => addImages(now, left, roomIn(shown), selected()), label);
+        if (left.length) commit((now, shown) => addTo(shown, now, left, selected()), label);
       });
     },
     /** Shows these pictures and no others. */
-    fill: (images: readonly string[]) => commit((_now, shown) => addImages([], images, roomIn(shown))),
+    fill: (images: readonly string[]) => commit((_now, shown) => addTo(shown, [], images)),
     replace(at: number, image: string) {
       if (slots()[at]) commit((now) => now.map((slot, row) => (row === at ? withImage(slot, image) : slot)));
     },

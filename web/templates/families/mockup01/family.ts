@@ -202,6 +202,8 @@ export const mockup01: TemplateFamily = {
   slots: slotsOf,
   slotLabels: (params) =>
     printMockupSlotLabels(params) ?? (mockupRigOf(params).lid?.folds ? ["Inner", "Cover"] : []),
+  // What foil is pressed with would cover the front.
+  slotByHand: (params) => printMockupSlotNames(params)?.indexOf("finish") ?? -1,
   slotShape: screenAspectOf,
   split(params, time, seconds, count) {
     const kind = socialSlideKind(params);
