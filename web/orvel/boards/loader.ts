@@ -57,8 +57,8 @@ export function createBoardLoader(
       told.set(signal, board);
       return { items, nextCursor, board };
     },
-    take(page, cursor) {
-      if (cursor) refuseOther(page.board, board());
+    check: (page, cursor) => void (cursor && refuseOther(page.board, board())),
+    take(page) {
       setBoard(page.board);
       rename(page.board.slug);
     },

@@ -20,6 +20,21 @@ export interface ListState {
 }
 const NOTHING: ListState = { pending: false, stale: false, error: "", nextCursor: null, ready: false };
 
+/** Changes several things at once. When a batch itself throws, Solid forgets all updates that wait, and views stand still. */
+function changeTogether(change: () => void): void {
+  let failure: { error: unknown } | undefined;
+  untrack(() =>
+    batch(() => {
+      try {
+        change();
+      } catch (error) {
+        failure = { error };
+      }
+    }),
+  );
+  if (failure) throw failure.error;
+}
+
 /** What is special about a list. */
 export interface ListRules<Page> {
   /** Whoever looks on: somebody else gets a list of their own. Without it the owner says when to begin anew. */
@@ -33,7 +48,9 @@ export interface ListRules<Page> {
   isWanted?(): boolean;
   /** Asks for a page. Only the first one has no cursor. */
   ask(cursor: string | null, signal: AbortSignal): Promise<Page>;
-  /** Takes what else a page tells; throws `PageChangedError` when it doesn't belong to those before it. */
+  /** Throws `PageChangedError` for a page that doesn't belong to those before it. It gets into no list. */
+  check?(page: Page, cursor: string | null): void;
+  /** Takes what else a page tells, once the list has it. */
   take?(page: Page, cursor: string | null): void;
   /** What has failed, in one sentence. */
   explain(error: unknown): string;
@@ -87,6 +104,7 @@ export function createEndlessList<
     const isKnown = index === undefined && page.items.every(({ id }) => cache.owner(id) !== undefined);
     // Such pages would never end.
     if (isKnown && page.nextCursor) throw new Error("Non-advancing page");
+    rules.check?.(page, cursor);
     cache.put(page.items, cursor, page.nextCursor, index);
     rules.take?.(page, cursor);
   }
@@ -103,18 +121,16 @@ export function createEndlessList<
           found.push({ page, cursor });
           cursor = page.nextCursor;
         } while (cursor && found.length < pages);
-        untrack(() =>
-          batch(() => {
-            // What the person has just added may wait for the first page.
-            if (state().ready || state().stale) {
-              cache.clear();
-              setRemoved(new Set<string>());
-            }
-            for (const { page, cursor } of found) take(page, cursor);
-            missing = null;
-            setState({ ...NOTHING, nextCursor: cursor, ready: true });
-          }),
-        );
+        changeTogether(() => {
+          // What the person has just added may wait for the first page.
+          if (state().ready || state().stale) {
+            cache.clear();
+            setRemoved(new Set<string>());
+          }
+          for (const { page, cursor } of found) take(page, cursor);
+          missing = null;
+          setState({ ...NOTHING, nextCursor: cursor, ready: true });
+        });
       },
       onError,
       pages * READ_MS,
@@ -132,13 +148,11 @@ export function createEndlessList<
       async (signal) => {
         const answer = await rules.ask(cursor, signal);
         signal.throwIfAborted();
-        untrack(() =>
-          batch(() => {
-            take(answer, cursor, page ?? undefined);
-            missing = null;
-            patch({ pending: false, ...(page === null && { nextCursor: answer.nextCursor }) });
-          }),
-        );
+        changeTogether(() => {
+          take(answer, cursor, page ?? undefined);
+          missing = null;
+          patch({ pending: false, ...(page === null && { nextCursor: answer.nextCursor }) });
+        });
       },
       (error) => {
         if (!(error instanceof PageChangedError)) return fail(error, false);
