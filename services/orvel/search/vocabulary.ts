@@ -11,6 +11,8 @@ import { ON_WALL } from "../media/audience";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 
 const KEPT_MS = 60_000;
+/** Older than this it lacks too much: the first search after a pause waits. */
+const STALE_MS = 5 * KEPT_MS;
 
 export interface Vocabulary {
   /** What pictures are tagged with, and how many are. */
@@ -64,10 +66,12 @@ async function read({ query }: Database): Promise<Vocabulary> {
 }
 
 const known = new WeakMap<Database, { readAt: number; vocabulary: Promise<Vocabulary> }>();
-/** What can be searched for. Nobody waits while it is read anew, which happens once a minute at most. */
+/** What can be searched for. It is read anew once a minute at most; nobody who searches in the midst of others waits. */
 export function readVocabulary(db: Database): Promise<Vocabulary> {
-  const before = known.get(db);
-  if (before && Date.now() - before.readAt < KEPT_MS) return before.vocabulary;
+  const last = known.get(db);
+  const ageMs = last ? Date.now() - last.readAt : Number.POSITIVE_INFINITY;
+  if (last && ageMs < KEPT_MS) return last.vocabulary;
+  const before = ageMs < STALE_MS ? last : undefined;
   const vocabulary = read(db);
   const entry = { readAt: Date.now(), vocabulary: before?.vocabulary ?? vocabulary };
   known.set(db, entry);
