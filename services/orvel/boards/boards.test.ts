@@ -43,6 +43,22 @@ it("makes one board however often it is asked for it", async () => {
   expect((await bo.ask("POST boards", asked)).status).toBe(409);
 });
 
+it("keeps saves in the order in which they were told, and counts those that a board alone has", async () => {
+  const [whole, other] = [await makeBoard(ada, "Whole"), await makeBoard(ada, "Other")];
+  const told = pictures.slice(0, 12).toSorted();
+  for (const some of [told.slice(0, 6), told.slice(6)]) await save(ada, whole.id, some);
+  const { media } = await ada.ask(`GET boards/${whole.id}?limit=72`);
+  expect(media.map(({ id }: { id: string }) => id)).toEqual(told.toReversed());
+  const only = async () => (await ada.ask(`GET boards/${whole.id}?limit=1&countOnlyHere=1`)).onlyHere;
+  expect(await only()).toBe(12);
+  await save(ada, other.id, told);
+  expect(await only()).toBe(0);
+  await save(ada, other.id, told.slice(0, 5), "unsave");
+  expect(await only()).toBe(5);
+  await ada.ask(`DELETE boards/${other.id}`);
+  expect(await only()).toBe(12);
+});
+
 it("keeps what is saved in pages that only a change moves", async () => {
   const board = await makeBoard(ada, "Long");
   await save(ada, board.id, pictures);

@@ -9,7 +9,15 @@ import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../med
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { acceptBoard, addToBoard, countBoards } from "./members";
 import { nameTaken } from "./names";
-import { describeBoard, describeBoards, findBoard, listBoards, noBoard, slugOf } from "./record";
+import {
+  describeBoard,
+  describeBoards,
+  findBoard,
+  IS_OWN_OR_OPENED,
+  listBoards,
+  noBoard,
+  slugOf,
+} from "./record";
 import { changeSaves, readSaves } from "./saves";
 import { addMember, deleteBoard, editBoard, readMembers, removeMember } from "./settings";
 import tables from "./tables.sql?raw";
@@ -33,6 +41,17 @@ const readBoards = route(contract.listBoards, async ({ db, person }) => {
   return { boards: await describeBoards(db, person.id, boards) };
 });
 
+async function countOnlyHere({ query }: Database, personId: string, boardId: string): Promise<number> {
+  const [row] = await query<{ count: number }>(
+    `select count(*) as count from orvel_saves save join orvel_media media on media.id = media_id
+     where board_id = $2 and media.owner_id <> $1 and ${isFoundBy("$1")} and not exists (
+       select from orvel_saves other join orvel_boards board on board.id = other.board_id
+       where other.media_id = save.media_id and other.board_id <> $2 and ${IS_OWN_OR_OPENED})`,
+    [personId, boardId],
+  );
+  return row!.count;
+}
+
 const readBoard = route(contract.readBoard, async ({ db, person, path, query }) => {
   const board = await findBoard(db, person.id, path.id);
   if (query.publicOnly === "1" && board.visibility !== "public") return noBoard();
@@ -53,6 +72,7 @@ const readBoard = route(contract.readBoard, async ({ db, person, path, query }) 
   const media = await describeMediaFor(db, person.id, rows);
   return {
     board: await describeBoard(db, person.id, board),
+    ...(query.countOnlyHere === "1" && { onlyHere: await countOnlyHere(db, person.id, board.id) }),
     media: media.map((item, at) => ({
       ...item,
       savedAt: rows[at]!.listed_at.toISOString(),

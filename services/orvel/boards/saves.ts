@@ -32,9 +32,14 @@ async function refuseForeign({ query }: Queries, personId: string, board: Board,
 /** Answers the pictures that weren't there before. */
 async function add(queries: Queries, personId: string, board: Board, ids: readonly string[]) {
   await refuseForeign(queries, personId, board, ids);
+  // In the order in which they were told, one after another: boards show what was saved last at their top.
   const added = await queries.query<{ media_id: string }>(
-    `insert into orvel_saves (board_id, media_id, saver_id)
-     select $2, id, $1 from orvel_media media where id = any($3) and ${isKnownTo("$1")}
+    `insert into orvel_saves (board_id, media_id, saver_id, saved_at)
+     select $2, media.id, $1, last.at + place * interval '1 millisecond'
+     from unnest($3::uuid[]) with ordinality as told(media_id, place)
+     join orvel_media media on media.id = told.media_id,
+       (select greatest(clock_timestamp(), max(saved_at)) as at from orvel_saves where board_id = $2) as last
+     where ${isKnownTo("$1")}
      on conflict do nothing returning media_id`,
     [personId, board.id, ids],
   );

@@ -1,4 +1,4 @@
-import { createRoot, createSignal } from "solid-js";
+import { createEffect, createRoot, createSignal } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { createOrvelRoutes } from "../app/routes";
 import {
@@ -163,6 +163,13 @@ it("believes what is on the board, not what a request was answered", async () =>
   stored.mockRejectedValue(new OrvelResponseError(403));
   await saves.toggle(idOf(2), idOf(0), true);
   expect(saves.state().error).toMatch(/^This picture is private/);
+  // Taken off the board meanwhile, the person isn't told any more what is on it.
+  const { membership } = service.client;
+  stored.mockRejectedValue(new OrvelResponseError(404));
+  service.client.membership = async () => [];
+  await saves.toggle(idOf(1), idOf(0), false);
+  expect(saves.state()).toMatchObject({ errorKind: "write", error: expect.stringMatching(/still there/) });
+  service.client.membership = membership;
   stored.mockResolvedValue({ persisted: false, didMutate: false });
   await saves.toggle(idOf(1), idOf(0), false);
   expect(saves.state()).toMatchObject({ errorKind: "write", error: "Could not remove this. Try again." });
@@ -278,6 +285,28 @@ it("reads a board page by page, and never patches two versions of it together", 
   loader.select({ kind: "board", target: { ...target, publicOnly: true } });
   await loader.load();
   expect(loader.page().error).toBe("This board is unavailable or you no longer have access.");
+});
+
+it("goes on through a board that somebody else changes meanwhile", async () => {
+  const media = Array.from({ length: 100 }, (_, at) => item(at + 1));
+  let board = boardOf(1, { count: 100 });
+  const client = {
+    board: async (_: unknown, __: unknown, cursor?: string | null) => {
+      const at = Number(cursor ?? 0);
+      const next = at + 40 < media.length ? String(at + 40) : null;
+      return { board, media: media.slice(at, at + 40), hasMore: next !== null, nextCursor: next };
+    },
+  };
+  const loader = within(() => createBoardLoader(client as never, viewer));
+  const seen: number[] = [];
+  within(() => createEffect(() => void seen.push(loader.slots().length)));
+  loader.select({ kind: "board", target: { id: board.id, slug: board.slug, publicOnly: false } });
+  await vi.waitFor(() => expect(loader.page().pending).toBe(false));
+  media.splice(3, 1);
+  board = { ...board, count: 99, updatedAt: "later" };
+  await loader.load(true);
+  await loader.load(true);
+  expect([loader.slots().length, loader.has(idOf(4)), seen.at(-1)]).toEqual([99, false, 99]);
 });
 
 it.each([

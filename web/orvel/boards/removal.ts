@@ -98,9 +98,11 @@ export function createBoardRemoval(
         return void setState((before) => ({ ...before, pending: false, uncertain: true, error }));
       }
       waiting = null;
-      const member = boards.includes(now.boardId);
-      const error = member ? "Could not remove this media from the board. Try again." : "";
-      setState({ ...FRESH, member, error });
+      const { errorKind, error: refusal } = saves.state();
+      const isStillThere = boards.includes(now.boardId);
+      const member = isStillThere || errorKind === "write";
+      const failed = isStillThere ? "Could not remove this media from the board. Try again." : refusal;
+      setState({ ...FRESH, member, error: member ? failed : "" });
       if (!member) onRemoved(now);
     },
   };

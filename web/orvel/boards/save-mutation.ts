@@ -5,6 +5,7 @@ import { type OrvelClient, statusOf } from "../client";
 const SAVE_FAILED = "Could not save this. Try again.";
 const FOREIGN_PRIVATE = "This picture is private. You can save it to private boards of your own.";
 const REMOVE_FAILED = "Could not remove this. Try again.";
+const REMOVE_REFUSED = "It is still there: you can’t change this board any more.";
 const UNCONFIRMED = "Could not confirm the change. Open this list again to check.";
 export const CREATED_SAVE_FAILED = "The board is there, but this could not be saved to it. Try again.";
 
@@ -79,14 +80,17 @@ export function createSaveMutation(
       const silence = new Promise((resolve) => setTimeout(resolve, CHANGE_MS));
       let refusal: string | undefined;
       const changed = client.save(itemId, boardId, saved).catch((error) => {
-        if (saved && statusOf(error) === 403) refusal = FOREIGN_PRIVATE;
+        const status = statusOf(error);
+        if (saved && status === 403) refusal = FOREIGN_PRIVATE;
+        if (!saved && (status === 403 || status === 404)) refusal = REMOVE_REFUSED;
       });
       await Promise.race([changed, silence]);
       let membership: string[] | undefined;
       let failure: Pick<SaveState, "error" | "errorKind"> = { error: "" };
       try {
         membership = await readMembership(client, itemId, life.signal);
-        if (membership.includes(boardId) !== saved)
+        // Whoever may no longer change a board isn't told what is on it.
+        if (membership.includes(boardId) !== saved || (refusal && !saved))
           failure = { error: refusal ?? failureText, errorKind: "write" };
       } catch {
         failure = { error: UNCONFIRMED, errorKind: "confirmation" };
@@ -97,7 +101,8 @@ export function createSaveMutation(
         if (membership) {
           const isSaved = membership.length > 0;
           onSaved(itemId, isSaved);
-          onResult?.({ itemId, boardId, inBoard: membership.includes(boardId), saved: isSaved });
+          const place = refusal && !saved ? {} : { boardId, inBoard: membership.includes(boardId) };
+          onResult?.({ itemId, ...place, saved: isSaved });
         } else onResult?.({ itemId });
         advance();
       });

@@ -36,6 +36,8 @@ export function createSavePicker(item: MediaItem) {
           if (signal.aborted) return;
           setMembership(ids);
           saves.membershipConfirmed(item.id);
+          // Tiles and pages may not know yet what was saved on another device.
+          boards.savedStates.confirm(item.id, ids.length > 0);
           if (list.length > 0) setStatus("ready");
         };
         await Promise.all([

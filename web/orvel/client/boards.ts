@@ -53,6 +53,11 @@ export function createBoardClient({ requestTyped, send }: Requests) {
       const asked = { path: { id }, query: { limit: 1, includeTotal: "1" }, signal };
       return (await requestTyped(contract.readBoard, asked, BoardRequestError)).board;
     },
+    /** How many saves would go with the board. */
+    async savesOnlyOn(id: string) {
+      const asked = { path: { id }, query: { limit: 1, countOnlyHere: "1" } };
+      return (await requestTyped(contract.readBoard, asked, BoardRequestError)).onlyHere ?? null;
+    },
     composeBoard,
     createBoard: async (body: NewBoard, signal?: AbortSignal) => (await composeBoard(body, signal)).board,
     editBoard: async (id: string, body: BoardChange, signal?: AbortSignal) =>

@@ -40,9 +40,13 @@ export const readBoard = endpoint("GET /orvel/api/boards/:id", {
     cursor,
     /** "1" shows it as strangers see it. */
     publicOnly: z.optional(z.string()),
+    /** "1" asks for `onlyHere`. */
+    countOnlyHere: z.optional(z.string()),
   }),
   answer: z.object({
     board: orvelBoard,
+    /** Other people's pictures that the person has saved on no other board. */
+    onlyHere: z.optional(z.number()),
     media: z.array(z.extend(orvelMedia, { savedAt: z.string(), canRemoveFromBoard: z.boolean() })),
     hasMore: z.boolean(),
     nextCursor: z.nullable(z.string()),

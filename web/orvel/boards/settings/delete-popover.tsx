@@ -1,3 +1,4 @@
+import { organiseLossText } from "../../organise/words";
 import { ConfirmBoardPopover } from "./confirm-popover";
 import type { DeletionState } from "./deleter";
 import { useBoardSettings } from "./state";
@@ -8,10 +9,14 @@ export function DeleteBoardPopover(props: { state: DeletionState; anchor: HTMLEl
   const state = () => props.state;
   const others = () => (state().board.memberCount ?? 1) - 1;
   const question = () => {
-    const { name } = state().board;
+    const { lost, board } = state();
+    const { name } = board;
+    const ask = lost
+      ? organiseLossText({ lost, uncertain: false, deleting: [name] })
+      : `Delete “${name}”?${lost === null ? " Saves that are only on it will be gone from All Saves." : ""}`;
     return others() > 0
-      ? `Delete “${name}”? You and ${others()} other ${others() === 1 ? "person" : "people"} will lose access to this board. Original uploads stay in their owners’ libraries.`
-      : `Delete “${name}”? Your original uploads stay in your library.`;
+      ? `${ask} You and ${others()} other ${others() === 1 ? "person" : "people"} will lose access to this board. Original uploads stay in their owners’ libraries.`
+      : `${ask} Your original uploads stay in your library.`;
   };
   return (
     <ConfirmBoardPopover
@@ -28,6 +33,7 @@ export function DeleteBoardPopover(props: { state: DeletionState; anchor: HTMLEl
       onBack={() => (options.state() && !deleter.locked() ? open("edit") : close())}
       onClose={close}
       question={question()}
+      disabled={state().lost === undefined}
       action={state().pending ? "Working…" : state().check ? "Check board" : "Delete"}
       actionLabel={state().pending ? "Deleting board" : undefined}
       onConfirm={() => void deleter.submit()}

@@ -5,6 +5,8 @@ import { type BoardRecord, canEditBoard } from "../record";
 
 export interface DeletionState {
   board: BoardRecord;
+  /** How many saves go with it; null where that can't be told, undefined until it is. */
+  lost?: number | null;
   open: boolean;
   pending: boolean;
   /** It may be gone: the next press only looks. */
@@ -25,7 +27,7 @@ const ERRORS: Record<number, string> = {
 
 /** Deletes a board that is still as the person has seen it. */
 export function createBoardDeleter(
-  client: Pick<OrvelClient, "boardSettings" | "deleteBoard">,
+  client: Pick<OrvelClient, "boardSettings" | "deleteBoard" | "savesOnlyOn">,
   viewerId: Accessor<string | undefined>,
   isBlocked: Accessor<boolean>,
   /** False for a board that had gone already. */
@@ -47,6 +49,8 @@ export function createBoardDeleter(
       if (!canEditBoard(board, viewerId())) return;
       setNotice("");
       setState({ board: { ...board }, open: true, pending: false, check: false, error: "" });
+      const told = (lost: number | null) => void (state()?.board.id === board.id && patch({ lost }));
+      client.savesOnlyOn(board.id).then(told, () => told(null));
     },
     close(): void {
       const now = state();

@@ -30,6 +30,7 @@ const within = <T>(make: () => T): T =>
 function createService() {
   let board: BoardRecord | null = TRIPS;
   const calls = {
+    savesOnlyOn: async () => 2,
     boardSettings: vi.fn(async () => board ?? Promise.reject(new BoardRequestError(404))),
     editBoard: vi.fn(async (_id: string, patch: object) => {
       board = { ...board!, ...patch, updatedAt: "2" };

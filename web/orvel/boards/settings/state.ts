@@ -112,6 +112,8 @@ export const useBoardSettings = sharedInOrvel((root: OrvelRoot) => {
     (found) => {
       roster.install(found);
       peopleChanged(found);
+      // It has another version now: the next change is no conflict with one's own.
+      client.boardSettings(found.boardId).then(changed, () => {});
     },
     gone,
     (boardId, memberId) => {

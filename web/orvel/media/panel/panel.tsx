@@ -97,6 +97,7 @@ export function MediaInfoPanel(props: {
   const closeOwn = () => void setOpened(null);
   createEffect(on(isElsewhere, (isElsewhere) => isElsewhere && closeOwn()));
 
+  onCleanup(boards.savedStates.watch(id));
   const isSaved = () => boards.isSaved(id, props.item.viewerSaved);
   return (
     <aside
