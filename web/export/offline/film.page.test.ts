@@ -28,6 +28,8 @@ import {
   PaintKind,
   setComponent,
 } from "@engine/world/core";
+import { mountTemplatePreset } from "@templates/programs";
+import { FAMILIES } from "@templates/registry/families";
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from "mediabunny";
 import { expect, onTestFinished, test, vi } from "vitest";
 import {
@@ -453,6 +455,23 @@ test("a sound ends with the scene that it lies in", async () => {
   const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
   const lastLoud = sound.getChannelData(0).findLastIndex((sample) => Math.abs(sample) > 0.1);
   expect(lastLoud / 48_000).toBeCloseTo(1, 2);
+});
+
+test("a film on a device is heard in a sound file, too", async () => {
+  const { world } = await createStage();
+  const footage = { width: 640, height: 360, frameRate: 25, duration: 4, channels: 1 };
+  const asset = await fixtureAsset("clip.mp4", footage);
+  world.assets.set(asset.id, asset);
+  const family = FAMILIES.get("mockup01")!;
+  const scene = await mountTemplatePreset(
+    world,
+    family,
+    { slug: "universal-01", name: "Universal 01", params: { ...family.defaults, cardMaterial: "flat" } },
+    { images: [asset.id], size: { width: 320, height: 180 } },
+  );
+  const file = await film(world, { scene, format: "ogg" });
+  const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(await file.arrayBuffer());
+  expect(sound.getChannelData(0).some((sample) => Math.abs(sample) > 0.05)).toBe(true);
 });
 
 test("a sound that begins after the film's last picture is heard whole", async () => {

@@ -84,7 +84,7 @@ export class OfflineScene {
     await loadEngineParts();
     const scene = new OfflineScene(source, options);
     try {
-      if (options.mode === "offline-video") await scene.startPictures();
+      await scene.start();
       return scene;
     } catch (error) {
       scene.dispose();
@@ -149,8 +149,10 @@ export class OfflineScene {
     activateScene(world, root);
   }
 
-  private async startPictures(): Promise<void> {
-    await loadWorldTextFonts(this.world, await captionWordsOf(this.world, this.members));
+  private async start(): Promise<void> {
+    if (this.world.mode === "offline-video")
+      await loadWorldTextFonts(this.world, await captionWordsOf(this.world, this.members));
+    // Templates and programs are heard, too.
     await templates.realizeMounts(this.world);
     await this.startPrograms();
   }
