@@ -52,13 +52,11 @@ export const placeHandedOffImage = (
 ): Promise<void> =>
   whileImporting(async () => {
     refuseInReadOnly();
-    const asset = await importMediaAsset(world, file, { name: title });
+    const asset = await importMediaAsset(world, file, { name: title, isStill: true });
     settleEdits(world);
     await world.history.whenFree();
     if (!isStillValid()) throw new Error(DESTINATION_CHANGED);
-    // One that moves comes as a film.
-    if (asset.type !== "IMAGE" && asset.type !== "VIDEO")
-      throw new Error("Could not add the image to the project");
+    if (asset.type !== "IMAGE") throw new Error("Could not add the image to the project");
     placeInTargetScene(world, asset);
     camera.fitToActiveScene();
     await saveProjectNow(world);
