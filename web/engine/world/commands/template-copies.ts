@@ -10,9 +10,10 @@ export function trackTemplateClone<T>(job: Promise<T>): Promise<T> {
   return job;
 }
 
-/** Runs `work` once the copies under way have settled: undo must not take back half of one. */
+/** Runs `work` once the copies under way have settled: undo must not take back half of one, and each is one step. */
 export function afterTemplateClones(work: () => void): void {
-  if (cloneJobs.size) void Promise.allSettled(cloneJobs).then(work);
+  // What waited before may have copied again.
+  if (cloneJobs.size) void Promise.allSettled(cloneJobs).then(() => afterTemplateClones(work));
   else work();
 }
 

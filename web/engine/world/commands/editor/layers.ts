@@ -30,6 +30,7 @@ import { markSystemClipboard } from "../clipboard";
 import { deleteSelection, selectedForEdit } from "../delete";
 import { isMac } from "../keys";
 import type { Command } from "../table";
+import { afterTemplateClones } from "../template-copies";
 import { isOverTimeline } from "./hold-space";
 import { typeOpacity } from "./opacity";
 
@@ -110,7 +111,7 @@ export const layerCommands: readonly Command[] = [
     label: "Duplicate",
     keys: ["Mod+D"],
     enabled: hasSelection,
-    perform: (world) => duplicateSelection(world),
+    perform: (world) => afterTemplateClones(() => duplicateSelection(world)),
   },
   {
     name: "delete",
