@@ -5,6 +5,8 @@ import type { Trial } from "./trial";
 
 /** Attempts that a check may take: a frame in which all is wrong is mended in rounds. */
 const MOST_ATTEMPTS = 80;
+/** After this no more is tried: devices in 3D may take a second to draw. */
+const LONGEST_MS = 4000;
 /** What one mend brings up may need a second one. */
 const DEEPEST = 2;
 /** Ways that are tried then. */
@@ -34,6 +36,7 @@ function together(calls: readonly Call[]): Call[] {
 export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): Promise<CheckIssue[]> {
   let left = await judgeFrame(trial, brand);
   let attempts = 0;
+  const latest = performance.now() + LONGEST_MS;
 
   /** Makes the steps of a mend; null when one of them can't be made. */
   async function make(steps: readonly Step[]): Promise<Call[] | null> {
@@ -58,7 +61,7 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
     const before = left;
     for (const steps of finding.mends.slice(0, depth ? MOST_AFTERWARDS : undefined)) {
       if (!steps.length) continue;
-      if (attempts++ >= MOST_ATTEMPTS) break;
+      if (attempts++ >= MOST_ATTEMPTS || performance.now() > latest) break;
       trial.begin();
       const calls = await make(steps);
       if (calls) {

@@ -1,4 +1,4 @@
-import { createStage } from "@engine/render/offline/testing";
+import { addAsset, createStage } from "@engine/render/offline/testing";
 import { attachComponent, BlendMode, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { addPhoto, call } from "../assistant/tools/testing";
@@ -129,6 +129,23 @@ test("it goes by what is painted, not by where boxes are", async () => {
   expect(await issuesWith()).not.toContainEqual(expect.stringContaining("touches"));
 });
 
+test("pictures that are clear but for their border hide nothing, and an outline makes words readable", async () => {
+  const { world, frame_id } = await compose(GOOD);
+  const context = new OffscreenCanvas(270, 480).getContext("2d")!;
+  context.lineWidth = 8;
+  context.strokeStyle = "#f4efe4";
+  context.strokeRect(0, 0, 270, 480);
+  const file = new File([await context.canvas.convertToBlob()], "border.png", { type: "image/png" });
+  const media_id = addAsset(world, file, { width: 270, height: 480 });
+  await call(world, "add_image", { parent_id: frame_id, media_id, x: 0, y: 0, width: 1080, height: 1920 });
+  const caption = { text: "Every day", x: 200, y: 1100, font_size: 60, color: "#f4efe4" };
+  const { layer_id } = await call(world, "add_text", { parent_id: frame_id, ...caption });
+  const { issues } = await call(world, "check_design", { frame_id });
+  expect(issues).toMatchObject([{ layer_id, issue: expect.stringContaining("low contrast") }]);
+  await call(world, "set_stroke", { layer_id, color: "#14110f", width: 8, align: "outside" });
+  expect((await call(world, "check_design", { frame_id })).issues).toEqual([]);
+});
+
 test("what can't be seen isn't judged, and words break where their box ends", async () => {
   const { world, frame_id } = await compose(GOOD);
   const { layer_id } = await call(world, "add_shape", { parent_id: frame_id, width: 1080, height: 1920 });
@@ -175,6 +192,24 @@ test("a frame is judged by the screen that shows it", async () => {
   };
   expect(await isSqueezed("iphone18pro")).toBe(true);
   expect(await isSqueezed("universal")).toBe(false);
+});
+
+test("a device whose screen is gone is told, also in a film", async () => {
+  const { world } = await createStage();
+  const size = { width: 1080, height: 1920 };
+  const { frame_id: shown } = await call(world, "create_frame", { ...size, name: "App" });
+  const images = [(await call(world, "get_frame", { frame_id: shown })).connection.image_ref];
+  const phone = { family: "mockup01", name: "Phone", images, params: { device: "universal" } };
+  const { frame_id } = await call(world, "place_template", phone);
+  const shots = [{ frame_id, duration: 60 }];
+  const { reel_id } = await call(world, "make_reel", { name: "Film", shots });
+  const isEmpty = async (frame: number) => {
+    const { issues } = await call(world, "check_design", { frame_id: frame });
+    return issues.some(({ issue }: Issue) => issue.endsWith("has an empty screen"));
+  };
+  expect([await isEmpty(frame_id), await isEmpty(reel_id)]).toEqual([false, false]);
+  await call(world, "delete_layer", { layer_id: shown });
+  expect([await isEmpty(frame_id), await isEmpty(reel_id)]).toEqual([true, true]);
 });
 
 test("compositions of type have margins, captions and turns of their own", { timeout: 120_000 }, async () => {

@@ -10,7 +10,7 @@ import {
   updateCall,
 } from "./finding";
 import { isCutInside, type Sheet } from "./sheet";
-import type { Line } from "./sight";
+import { type EdgeCheck, type EdgeFinding, keepSeen, type Line } from "./sight";
 
 /** What the edges of a frame cut off or leave free. */
 
@@ -86,7 +86,7 @@ function checkCut(sheet: Sheet): Finding[] {
 }
 
 /** A picture or panel that was meant to fill the frame and leaves a strip of it. */
-function checkStrip(sheet: Sheet, isSeen: (layer: FlatLayer, edge: Line) => boolean): Finding[] {
+function checkStrip(sheet: Sheet): EdgeFinding[] {
   const { layers, width, height } = sheet;
   return layers.flatMap((layer) => {
     if (!isShown(layer) || layer.isMoving || isGrowing(layer) || layer.path.length > 1) return [];
@@ -105,20 +105,23 @@ function checkStrip(sheet: Sheet, isSeen: (layer: FlatLayer, edge: Line) => bool
     const isUsed = layers.some(
       (other) => other !== layer && isSeenTogether(other, layer) && contains(strip, other, 2),
     );
-    const edge: Line = {
+    const line: Line = {
       isUpright: at < 2,
       at: [widest, width - widest, widest, height - widest][at]!,
       from: 0,
       to: at < 2 ? height : width,
     };
-    if (isUsed || !isSeen(layer, edge)) return [];
+    if (isUsed) return [];
     const size = { x: 0, y: 0, width, height };
     return [
       {
-        key: `strip ${layer.eid}`,
-        issue: `${labelOf(layer)} leaves a strip of ${Math.round(widest)} px free at the ${SIDES[at]} edge`,
-        layer_id: layer.eid,
-        mends: [[updateCall(layer.eid, size)]],
+        finding: {
+          key: `strip ${layer.eid}`,
+          issue: `${labelOf(layer)} leaves a strip of ${Math.round(widest)} px free at the ${SIDES[at]} edge`,
+          layer_id: layer.eid,
+          mends: [[updateCall(layer.eid, size)]],
+        },
+        edge: { layer, line },
       },
     ];
   });
@@ -138,8 +141,12 @@ function checkEmpty(frame: TreeOutlineNode, { layers }: Sheet): Finding[] {
   ];
 }
 
-export const checkEdges = (
+export const checkEdges = async (
   frame: TreeOutlineNode,
   sheet: Sheet,
-  isSeen: (layer: FlatLayer, edge: Line) => boolean,
-): Finding[] => [...checkEmpty(frame, sheet), ...checkCut(sheet), ...checkStrip(sheet, isSeen)];
+  isSeen: EdgeCheck,
+): Promise<Finding[]> => [
+  ...checkEmpty(frame, sheet),
+  ...checkCut(sheet),
+  ...(await keepSeen(checkStrip(sheet), isSeen)),
+];

@@ -15,6 +15,7 @@ import {
 } from "./finding";
 import { goTo, goToFreePlace, makeRoom } from "./places";
 import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
+import { type EdgeCheck, type EdgeFinding, keepSeen } from "./sight";
 
 const DEFAULT_NAME =
   /^(frame|carousel|instagram story|marquee|iphone|stack|grid|deck|mockup|rectangle|ellipse|group|sequence)( \d*)?$/i;
@@ -141,11 +142,7 @@ function checkOverlap(sheet: Sheet): Finding[] {
 }
 
 /** Left edges that were meant to be one. */
-function checkLeftEdges(
-  { layers, texts }: Sheet,
-  frame: number,
-  isSeen: (edge: FlatLayer) => boolean,
-): Finding[] {
+function checkLeftEdges({ layers, texts }: Sheet, frame: number): EdgeFinding[] {
   const panels = layers.filter(
     (layer) =>
       layer.parent === frame &&
@@ -172,24 +169,23 @@ function checkLeftEdges(
     const isSmall = [a, b].some(({ node }) => node.text && node.text.size <= 32);
     const tolerance = isSmall && !b.node.text ? 24 : 12;
     if (off < 2 || off > tolerance || !meet(a, b) || a.isMoving || b.isMoving) return [];
-    if (!b.node.text && !isSeen(b)) return [];
     const apart = 2 * tolerance * Math.sign(a.left - b.left || 1);
-    return [
-      {
-        key: `left ${a.eid} ${b.eid}`,
-        issue: `"${a.name}" and "${b.name}" almost line up on the left (${off} px off)`,
-        layer_id: b.eid,
-        mends: [
-          ...(b.node.text ? [move(b, a.left - b.left, 0)] : []),
-          move(a, b.left - a.left, 0),
-          ...(b.node.text ? [move(b, a.x - b.x, 0)] : []),
-          move(a, b.x - a.x, 0),
-          move(a, apart, 0),
-          move(a, -apart, 0),
-        ],
-        advice: "move it clearly apart",
-      },
-    ];
+    const finding: Finding = {
+      key: `left ${a.eid} ${b.eid}`,
+      issue: `"${a.name}" and "${b.name}" almost line up on the left (${off} px off)`,
+      layer_id: b.eid,
+      mends: [
+        ...(b.node.text ? [move(b, a.left - b.left, 0)] : []),
+        move(a, b.left - a.left, 0),
+        ...(b.node.text ? [move(b, a.x - b.x, 0)] : []),
+        move(a, b.x - a.x, 0),
+        move(a, apart, 0),
+        move(a, -apart, 0),
+      ],
+      advice: "move it clearly apart",
+    };
+    const line = { isUpright: true, at: b.x, from: b.y, to: b.y + b.h };
+    return [{ finding, ...(!b.node.text && { edge: { layer: b, line } }) }];
   });
 }
 
@@ -297,13 +293,13 @@ function nameFor({ texts, width, height }: Sheet): string {
 }
 
 /** The rules that go by the layers of a frame. */
-export function checkFrameDesign(
+export async function checkFrameDesign(
   world: EditorWorld,
   frame: TreeOutlineNode,
   sheet: Sheet,
   brand: BrandSummary | null,
-  isLeftEdgeSeen: (layer: FlatLayer) => boolean,
-): Finding[] {
+  isSeen: EdgeCheck,
+): Promise<Finding[]> {
   const { name, eid } = frame;
   const named: Finding[] = DEFAULT_NAME.test(name ?? "")
     ? [
@@ -319,7 +315,7 @@ export function checkFrameDesign(
     ...named,
     ...sheet.texts.flatMap((text) => checkText(world, text, sheet)),
     ...checkOverlap(sheet),
-    ...checkLeftEdges(sheet, eid, isLeftEdgeSeen),
+    ...(await keepSeen(checkLeftEdges(sheet, eid), isSeen)),
     ...checkAlignment(sheet),
     ...checkBrand(sheet, brand),
   ];

@@ -12,7 +12,7 @@ import {
 } from "./finding";
 import { makeRoom } from "./places";
 import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
-import type { Line } from "./sight";
+import type { EdgeCheck, Line } from "./sight";
 
 /** An edge that letters could stand on, with the stretch that it covers. */
 interface Edge extends Line {
@@ -40,13 +40,13 @@ interface Miss {
 }
 
 /** What a side of the letters almost stands on; null where it does, and where nothing is near. */
-function missedEdge(
+async function missedEdge(
   side: "left" | "right" | "top" | "bottom",
   at: number,
   text: FlatLayer,
   edges: readonly Edge[],
-  isSeen: (edge: Edge) => boolean,
-): Miss | null {
+  isSeen: (edge: Edge) => Promise<boolean>,
+): Promise<Miss | null> {
   const isUpright = side === "left" || side === "right";
   const span = isUpright ? [text.y, text.y + text.h] : [text.x, text.x + text.w];
   const beside = edges
@@ -54,10 +54,14 @@ function missedEdge(
     .map((edge) => ({ edge, off: Math.abs(edge.at - at) }))
     .sort((a, b) => a.off - b.off);
   // An edge that something covers is no edge to the eye, nor is one of the colour around it.
-  const nearest = beside.find(({ edge, off }) => {
-    const [from, to] = [Math.max(edge.from, span[0]! - NEAR), Math.min(edge.to, span[1]! + NEAR)];
-    return off <= NEAR && isSeen({ ...edge, from, to });
-  });
+  let nearest: (typeof beside)[number] | undefined;
+  for (const one of beside) {
+    const [from, to] = [Math.max(one.edge.from, span[0]! - NEAR), Math.min(one.edge.to, span[1]! + NEAR)];
+    if (one.off > NEAR) break;
+    if (!(await isSeen({ ...one.edge, from, to }))) continue;
+    nearest = one;
+    break;
+  }
   if (!nearest || nearest.off <= ALIGNED) return null;
   const { edge, off } = nearest;
   if (isPadding(text, edge.layer, off)) return null;
@@ -135,43 +139,42 @@ function mendsOf(text: TextLayer, misses: readonly Miss[], sheet: Sheet): Step[]
 }
 
 /** Letters that almost line up with what stands beside them, as far as its edge is seen. */
-export function velkInkIssues(
+export async function velkInkIssues(
   world: EditorWorld,
   sheet: Sheet,
-  isSeenBeside: (text: TextLayer, line: Line) => boolean,
-): Finding[] {
+  isSeenBeside: EdgeCheck,
+): Promise<Finding[]> {
   const { layers, texts, width, height } = sheet;
   // The edges of what is see-through are seen by nobody, unless it is a device that fills its box.
   const beside = layers
     .filter(({ eid, node, cover }) => !node.text && (cover > 0 || isTemplateCutOut(world, eid)))
     .map((layer) => ({ ...layer, ...inSight(layer) }))
     .filter(({ w, h }) => w > 0 && h > 0 && !(w >= width - 1 && h >= height - 1));
-  return texts
-    .filter((text) => !text.isMoving && !isCutInside(text))
-    .flatMap((text) => {
-      const obstacles = beside.filter((layer) => isSeenTogether(layer, text) && !layer.isMoving);
-      const { upright, level } = edgesOf(obstacles);
-      const isSeen = (edge: Edge) => isTemplateCutOut(world, edge.layer.eid) || isSeenBeside(text, edge);
-      const misses = [
-        missedEdge("left", text.x, text, upright, isSeen),
-        missedEdge("right", text.x + text.w, text, upright, isSeen),
-        missedEdge("top", text.y, text, level, isSeen),
-        missedEdge("bottom", text.y + text.h, text, level, isSeen),
-        shortSpan(text, obstacles),
-      ].filter((one) => one !== null);
-      // Nothing else can be right before there is room.
-      const touch = misses.find(({ isTouch }) => isTouch);
-      const told = touch ? [touch] : misses;
-      if (!told.length) return [];
-      const said = told.map((miss) => miss.said).join(", ");
-      return [
-        {
-          key: `ink ${text.eid}`,
-          issue: `${labelOf(text)}: ${said}${touch ? "" : " — it almost lines up but doesn't"}`,
-          layer_id: text.eid,
-          mends: mendsOf(text, told, sheet),
-          advice: touch ? "give it room" : "align the letters themselves, or move it clearly away",
-        },
-      ];
+  const findings: Finding[] = [];
+  for (const text of texts) {
+    if (text.isMoving || isCutInside(text)) continue;
+    const obstacles = beside.filter((layer) => isSeenTogether(layer, text) && !layer.isMoving);
+    const { upright, level } = edgesOf(obstacles);
+    const isSeen = async (edge: Edge) => isTemplateCutOut(world, edge.layer.eid) || isSeenBeside(text, edge);
+    const misses = [
+      await missedEdge("left", text.x, text, upright, isSeen),
+      await missedEdge("right", text.x + text.w, text, upright, isSeen),
+      await missedEdge("top", text.y, text, level, isSeen),
+      await missedEdge("bottom", text.y + text.h, text, level, isSeen),
+      shortSpan(text, obstacles),
+    ].filter((one) => one !== null);
+    // Nothing else can be right before there is room.
+    const touch = misses.find(({ isTouch }) => isTouch);
+    const told = touch ? [touch] : misses;
+    if (!told.length) continue;
+    const said = told.map((miss) => miss.said).join(", ");
+    findings.push({
+      key: `ink ${text.eid}`,
+      issue: `${labelOf(text)}: ${said}${touch ? "" : " — it almost lines up but doesn't"}`,
+      layer_id: text.eid,
+      mends: mendsOf(text, told, sheet),
+      advice: touch ? "give it room" : "align the letters themselves, or move it clearly away",
     });
+  }
+  return findings;
 }

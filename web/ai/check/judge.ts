@@ -7,9 +7,9 @@ import { checkFrameDesign } from "./frame-rules";
 import { velkInkIssues } from "./ink";
 import { checkLegible, momentsOf } from "./legible";
 import { readSheet, type Sheet } from "./sheet";
-import { isEdgeSeen, type Line } from "./sight";
+import { type EdgeCheck, isEdgeSeen } from "./sight";
 import { checkTime } from "./time";
-import type { Picture, Trial } from "./trial";
+import type { Trial } from "./trial";
 
 const DEPTH = 6;
 
@@ -28,35 +28,19 @@ export async function judgeFrame(trial: Trial, brand: BrandSummary | null): Prom
   trial.sharpenFor(Math.min(...texts.map(({ size }) => size)));
   const moments = momentsOf(sheet, length);
   const all = texts.map(({ eid }) => eid);
-  const grounds = new Map<number, Picture>();
-  for (const moment of new Set(moments.values())) grounds.set(moment, await trial.look(moment, all));
-  const isSeenBeside = (text: FlatLayer, line: Line) => {
-    const ground = grounds.get([...moments].find(([{ eid }]) => eid === text.eid)?.[1] ?? -1);
-    return !!ground && isEdgeSeen(ground, line);
+  /** A moment at which a layer is there; one that is looked at anyway, where there is one. */
+  const momentOf = ({ start, end }: FlatLayer): number => {
+    const [from, to] = [Math.max(0, start), Math.min(length, end)];
+    const known = [...moments.values()].find((moment) => from <= moment && moment < to);
+    return known ?? Math.floor((from + to) / 2);
   };
-  // A layer without texts is looked at in the middle of its time.
-  const own = new Map<number, Picture>();
-  for (const layer of sheet.layers) {
-    if (layer.node.text || layer.path.length > 1 || layer.start >= length) continue;
-    const [from, to] = [Math.max(0, layer.start), Math.min(length, layer.end)];
-    const known = [...grounds.keys()].find((moment) => from <= moment && moment < to);
-    const moment = known ?? Math.floor((from + to) / 2);
-    const ground = grounds.get(moment) ?? (await trial.look(moment, all));
-    grounds.set(moment, ground);
-    own.set(layer.eid, ground);
-  }
-  const isSeen = ({ eid }: FlatLayer, line: Line) => {
-    const ground = own.get(eid);
-    return !!ground && isEdgeSeen(ground, line);
-  };
-  const isLeftEdgeSeen = (layer: FlatLayer) =>
-    isSeen(layer, { isUpright: true, at: layer.x, from: layer.y, to: layer.y + layer.h });
+  const isSeen: EdgeCheck = async (layer, line) => isEdgeSeen(await trial.look(momentOf(layer), all), line);
   return [
-    ...checkFrameDesign(world, outline, sheet, brand, isLeftEdgeSeen),
+    ...(await checkFrameDesign(world, outline, sheet, brand, isSeen)),
     ...(await checkLegible(trial, sheet, moments)),
-    ...checkEdges(outline, sheet, isSeen),
+    ...(await checkEdges(outline, sheet, isSeen)),
     ...(await checkTime(trial, outline, sheet)),
     ...velkCraftIssues(world, sheet),
-    ...velkInkIssues(world, sheet, isSeenBeside),
+    ...(await velkInkIssues(world, sheet, isSeen)),
   ];
 }

@@ -13,7 +13,7 @@ import { hasColorKeys, isOffFrame, quote } from "./frame-rules";
 import { makeRoom, type Place } from "./places";
 import { motionsOf } from "./rest";
 import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
-import { backdropOf, readableShare, unreadShare } from "./sight";
+import { backdropOf, changedShare, coveredShare, readableShare, type Sight, unreadShare } from "./sight";
 import type { Trial } from "./trial";
 
 /** Whether the words of a frame can be read, as they are painted. */
@@ -22,7 +22,10 @@ import type { Trial } from "./trial";
 const UNREAD = 0.3;
 /** Large letters are known by a part of them, such as behind the person of a photo. */
 const UNREAD_LARGE = 0.7;
-const LARGE = 0.1;
+const LARGE = 0.15;
+/** Nor where so much of its ink is covered. */
+const COVERED = 0.3;
+const COVERED_LARGE = 0.75;
 const MOST_MOMENTS = 6;
 
 /** The moments at which texts stand still, as few as will do. */
@@ -59,56 +62,51 @@ export async function checkLegible(
       motionsOf(world, eid).some(({ start, end }) => start <= moment && moment < end),
     );
     if (!isAtRest) continue;
-    const most = text.size >= LARGE * Math.min(sheet.width, sheet.height) ? UNREAD_LARGE : UNREAD;
-    const unreadWithout = async (gone: readonly number[] = []) =>
-      unreadShare(
-        world,
-        text,
-        await trial.look(moment, gone),
-        await trial.look(moment, [...new Set([...gone, ...texts])]),
-      );
-    const unread = await unreadWithout();
-    if (unread === null || unread <= most) continue;
-    const finding = await hiddenUnder(
-      text,
-      sheet,
-      async (gone) => ((await unreadWithout(gone)) ?? 1) <= most,
-    );
-    findings.push(finding ?? (await hardToRead(trial, text, sheet, moment)));
+    const isLarge = text.size >= LARGE * Math.min(sheet.width, sheet.height);
+    const above = layersOver(text, sheet);
+    const without = async (gone: readonly FlatLayer[]): Promise<Sight> => {
+      const left = gone.map(({ eid }) => eid);
+      return {
+        shown: await trial.look(moment, left),
+        behind: await trial.look(moment, [...new Set([...left, ...texts])]),
+      };
+    };
+    const free = above.length ? await without(above) : null;
+    const isRead = (sight: Sight): boolean => {
+      const unread = unreadShare(world, text, sight) ?? 0;
+      const covered = free ? coveredShare(world, text, sight, free) : 0;
+      return unread <= (isLarge ? UNREAD_LARGE : UNREAD) && covered <= (isLarge ? COVERED_LARGE : COVERED);
+    };
+    if (isRead(await without([]))) continue;
+    if (!free || !isRead(free)) {
+      findings.push(await hardToRead(trial, text, sheet, moment));
+      continue;
+    }
+    let cover = above.at(-1)!;
+    for (const layer of above.length > 1 ? above : [])
+      if (isRead(await without([layer]))) {
+        cover = layer;
+        break;
+      }
+    findings.push({
+      key: `hidden ${text.eid}`,
+      issue: `${quote(text, 24)} is hidden under "${cover.name}"`,
+      layer_id: text.eid,
+      mends: [[bringForward(text, cover)], ...makeRoom(text, sheet)],
+      advice: `move "${cover.name}" away, or drop one of them`,
+    });
   }
   return findings;
 }
 
-/** What lies over a text so that it can't be read; null where that isn't why. */
-async function hiddenUnder(
-  text: TextLayer,
-  sheet: Sheet,
-  isReadWithout: (gone: readonly number[]) => Promise<boolean>,
-): Promise<Finding | null> {
-  const { layers } = sheet;
+/** What lies over a text; what is in a layer goes with it. */
+function layersOver(text: TextLayer, { layers }: Sheet): FlatLayer[] {
   const at = layers.findIndex(({ eid }) => eid === text.eid);
   const above = layers.slice(at + 1).filter((layer) => {
     const { w, h } = intersectionOf(inSight(layer), text);
-    return w > 0 && h > 0 && isSeenTogether(layer, text) && !layer.path.includes(text.eid);
+    return w > 0 && h > 0 && !layer.node.text && isSeenTogether(layer, text);
   });
-  // What lies in a layer goes with it.
-  const outermost = above.filter(
-    ({ path }) => !above.some(({ eid }) => eid !== path.at(-1) && path.includes(eid)),
-  );
-  if (!outermost.length || !(await isReadWithout(outermost.map(({ eid }) => eid)))) return null;
-  let cover = outermost.at(-1)!;
-  for (const layer of outermost.length > 1 ? outermost : [])
-    if (await isReadWithout([layer.eid])) {
-      cover = layer;
-      break;
-    }
-  return {
-    key: `hidden ${text.eid}`,
-    issue: `${quote(text, 24)} is hidden under "${cover.name}"`,
-    layer_id: text.eid,
-    mends: [[bringForward(text, cover)], ...makeRoom(text, sheet)],
-    advice: `move "${cover.name}" away, or drop one of them`,
-  };
+  return above.filter(({ path }) => !above.some(({ eid }) => eid !== path.at(-1) && path.includes(eid)));
 }
 
 async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: number): Promise<Finding> {
@@ -118,16 +116,13 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
     moment,
     sheet.texts.map((one) => one.eid),
   );
-  const { color, evenness, ratio } = backdropOf(world, text, await trial.look(moment), behind);
-  const under = sheet.layers
-    .slice(
-      0,
-      sheet.layers.findIndex((layer) => layer.eid === eid),
-    )
-    .findLast((layer) => {
-      const { w, h } = intersectionOf(inSight(layer), text);
-      return isPictureLike(layer) && w > 0 && h > 0;
-    });
+  const { color, evenness, ratio } = backdropOf(world, text, { shown: await trial.look(moment), behind });
+  const at = sheet.layers.findIndex((layer) => layer.eid === eid);
+  let under: FlatLayer | undefined;
+  for (const layer of sheet.layers.slice(0, at).filter(isPictureLike)) {
+    const bare = await trial.look(moment, [...sheet.texts.map((one) => one.eid), layer.eid]);
+    if (changedShare(behind, bare, text) > 0.2) under = layer;
+  }
   const own = node.text!.color;
   const colors = [...new Set([...sheet.colors, "#ffffff", "#111111"])]
     .filter((one) => one !== own)

@@ -2,7 +2,7 @@ import { textLinesOf } from "@engine/text";
 import type { EditorWorld } from "@engine/world/core";
 import { multiplyAffine } from "@engine/world/geometry";
 import { channelsOf, hexOf, luminanceOf, ratioOf } from "./colours";
-import type { FlatLayer } from "./finding";
+import type { Finding, FlatLayer } from "./finding";
 import { type Box, boxThrough, restingMatrix } from "./rest";
 import type { TextLayer } from "./sheet";
 import type { Picture } from "./trial";
@@ -48,17 +48,33 @@ function* pixelsIn({ width, height, scale }: Picture, { x, y, w, h }: Box): Gene
 const lightAt = ({ data }: Picture, at: number): number =>
   luminanceOf(data[at]!, data[at + 1]!, data[at + 2]!);
 
+/** A frame with all its texts, and without them. */
+export interface Sight {
+  shown: Picture;
+  behind: Picture;
+}
+
+const leastContrast = ({ size }: TextLayer, { scale }: Picture): number =>
+  size * scale < 30 ? SMALL_STANDS_OUT : STANDS_OUT;
+
+/** How much of the ink of a word is gone that would be seen if nothing lay over the text, 0 to 1; of the worst one. */
+export function coveredShare(world: EditorWorld, text: TextLayer, now: Sight, free: Sight): number {
+  const least = leastContrast(text, now.shown);
+  const isInk = ({ shown, behind }: Sight, at: number) =>
+    ratioOf(lightAt(shown, at), lightAt(behind, at)) >= least;
+  const words = letterPlaces(world, text).map((places) => {
+    const ink = places.flatMap((place) => [...pixelsIn(free.shown, place)].filter((at) => isInk(free, at)));
+    return ink.length ? ink.filter((at) => !isInk(now, at)).length / ink.length : 0;
+  });
+  return Math.max(0, ...words);
+}
+
 /**
  * How much of the word that is read worst can't be read, 0 to 1, from pictures with and without the text. What lies outside
  * the frame doesn't count; null where all of it does.
  */
-export function unreadShare(
-  world: EditorWorld,
-  text: TextLayer,
-  shown: Picture,
-  behind: Picture,
-): number | null {
-  const least = text.size * shown.scale < 30 ? SMALL_STANDS_OUT : STANDS_OUT;
+export function unreadShare(world: EditorWorld, text: TextLayer, { shown, behind }: Sight): number | null {
+  const least = leastContrast(text, shown);
   const words = letterPlaces(world, text).flatMap((places) => {
     let [inFrame, unread] = [0, 0];
     const grounds: number[] = [];
@@ -87,7 +103,7 @@ export function unreadShare(
 }
 
 /** The colour behind a text, how much of what is behind it has this colour, and how well the letters stand out from it. */
-export function backdropOf(world: EditorWorld, text: TextLayer, shown: Picture, behind: Picture) {
+export function backdropOf(world: EditorWorld, text: TextLayer, { shown, behind }: Sight) {
   const places = letterPlaces(world, text).flat();
   const pixels = places
     .flatMap((place) => [...pixelsIn(behind, place)])
@@ -119,6 +135,9 @@ export interface Line {
   from: number;
   to: number;
 }
+
+/** Whether an edge is seen while a layer stands still. */
+export type EdgeCheck = (layer: FlatLayer, line: Line) => Promise<boolean>;
 
 /** Colours on both sides of an edge differ by this much of a channel at least. */
 const EDGE = 10;
@@ -157,7 +176,16 @@ export function changedShare(picture: Picture, without: Picture, box: Box): numb
   return changed / Math.max(1, count);
 }
 
-export const edgesOf = ({ x, y, w, h }: FlatLayer): Line[] => [
-  ...[x, x + w].map((at) => ({ isUpright: true, at, from: y, to: y + h })),
-  ...[y, y + h].map((at) => ({ isUpright: false, at, from: x, to: x + w })),
-];
+/** Something wrong that stands or falls with an edge. */
+export interface EdgeFinding {
+  finding: Finding;
+  /** Absent where it holds in any case. */
+  edge?: { layer: FlatLayer; line: Line };
+}
+
+export async function keepSeen(found: readonly EdgeFinding[], isSeen: EdgeCheck): Promise<Finding[]> {
+  const kept: Finding[] = [];
+  for (const { finding, edge } of found)
+    if (!edge || (await isSeen(edge.layer, edge.line))) kept.push(finding);
+  return kept;
+}

@@ -73,6 +73,21 @@ function checkVariety(named: string, { family, images }: Described): Finding[] {
   ];
 }
 
+/** Screens without a picture, and pictures that were deleted since. */
+function checkPictures(named: string, world: EditorWorld, { family, images }: Described): Finding[] {
+  const isThere = (image: string): boolean => {
+    const key = referencedFrameKey(image);
+    return key === null ? world.assets.has(image) : findEntityByKey(world, key) !== null;
+  };
+  const gone = images.filter((image) => !isThere(image)).length;
+  const fix = "give it others: update_template takes images, media ids or the image_ref that get_frame tells";
+  if (gone < images.length)
+    return gone
+      ? [{ issue: `${gone} of the pictures in ${named} ${gone > 1 ? "are" : "is"} gone`, fix }]
+      : [];
+  return family === "mockup01" ? [{ issue: `${named} has an empty screen`, fix }] : [];
+}
+
 const isSet = (params: TemplateParams, asset: string, mode: string): boolean =>
   Boolean(params[asset]) || (typeof params[mode] === "string" && params[mode] !== "none");
 
@@ -128,24 +143,39 @@ function checkGround(named: string, { eid, ground, ...size }: Described, frame: 
   ];
 }
 
+/** A template with the frame that it lies in. */
+interface Hosted {
+  eid: number;
+  frame: TreeOutlineNode;
+}
+
+/** The templates of a frame, and of the shots in it. */
+function templatesIn(node: TreeOutlineNode, frame: TreeOutlineNode): Hosted[] {
+  const around = node.kind === "scene" || node.kind === "frame" ? node : frame;
+  const inside = (node.children ?? []).flatMap((child) => templatesIn(child, around));
+  return node.template ? [{ eid: node.eid, frame }, ...inside] : inside;
+}
+
 /** What is wrong with the templates of a frame. */
 export async function velkTemplateIssues(world: EditorWorld, frame: TreeOutlineNode): Promise<CheckIssue[]> {
   const { duration: lengths, start: starts } = world.components.Computed;
   const length = lengths[frame.eid] ?? 0;
-  const hosts = [frame, ...(frame.children ?? [])].filter(({ template }) => template);
-  const lasts = (host: number) =>
-    host === frame.eid || (lengths[host]! >= length && starts[host]! <= (starts[frame.eid] ?? 0));
-  const found = hosts.map(async ({ eid }) => {
+  // One that plays for a part of the film doesn't begin anew.
+  const lasts = (host: Hosted) =>
+    host.eid === frame.eid ||
+    (host.frame === frame && lengths[host.eid]! >= length && starts[host.eid]! <= (starts[frame.eid] ?? 0));
+  const found = templatesIn(frame, frame).map(async (host) => {
+    const { eid } = host;
     const template = await describeTemplate(world, eid).catch(() => null);
     if (!template) return [];
     const named = `${template.preset} (${template.family})`;
     return [
-      // One that plays for a part of the film doesn't begin anew.
-      ...(lasts(eid)
+      ...(lasts(host)
         ? checkLoop(named, template, { eid: frame.eid, length, rate: world.frameRate || 30 })
         : []),
-      ...checkGround(named, template, frame),
-      ...checkCards(named, world, template, frame.fill),
+      ...checkPictures(named, world, template),
+      ...checkGround(named, template, host.frame),
+      ...checkCards(named, world, template, host.frame.fill),
       ...checkVariety(named, template),
       ...checkMockup(named, world, template),
     ].map(({ issue, fix }): CheckIssue => ({ issue, layer_id: eid, fix }));

@@ -2,10 +2,12 @@ import { createLayerCanvas } from "@engine/page";
 import { OfflineScene } from "@engine/render/offline";
 import { loadFontWithTimeout } from "@engine/text/fonts";
 import { attachComponent, detachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
+import { animatedAmong } from "../assistant/tools/layers/update-layer";
 import { runAiTransaction } from "../assistant/tools/methods/transaction";
 import type { ToolCall } from "../assistant/tools/protocol/call";
 import type { Tool } from "../assistant/tools/protocol/tool";
 import type { Call } from "./finding";
+import { createStills } from "./stills";
 
 /** How a frame looks at a moment. */
 export interface Picture {
@@ -52,6 +54,9 @@ const callOn = (world: EditorWorld): ToolCall => ({
   adopt: (_label, work) => work(),
 });
 
+/** Tools that change more than where layers are and how they are set: pictures have to be made ready again. */
+const REPAINTING = new Set(["recolor", "edit_records", "add_effect"]);
+
 /** Arguments that name layers. */
 const IDS = new Set(["layer_id", "layer_ids", "frame_id", "eid"]);
 
@@ -84,10 +89,16 @@ export async function openTrial(source: EditorWorld, frame: number, tools: reado
   const pictures = new Map<string, Picture>();
   let scale = 0;
   let moment: number | null = null;
+  let isLaidOut = false;
+  let isRepainted = false;
+  const stills = createStills(world, () => moment);
 
   /** Whatever was changed may look different now. */
   function forget(): void {
     pictures.clear();
+    isLaidOut = false;
+    if (!isRepainted) return;
+    stills.forget();
     moment = null;
   }
 
@@ -116,15 +127,22 @@ export async function openTrial(source: EditorWorld, frame: number, tools: reado
       const known = pictures.get(key);
       if (known) return known;
       if (moment !== time) {
-        await scene.step(time / world.frameRate);
         moment = time;
-      }
+        stills.watch();
+        await scene.step(time / world.frameRate);
+      } else if (!isLaidOut) scene.lay(time / world.frameRate);
+      isLaidOut = true;
+      stills.watch();
       const shown = left.filter((eid) => !hasComponent(world, eid, Hidden));
       world.history.untrack(() => {
         for (const eid of shown) attachComponent(world, eid, Hidden);
       });
       try {
-        await scene.drawSharp(false);
+        scene.draw(false);
+        while (await scene.sharpen()) {
+          stills.forget();
+          scene.draw(false);
+        }
       } finally {
         world.history.untrack(() => {
           for (const eid of shown) detachComponent(world, eid, Hidden);
@@ -139,6 +157,9 @@ export async function openTrial(source: EditorWorld, frame: number, tools: reado
     async make([name, args]) {
       const tool = tools.find((one) => one.name === name);
       if (!tool) throw new Error(`${name} can't be tried`);
+      if (name === "update_layer" && animatedAmong(world, Number(args.layer_id), args).length)
+        throw new Error("This would be a keyframe where the person's playhead stands");
+      isRepainted ||= REPAINTING.has(name);
       forget();
       const { isError } = await tool.run(world, args, call);
       if (isError) throw new Error(`${name} was refused`);

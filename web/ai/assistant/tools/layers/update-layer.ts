@@ -65,7 +65,7 @@ const CHANNELS: Readonly<Record<string, string>> = {
 };
 
 /** What of it moves by keyframes: a new value is one of them, where the playhead stands. */
-const animatedAmong = (world: EditorWorld, layer: number, args: ToolArguments): string[] =>
+export const animatedAmong = (world: EditorWorld, layer: number, args: ToolArguments): string[] =>
   Object.keys(CHANNELS).filter(
     (name) => args[name] !== undefined && findKeyframeTrack(world, layer, CHANNELS[name]!) !== null,
   );
