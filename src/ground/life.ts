@@ -71,8 +71,13 @@ export class Life {
 
   /** Quits, and has that command take this one's place. */
   restart(successor: readonly string[]): void {
-    this.successor = successor;
+    this.followWith(successor);
     this.askToQuit();
+  }
+
+  /** Has that command take this one's place whenever this one has ended. */
+  followWith(successor: readonly string[]): void {
+    this.successor = successor;
   }
 
   /** Without asking anybody. The browsers end with this process. */

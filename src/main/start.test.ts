@@ -5,6 +5,7 @@ import { MAIN_CHANNELS, MAIN_EVENTS } from "@contracts/channels";
 import type { DesktopTabsState } from "@contracts/tabs";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { PageView } from "../ground";
+import { Life } from "../ground/life";
 import { evaluate, startTestGround, type TestGround, until } from "../ground/testing";
 import { MainBridge } from "./main-bridge";
 import { startDesktop } from "./start";
@@ -54,7 +55,10 @@ async function openTab(route: string): Promise<PageView> {
 }
 
 beforeAll(async () => {
-  ground = await startTestGround({ "index.html": TAB_PAGE, "frame.html": FRAME_PAGE });
+  ground = await startTestGround(
+    { "index.html": TAB_PAGE, "frame.html": FRAME_PAGE },
+    { command: ["touch"] },
+  );
   expect(await startDesktop(ground)).toBe(true);
   await until(() => ground.panes[0]?.visible);
 });
@@ -213,8 +217,17 @@ it("lets one tab keep the window open, but not the application", async () => {
   expect([one.gone, two.gone, home().gone]).toEqual([false, false, false]);
   const started = Date.now();
   ground.life.askToQuit();
+  // Whoever starts it in this moment gets it, once all is saved.
+  const again = join(ground.folder, "started-again");
+  const other = new Life(
+    () => ground.facts.dataFolder,
+    async () => {},
+    () => {},
+  );
+  expect(await other.claimPlace([again])).toBe(false);
   await until(() => ground.exits.length);
   expect(Date.now() - started).toBeLessThan(8000);
+  await until(() => existsSync(again));
   expect([one.gone, two.gone, home().gone, ground.exits]).toEqual([true, true, true, [0]]);
   expect(existsSync(join(ground.facts.dataFolder, "running.sock"))).toBe(false);
 });

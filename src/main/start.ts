@@ -193,7 +193,19 @@ export async function startDesktop(
   const tellLaunch = (args: readonly string[]) => {
     for (const area of areas) area.onLaunch?.(args);
   };
+  let quitting = false;
+  /** Came while the window was closing, which ends the application. */
+  let lateLaunch: readonly string[] | null = null;
   life.onOtherLaunch((args) => {
+    const again = [...facts.command, ...args];
+    if (quitting) return life.followWith(again);
+    if (tabs?.isClosing) {
+      lateLaunch = again;
+      // A tab may refuse; then the window comes forward as always.
+      void tabs.closeWindow().then((isClosed) => {
+        if (!isClosed) lateLaunch = null;
+      });
+    }
     takeLink(args);
     const hidden = args.includes("--hidden");
     if (!mainWindow) createWindow(!hidden);
@@ -201,7 +213,6 @@ export async function startDesktop(
     tellLaunch(args);
   });
 
-  let quitting = false;
   let watchdog: NodeJS.Timeout | undefined;
   life.onAskedToQuit(({ hold }) => {
     if (quitting || !tabs || !mainWindow) return;
@@ -219,7 +230,8 @@ export async function startDesktop(
     for (const area of areas) area.end?.();
   });
   life.onNoPanes(() => {
-    if (facts.platform !== "darwin") life.askToQuit();
+    if (lateLaunch) life.followWith(lateLaunch);
+    if (lateLaunch || facts.platform !== "darwin") life.askToQuit();
   });
 
   const started = areas.map((area) => area.start?.());

@@ -185,7 +185,7 @@ export class RecorderOverlays {
     // Nobody's set-up takes the place of another page's recording.
     if (kind === "setup" && foreign && this.overlay!.kind !== "setup") return this.overlay!.kind;
     // After a question about missing sound the window is back, over the screen that is recorded next.
-    if (kind === "setup" || kind === "countdown") this.hideApp(owner);
+    if (kind === "setup" || kind === "countdown") this.hideApp(owner, kind === "countdown");
 
     const screens = await this.host.ground.screens.all();
     const window = await this.placeOfWindow(state.sourceId);
@@ -305,14 +305,13 @@ export class RecorderOverlays {
     await overlay?.window.close();
   }
 
-  private hideApp(owner: PageView) {
+  private hideApp(owner: PageView, isFilmed: boolean) {
     const window = this.host.mainWindow();
     if (!window || window.gone) return;
-    if (!this.hiddenFor) {
-      // Who has hidden the window wants it hidden afterwards, too.
-      if (!window.visible) return;
-      window.hide();
-    }
+    // Who has hidden the window wants it hidden afterwards, too.
+    if (!this.hiddenFor && !window.visible) return;
+    // Whoever has brought it forward meanwhile may look at it until the film begins.
+    if (window.visible && (isFilmed || !this.hiddenFor)) window.hide();
     this.hiddenFor = owner;
   }
 

@@ -128,6 +128,12 @@ it("hides the window behind the set-up bar, and hears its presses", async () => 
   }
   await show(home(), { kind: "setup", setup: setup() });
   expect(theBar().bounds).toMatchObject({ y: 636, height: 56 });
+  // A second launch brings it forward; the film isn't to show it.
+  window.show();
+  await show(home(), { kind: "setup", setup: setup() });
+  expect(window.visible).toBe(true);
+  await show(home(), { kind: "countdown", count: 3 });
+  expect(window.visible).toBe(false);
   await show(home(), { kind: "none" });
   expect([window.visible, ground.floating.length]).toEqual([true, 0]);
   expect(await tellLevel()).toEqual({ shown: false });

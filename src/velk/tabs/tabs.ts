@@ -253,6 +253,11 @@ export class DesktopTabs<View extends TabView = PageView> {
     return this.closing.prepareAll();
   }
 
+  /** The window may be gone in a moment, unless a tab refuses. */
+  get isClosing(): boolean {
+    return this.closing.isWindowClosing;
+  }
+
   /** A plain close may be refused by a tab; a quit is only announced to them. */
   closeWindow(quitting = false): Promise<boolean> {
     return this.closing.closeWindow(quitting);
