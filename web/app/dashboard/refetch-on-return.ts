@@ -1,3 +1,5 @@
+import { mayReachService } from "@engine/cloud";
+
 const RETRIES_MS = [2000, 5000, 15_000, 30_000, 60_000];
 const STALE_MS = 60_000;
 /** Several signs of a return come at once. */
@@ -19,7 +21,7 @@ export function useRefetchOnReturn(refetch: () => void, state: () => RefetchStat
   let fetchedAt = Date.now();
   let askedAt = Date.now();
 
-  const isReachable = () => document.visibilityState === "visible" && navigator.onLine;
+  const isReachable = () => document.visibilityState === "visible" && mayReachService();
   const stopRetrying = () => {
     clearTimeout(timer);
     timer = undefined;

@@ -2,6 +2,7 @@ import { MAIN_WIRE, type MainRequestEnvelope } from "@contracts/channels";
 import { currentUser } from "@engine/cloud";
 import { addProjectToAccount } from "@engine/cloud/project-access";
 import { signInHere } from "@engine/cloud/testing";
+import { beginFilm, isFilmMadeAnywhere } from "@engine/page";
 import { createProject, deleteProject, openProjectDatabase } from "@engine/store";
 import { render } from "solid-js/web";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -34,6 +35,18 @@ test("asks before logging out from work that only this device has", async () => 
   const second = logOut();
   await answer("Log out");
   await second;
+  expect(currentUser()).toBe(null);
+});
+
+test("ends no film that is being made in another tab of the browser", async () => {
+  signInHere("ada");
+  onTestFinished(() => signInHere(null));
+  const endFilm = beginFilm();
+  await logOut();
+  expect(currentUser()?.id).toBe("ada");
+  endFilm();
+  await vi.waitFor(async () => expect(await isFilmMadeAnywhere()).toBe(false));
+  await logOut();
   expect(currentUser()).toBe(null);
 });
 

@@ -1,8 +1,8 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { pause } from "@engine/basics";
-import { currentUser, serviceTrouble, signOutLocally } from "@engine/cloud";
+import { currentUser, mayReachService, serviceTrouble, signOutLocally } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
-import { hasDesktopTabs, prepareTabLeave } from "@engine/page";
+import { hasDesktopTabs, isFilmMadeAnywhere, prepareTabLeave } from "@engine/page";
 import { getSyncState, hasUnsavedWork, listRecentProjects } from "@engine/store/projects";
 import { toast } from "@ui/kit";
 import { askPerson } from "./question";
@@ -29,7 +29,7 @@ async function waitForLastSaves(userId: string): Promise<string[]> {
   saveClosedProjectsSoon();
   toast("Saving your last changes…", { id: NOTICE, duration: LAST_SAVE_MS });
   const end = Date.now() + LAST_SAVE_MS;
-  while (names.length > 0 && Date.now() < end && navigator.onLine && !serviceTrouble()) {
+  while (names.length > 0 && Date.now() < end && mayReachService() && !serviceTrouble()) {
     await pause(LOOK_AGAIN_MS);
     names = await listUnsavedProjects(userId);
   }
@@ -42,7 +42,9 @@ async function mayLeaveAll(): Promise<boolean> {
   if (hasDesktopTabs()) return mainBridgeClient.call(MAIN_CHANNELS.TABS_PREPARE_ALL);
   const answer = await prepareTabLeave("navigate");
   if (!answer.ok) toast(answer.reason);
-  return answer.ok;
+  if (!answer.ok || !(await isFilmMadeAnywhere())) return answer.ok;
+  toast("An export is running", { description: "Wait for it to finish, or cancel it before you log out." });
+  return false;
 }
 
 /** Signs out, after a question when there is work that only this device has. */

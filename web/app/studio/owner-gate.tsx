@@ -1,6 +1,7 @@
 import { currentUser } from "@engine/cloud";
 import { ownerOfProject } from "@engine/cloud/project-access";
 import { fetchCloudHead } from "@engine/cloud/studio";
+import { isFilmMade } from "@engine/page";
 import { isProjectDeletePending, updateSyncState } from "@engine/store";
 import { openSignIn } from "@ui/controls";
 import { Button } from "@ui/kit";
@@ -39,6 +40,8 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
   /** Whose sign-in ended while this page was open. */
   const [leaver, setLeaver] = createSignal<string | null>(null);
   const wasSignedOut = () => leaver() !== null && leaver() === owner();
+  /** A sign-in that ends elsewhere ends no film in the middle. */
+  const isFinishing = () => userId() === null && wasSignedOut() && isFilmMade();
   createEffect(
     on(userId, (id, before) => {
       setLeaver((id === null && before) || null);
@@ -68,7 +71,7 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
           It was deleted on this device, and your account hears of it as soon as it can be reached.
         </ProblemPage>
       </Match>
-      <Match when={owner() === null || (owner() !== undefined && owner() === userId())}>
+      <Match when={owner() === null || (owner() !== undefined && owner() === userId()) || isFinishing()}>
         {props.children}
       </Match>
       <Match when={owner() !== undefined}>

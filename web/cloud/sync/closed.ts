@@ -1,4 +1,4 @@
-import { currentUser, onAuthEvent } from "@engine/cloud";
+import { currentUser, mayReachService, onAuthEvent } from "@engine/cloud";
 import {
   describeRecycleResult,
   onProjectDeleteFailed,
@@ -163,6 +163,6 @@ export function startAccountSync(): void {
     if (currentUser()) void pushProjectRename(id, name);
   });
   onAuthEvent((event) => event === "SIGNED_IN" && saveClosedProjectsSoon());
-  watchForRefresh(saveClosedProjectsSoon, () => currentUser() !== null);
+  watchForRefresh(saveClosedProjectsSoon, () => currentUser() !== null, { isOnline: mayReachService });
   saveClosedProjectsSoon();
 }

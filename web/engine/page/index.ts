@@ -2,6 +2,7 @@ export * from "./cut-short";
 export * from "./graphics";
 export * from "./handoff";
 export * from "./leave-guard";
+export * from "./long-work";
 export * from "./notices";
 export * from "./online";
 export * from "./page-path";

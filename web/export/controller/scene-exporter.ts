@@ -1,3 +1,4 @@
+import { beginFilm } from "@engine/page";
 import type { ExportConfig } from "@export/settings";
 import { EXPORT_TOAST_MS, endDesktopExportStatus, sceneFileLabel } from "@export/status";
 import { sanitizeFileStem } from "@export/targets";
@@ -70,6 +71,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     const { signal } = stopping;
     let lastPath: string | undefined;
     setBatch({ index: 0, total });
+    const endFilms = beginFilm();
     try {
       for (const [at, scene] of scenes.entries()) {
         if (signal.aborted) break;
@@ -100,6 +102,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
       count.error++;
     } finally {
       setBatch(null);
+      endFilms();
     }
     summarize(count, signal.aborted, folder.name, lastPath);
   }

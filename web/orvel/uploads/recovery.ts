@@ -1,3 +1,4 @@
+import { mayReachService } from "@engine/cloud";
 import { type UploadIssue, UploadIssueError, type UploadStage, uploadIssueFromResponse } from "./issue";
 import {
   UPLOAD_TRANSFER_LIMITS,
@@ -81,7 +82,7 @@ export async function transferWithRetry<Answer>(
 export function createRetryGate(signal: AbortSignal) {
   let last: Promise<unknown> = Promise.resolve();
   const connected = () =>
-    navigator.onLine
+    mayReachService()
       ? Promise.resolve()
       : new Promise<void>((resolve) => {
           const done = () => {
