@@ -7,6 +7,22 @@ interface Wall {
   tiles: number[];
 }
 
+/** Tiles that lie beside each other at some moments only, because the parts of a wall move. */
+export interface Meetings {
+  /** Tells them from those of other walls. */
+  key: string;
+  pairs(): readonly (readonly [tile: number, other: number])[];
+}
+/** By the tile, those that it meets. */
+type Met = ReadonlyMap<number, ReadonlySet<number>>;
+
+function metBy(pairs: ReturnType<Meetings["pairs"]>): Met {
+  const met = new Map<number, Set<number>>();
+  for (const [tile, other] of pairs.flatMap(([a, b]) => [[a, b] as const, [b, a] as const]))
+    if (tile !== other) met.set(tile, (met.get(tile) ?? new Set()).add(other));
+  return met;
+}
+
 const ROUNDS = 24;
 const SEED_STEP = 7919;
 const REPAIRS = 3;
@@ -32,7 +48,13 @@ function tileAt({ rows, columns, tiles }: Wall, row: number, column: number): nu
 }
 
 /** Fills the empty tiles, so that a picture seldom lies beside itself and all are shown about as often. */
-function fillTiles(wall: Wall, count: number, fixed: ReadonlyMap<number, number>, seed: number): void {
+function fillTiles(
+  wall: Wall,
+  count: number,
+  fixed: ReadonlyMap<number, number>,
+  met: Met,
+  seed: number,
+): void {
   const { columns, tiles } = wall;
   const random = createMulberry32(seed);
   const uses = new Array<number>(count).fill(0);
@@ -50,6 +72,7 @@ function fillTiles(wall: Wall, count: number, fixed: ReadonlyMap<number, number>
         if (picture !== EMPTY) costs[picture] += cost;
       }
     }
+    for (const other of met.get(tile) ?? []) if (tiles[other] !== EMPTY) costs[tiles[other]!]! += 1000;
     const picture = costs.indexOf(Math.min(...costs));
     uses[picture]++;
     tiles[tile] = picture;
@@ -60,9 +83,10 @@ function fillTiles(wall: Wall, count: number, fixed: ReadonlyMap<number, number>
     for (const [tile, picture] of tiles.entries()) {
       if (fixed.has(tile)) continue;
       const [row, column] = [Math.floor(tile / columns), tile % columns];
-      const isBeside = [...SIDES, ...CORNERS].some(
-        ([down, right]) => tileAt(wall, row + down, column + right) === picture,
-      );
+      const isBeside =
+        [...SIDES, ...CORNERS].some(
+          ([down, right]) => tileAt(wall, row + down, column + right) === picture,
+        ) || [...(met.get(tile) ?? [])].some((other) => tiles[other] === picture);
       if (!isBeside) continue;
       uses[picture]--;
       choose(tile);
@@ -70,13 +94,14 @@ function fillTiles(wall: Wall, count: number, fixed: ReadonlyMap<number, number>
   }
 }
 
-function cellRepeatScore(wall: Wall): number {
+function cellRepeatScore(wall: Wall, met: Met): number {
   let repeats = 0;
   for (const [tile, picture] of wall.tiles.entries()) {
     const [row, column] = [Math.floor(tile / wall.columns), tile % wall.columns];
     const isSame = (down: number, right: number) =>
       tileAt(wall, row + down, column + right) === picture ? 1 : 0;
     repeats += 10 * (isSame(0, 1) + isSame(1, 0)) + isSame(1, 1) + isSame(1, -1);
+    for (const other of met.get(tile) ?? []) if (wall.tiles[other] === picture) repeats += 10;
   }
   return repeats;
 }
@@ -94,18 +119,25 @@ export function assignTileImages(
   columns: number,
   count: number,
   fixed: ReadonlyMap<number, number>,
-  seed = 1,
+  meetings?: Meetings,
 ): readonly number[] {
-  const key = [rows, columns, count, seed, ...[...fixed].flat()].join();
+  const key = [rows, columns, count, meetings?.key, ...[...fixed].flat()].join();
   let best = known.get(key);
   if (best) known.delete(key);
-  else {
+  else if (meetings) {
+    // Walls stay as they always were where the same pictures never meet.
+    const plain = assignTileImages(rows, columns, count, fixed);
+    if (meetings.pairs().every(([tile, other]) => tile === other || plain[tile] !== plain[other]))
+      best = plain;
+  }
+  if (!best) {
     let fewest = Number.POSITIVE_INFINITY;
+    const met = metBy(meetings?.pairs() ?? []);
     for (let round = 0; round < ROUNDS && fewest > 0; round++) {
       const tiles = Array.from({ length: rows * columns }, (_, tile) => fixed.get(tile) ?? EMPTY);
       const wall = { rows, columns, tiles };
-      fillTiles(wall, count, fixed, seed + round * SEED_STEP);
-      const repeats = cellRepeatScore(wall);
+      fillTiles(wall, count, fixed, met, 1 + round * SEED_STEP);
+      const repeats = cellRepeatScore(wall, met);
       if (repeats < fewest) [fewest, best] = [repeats, tiles];
       // Nothing else can lie there.
       if (count === 1) break;

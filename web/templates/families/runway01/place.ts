@@ -2,7 +2,7 @@ import { clamp, positiveModulo } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
-import { assignTileImages, tilesInOrder } from "../../draw/tiles";
+import { assignTileImages, type Meetings, tilesInOrder } from "../../draw/tiles";
 import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
 import type { Waypoint } from "../../draw/waypoints";
 import { readRunway } from "./family";
@@ -32,6 +32,39 @@ function tileAt(lane: number, place: number, isHorizontal: boolean): number {
     : positiveModulo(place, rows) * columns + positiveModulo(lane, columns);
 }
 
+/** So far from where the camera rests other cards are seen. */
+const NEAR = [-3, -2, -1, 0, 1, 2, 3];
+
+/** The tiles of neighbouring lanes that lie beside each other while the camera rests: each lane has moved as far as it does. */
+function tilesAtRest(
+  path: readonly Waypoint[],
+  parallax: number,
+  isHorizontal: boolean,
+  isBrick: boolean,
+): Meetings {
+  const pairs = () =>
+    path.flatMap(({ c, r }) => {
+      const [middle, along] = isHorizontal ? [r, c] : [c, r];
+      const movedAt = (lane: number) =>
+        along * runwayParallaxFactor(lane, parallax) - runwayBrickShift(lane, isBrick);
+      return NEAR.flatMap((away) => {
+        const lane = middle + away;
+        const [own, next] = [movedAt(lane), movedAt(lane + 1)];
+        return NEAR.flatMap((further) => {
+          const place = Math.round(own) + further;
+          const beside = place - own + next;
+          return [Math.floor(beside), Math.ceil(beside)]
+            .filter((other) => Math.abs(other - beside) < 0.6)
+            .map(
+              (other) => [tileAt(lane, place, isHorizontal), tileAt(lane + 1, other, isHorizontal)] as const,
+            );
+        });
+      });
+    });
+  const stops = path.flatMap(({ c, r }) => [c, r]);
+  return { key: [parallax, isHorizontal, isBrick, ...stops].join(" "), pairs };
+}
+
 /** The picture on each tile; a camera meets them in their order. */
 function runwayCellAssignment(
   path: readonly Waypoint[],
@@ -46,7 +79,8 @@ function runwayCellAssignment(
     return tileAt(lane, Math.round(place), isHorizontal);
   });
   const { rows, columns } = RUNWAY_BOARD;
-  return assignTileImages(rows, columns, count, tilesInOrder(rows, columns, stops, count));
+  const inOrder = tilesInOrder(rows, columns, stops, count);
+  return assignTileImages(rows, columns, count, inOrder, tilesAtRest(path, parallax, isHorizontal, isBrick));
 }
 
 export const drawRunway01: PlaceCards = ({ params, slots, time, width, height }) => {
