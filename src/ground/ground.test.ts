@@ -148,7 +148,8 @@ it("keeps claimed keys from the page, and the browser from its own", async () =>
   const view = await open("frame.html");
   const pressed: string[] = [];
   view.onKey(({ key }) => pressed.push(key));
-  view.claimKeys([{ key: "t", ctrl: true, meta: false, alt: false, shift: false }]);
+  const command = { ctrl: true, meta: false, alt: false, shift: false };
+  view.claimKeys(["t", "2"].map((key) => ({ key, ...command })));
   await evaluate(view, `window.keys = []; addEventListener("keydown", ({ key }) => keys.push(key), true)`);
   for (const [key, modifiers] of [
     ["t", 2],
@@ -158,6 +159,14 @@ it("keeps claimed keys from the page, and the browser from its own", async () =>
     await view.protocol("Input.dispatchKeyEvent", { type: "keyDown", key, modifiers });
   }
   expect([pressed, await evaluate(view, "keys")]).toEqual([["t"], ["y", "t"]]);
+  // As on a French keyboard.
+  for (const [key, modifiers] of [
+    ["é", 2],
+    ["2", 10],
+  ] as const) {
+    await view.protocol("Input.dispatchKeyEvent", { type: "keyDown", key, code: "Digit2", modifiers });
+  }
+  expect(pressed).toEqual(["t", "2", "2"]);
   // The browser's own commands are off, and the page cannot tell.
   const after = (key: string) =>
     evaluate(

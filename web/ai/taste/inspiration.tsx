@@ -1,5 +1,6 @@
 import type { TasteFacet, TasteItem } from "@contracts/taste";
 import { keysLabel } from "@engine/world/commands";
+import { keyOf } from "@engine/world/commands/keys";
 import { SearchField } from "@ui/controls";
 import {
   Button,
@@ -164,8 +165,7 @@ function QuickLook(props: {
 }) {
   const press = (event: KeyboardEvent) => {
     if (event.key === " ") props.onClose();
-    else if ((event.metaKey || event.ctrlKey) && event.key.toLowerCase() === "c")
-      void copyWithToast(props.item);
+    else if ((event.metaKey || event.ctrlKey) && keyOf(event) === "c") void copyWithToast(props.item);
     else if (!props.onKey(event.key)) return;
     event.preventDefault();
     event.stopPropagation();

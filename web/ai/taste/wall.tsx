@@ -1,6 +1,6 @@
 import type { TasteItem, TasteStatus } from "@contracts/taste";
 import { isTypingTarget } from "@engine/page/typing-target";
-import { isMac } from "@engine/world/commands/keys";
+import { isMac, keyOf } from "@engine/world/commands/keys";
 import {
   clickSelect,
   isToggleClick,
@@ -66,7 +66,7 @@ export function ReferenceWall(props: {
     if (isElsewhere && (event.key === " " || target.closest("[role=dialog], [role=menu]"))) return;
     const isWithCommand = event.metaKey || event.ctrlKey;
     const step = arrowSteps(props.items.length, wall.clientWidth, props.shape)[event.key];
-    if (isWithCommand && event.key.toLowerCase() === "a") {
+    if (isWithCommand && keyOf(event) === "a") {
       selectReferences({ ids: new Set(order()), anchor: order()[0] ?? null, focus: order()[0] ?? null });
     } else if (step !== undefined && !isWithCommand) {
       if (isElsewhere) return;
@@ -74,7 +74,7 @@ export function ReferenceWall(props: {
       const { focus } = tasteSelection();
       wall.querySelector<HTMLElement>(`[data-reference="${focus}"]`)?.focus();
     } else if (event.key === "Escape") selectReferences(NO_TILES);
-    else if (!props.onKey(isWithCommand ? `Mod+${event.key.toLowerCase()}` : event.key)) return;
+    else if (!props.onKey(isWithCommand ? `Mod+${keyOf(event)}` : event.key)) return;
     event.preventDefault();
   }
   onMount(() => addEventListener("keydown", press));

@@ -1,4 +1,5 @@
 import { formatClockTime } from "@engine/basics";
+import { keyOf } from "@engine/world/commands/keys";
 import type { RecorderSession } from "@recorder/session";
 import { keptDurationMs } from "@templates/families/recording/time-map";
 import { Icon } from "@ui/icons";
@@ -45,8 +46,7 @@ export function TakeEditor(props: { session: RecorderSession }) {
       aria-label="Recording"
       class="flex min-w-0 flex-col"
       onKeyDown={(event) => {
-        // With Shift it is a capital letter.
-        const key = event.key.toLowerCase();
+        const key = keyOf(event);
         if (!["z", "y"].includes(key) || !(event.ctrlKey || event.metaKey)) return;
         event.preventDefault();
         if (event.shiftKey || key === "y") edits.redo();

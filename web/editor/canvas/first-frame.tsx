@@ -196,6 +196,7 @@ function Placeholder() {
             }}
             onKeyDown={(event) => {
               event.stopPropagation();
+              if (event.isComposing) return;
               if (event.key === "Enter" || event.key === "Escape") event.currentTarget.blur();
             }}
           />

@@ -36,16 +36,21 @@ export function useLayout(): EditorLayoutState {
   return layout;
 }
 
+/** Where the full stop itself needs Shift, as in France, the place of the key stands for it, too. */
+const isFullStop = ({ key, code }: KeyboardEvent) =>
+  key === "." || (code === "Period" && !/\p{Script=Latin}/u.test(key));
+
 /** The keys that change the layout; menus show the same labels. */
 export const LAYOUT_SHORTCUTS = {
   ui: {
     label: keysLabel("Mod+."),
-    matches: (event: KeyboardEvent) => (event.metaKey || event.ctrlKey) && event.key === ".",
+    matches: (event: KeyboardEvent) =>
+      (event.metaKey || event.ctrlKey) && !event.shiftKey && isFullStop(event),
   },
   timeline: {
     label: keysLabel("Shift+Mod+."),
     matches: (event: KeyboardEvent) =>
-      (event.metaKey || event.ctrlKey) && event.shiftKey && event.code === "Period",
+      (event.metaKey || event.ctrlKey) && event.shiftKey && isFullStop(event),
   },
 };
 

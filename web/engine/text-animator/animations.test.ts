@@ -21,6 +21,7 @@ import {
   applyTextAnimationPreset,
   copyAllAnimations,
   copyAnimation,
+  countAnimationUnits,
   describeChannels,
   duplicateAnimation,
   editTextAnimation,
@@ -60,6 +61,16 @@ function layer(text?: string, frames = 150): number {
   setComponent(world, eid, Trim, { start: 0, end: frames });
   return eid;
 }
+
+test.each([
+  ["abcd ef", 6],
+  ["👨‍👩‍👧 👍🏽", 2],
+  ["e\u0301e\u0301", 2],
+  // Joined letters are drawn as one.
+  ["مرحبا بكم", 2],
+])("as many characters of %s move as are seen", (text, count) => {
+  expect(countAnimationUnits(world, layer(text), TextAnimatorBasis.CHAR, TextMotion.FADE)).toBe(count);
+});
 
 const preset = (id: string) => findTextPreset(id)!;
 
@@ -138,7 +149,7 @@ describe("editing", () => {
   test("a property makes a motion a transform with the name of its channels", () => {
     const animation = addTextAnimation(world, layer(), preset("fade"), "in");
     setComponent(world, animation, world.components.TextAnimator, {
-      motion: TextMotion.FADE,
+      motion: TextMotion.MOVE,
       channels: null,
     });
     editTextAnimation(world, animation, { channels: { x: 20 } });

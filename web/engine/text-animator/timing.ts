@@ -1,6 +1,7 @@
 import { clamp01 } from "@engine/basics";
 import { resolveEasing, setKeyframe } from "@engine/edit/keyframes";
 import { runFrameSystem } from "@engine/render/loop";
+import { segsOf } from "@engine/text/glyph-animation/units";
 import { missesFonts } from "@engine/text/glyphs/run-font";
 import {
   clipRate,
@@ -141,10 +142,12 @@ export function countAnimationUnits(
     return Math.max(1, number.replace(/\D/g, "").length);
   }
   if (!isText || basis === TextAnimatorBasis.LAYER) return 1;
-  if (basis === TextAnimatorBasis.CHAR) return [...text.replace(/\s/g, "")].length;
+  const written = text.split(/\s+/).filter(Boolean);
+  if (basis === TextAnimatorBasis.CHAR)
+    return written.reduce((count, chars) => count + segsOf({ chars }).length, 0);
   const lines = TextCache.tokens[layer] as unknown[][] | undefined;
   if (basis === TextAnimatorBasis.LINE) return lines?.length || text.split("\n").length;
-  const words = lines?.length ? lines.flat().length : text.split(/\s+/).filter(Boolean).length;
+  const words = lines?.length ? lines.flat().length : written.length;
   return Math.max(1, words);
 }
 

@@ -1,5 +1,6 @@
 import { isTypingTarget } from "@engine/page";
 import { isMac } from "@engine/world/commands";
+import { keyOf } from "@engine/world/commands/keys";
 import type { LibraryEntry } from "../assets/entries";
 import type { LibraryState } from "./context";
 import { ARROWS } from "./keys";
@@ -37,7 +38,7 @@ export function createContentKeys(
       event.preventDefault();
       event.stopPropagation();
     };
-    if (isCommand && event.key.toLowerCase() === "k") {
+    if (isCommand && keyOf(event) === "k") {
       take();
       elements().searchField.select();
       return;
@@ -47,7 +48,7 @@ export function createContentKeys(
       if (bin!.handleKey(event)) take();
       return;
     }
-    if (isCommand && event.key.toLowerCase() === "a") {
+    if (isCommand && keyOf(event) === "a") {
       take();
       contents.selectAll();
       return;

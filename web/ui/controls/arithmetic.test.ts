@@ -4,6 +4,7 @@ import {
   evaluateArithmetic,
   formatToStep,
   parseSliderText,
+  readNumbers,
   roundToPlacesOf,
   roundToStep,
 } from "./arithmetic";
@@ -31,6 +32,17 @@ test.each<[string, number | null, string?]>([
   ["  ", null],
 ])("%s gives %s", (text, value, unit) => {
   expect(evaluateArithmetic(text, unit)).toBe(value);
+});
+
+test.each([
+  ["0.25, 0.1, −0.2, 1"],
+  ["0,25 0,1 –0,2 1"],
+  ["0,25, 0,1, -0,2, 1"],
+  ["0,25;0,1;-0,2;1"],
+  ["cubic-bezier(.25,.1,-.2,1)"],
+])("%s are four numbers", (text) => {
+  expect(readNumbers(text, 4)).toEqual([0.25, 0.1, -0.2, 1]);
+  expect(readNumbers(text, 3)).toBeNull();
 });
 
 test.each<[string, number | null]>([

@@ -83,6 +83,16 @@ export function readLeadingNumber(text: string): number | null {
   return Number.isFinite(value) ? value : null;
 }
 
+/** As many numbers as are asked for out of one text, parted by commas, blanks or semicolons; null when there are others. */
+export function readNumbers(text: string, count: number): number[] | null {
+  const plain = withPlainSigns(text).replaceAll("−", "-");
+  for (const one of [/-?(?:\d+\.?\d*|\.\d+)/g, /-?(?:\d+(?:[.,]\d+)?|[.,]\d+)/g]) {
+    const numbers = plain.match(one)?.map((number) => Number(number.replace(",", "."))) ?? [];
+    if (numbers.length === count) return numbers;
+  }
+  return null;
+}
+
 /** How many digits stand behind the point when the number is written out. */
 export function decimalPlaces(value: number): number {
   const [digits, exponent] = String(value).split("e");

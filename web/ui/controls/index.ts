@@ -12,7 +12,7 @@ export {
 } from "../kit/menu";
 export { TextField, TextFieldInput, TextFieldLabel } from "../kit/text-field";
 export { useAltKeyHeld } from "./alt-key";
-export { evaluateArithmetic, formatToStep, parseSliderText } from "./arithmetic";
+export { evaluateArithmetic, formatToStep, parseSliderText, readNumbers } from "./arithmetic";
 export * from "./auth";
 export { HslInputs, RgbInputs } from "./color-channels";
 export { SavedColorsRow } from "./color-chips";

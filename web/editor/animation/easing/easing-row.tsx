@@ -88,6 +88,7 @@ function NameInput(props: { name: string; onRename: (text: string) => void }) {
       on:click={(event) => event.stopPropagation()}
       on:keydown={(event) => {
         event.stopPropagation();
+        if (event.isComposing) return;
         if (event.key === "Escape") input.value = props.name;
         if (event.key === "Escape" || event.key === "Enter") input.blur();
       }}

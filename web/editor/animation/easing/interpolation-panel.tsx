@@ -10,6 +10,7 @@ import {
   LabelledRow,
   NumberField,
   PanelSection,
+  readNumbers,
   SegmentedToggle,
   StepperButtons,
   useDocumentValue,
@@ -237,9 +238,9 @@ function CurveField(props: { handles: CurveHandles; onChange: (handles: CurveHan
     return [h1x, h1y, h2x, h2y].map(toHundredths).join(", ");
   };
   const commit = () => {
-    const numbers = input.value.match(/-?(?:\d+\.?\d*|\.\d+)/g)?.map(Number) ?? [];
-    if (numbers.length === 4 && numbers.every(Number.isFinite)) {
-      const [x1, y1, x2, y2] = numbers;
+    const numbers = readNumbers(input.value, 4);
+    if (numbers) {
+      const [x1, y1, x2, y2] = numbers as [number, number, number, number];
       props.onChange({
         h1x: withinOne(x1),
         h1y: toThousandths(y1),

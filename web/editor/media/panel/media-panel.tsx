@@ -3,6 +3,7 @@ import { importingCount } from "@engine/media/import";
 import { isTypingTarget } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import { commandKeys, keysLabel } from "@engine/world/commands";
+import { keyOf } from "@engine/world/commands/keys";
 import { LIBRARY_KIND_FILTERS } from "@library/assets";
 import { RemoveFromProjectConfirmDialog } from "@library/assets/removal";
 import { LassoOutline, useLassoSelection } from "@library/tiles";
@@ -67,8 +68,9 @@ export function ProjectMediaPanel() {
       void chooseFiles();
     });
     listen("keydown", (event) => {
-      const { key, metaKey, ctrlKey, shiftKey, altKey } = event as KeyboardEvent;
-      const isSearch = key.toLowerCase() === "k" && (panel.mac ? metaKey : ctrlKey) && !shiftKey && !altKey;
+      const press = event as KeyboardEvent;
+      const { metaKey, ctrlKey, shiftKey, altKey } = press;
+      const isSearch = keyOf(press) === "k" && (panel.mac ? metaKey : ctrlKey) && !shiftKey && !altKey;
       if (!isSearch || !searchField?.isConnected || isFocusHeld()) return;
       event.preventDefault();
       searchField.select();

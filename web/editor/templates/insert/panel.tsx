@@ -1,4 +1,5 @@
 import { keysLabel } from "@engine/world/commands";
+import { keyOf } from "@engine/world/commands/keys";
 import { searchCatalogue } from "@templates/catalogue";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { SearchField } from "@ui/controls";
@@ -38,7 +39,7 @@ export function TemplateInsertPanel() {
   onMount(() => {
     const find = (event: KeyboardEvent) => {
       const isFind = (event.metaKey || event.ctrlKey) && !event.shiftKey && !event.altKey;
-      if (!isFind || event.key.toLowerCase() !== "k" || isFocusHeld()) return;
+      if (!isFind || keyOf(event) !== "k" || isFocusHeld()) return;
       event.preventDefault();
       search.select();
     };

@@ -237,6 +237,7 @@ function NameField(props: { name: string; onDone: (text: string) => void }) {
       class="h-5 w-full min-w-0 rounded-xs bg-input px-1 text-xs outline-1 outline-ring"
       on:keydown={(event) => {
         event.stopPropagation();
+        if (event.isComposing) return;
         if (event.key === "Escape") input.value = props.name;
         if (event.key === "Escape" || event.key === "Enter") input.blur();
       }}

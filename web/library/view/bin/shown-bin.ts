@@ -1,3 +1,4 @@
+import { keyOf } from "@engine/world/commands/keys";
 import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
 import type { BinRow } from "../../account";
 import { pruneSelection, stepSelection } from "../../tiles/tile-selection";
@@ -79,7 +80,7 @@ export function createShownBin(
   function handleBinKey(event: KeyboardEvent): boolean {
     const { ids, focus: reached, anchor } = bin.selection();
     if (event.metaKey || event.ctrlKey || event.altKey) {
-      if (event.altKey || event.key.toLowerCase() !== "a") return false;
+      if (event.altKey || keyOf(event) !== "a") return false;
       bin.selectAll();
       return true;
     }
