@@ -1,10 +1,11 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { createReferenceFromFile, defaultGenerationDraft } from "./drafts";
 import * as firstTab from "./kept-drafts";
+// @ts-expect-error The same program in a page of its own.
+import * as otherPage from "./kept-drafts.ts?second";
 
 const { keepDrafts, keepPictures, readAttachments, readDrafts } = firstTab;
-/** The same program in a page of its own. */
-const secondProgram = "./kept-drafts.ts?second";
+const secondTab: typeof firstTab = otherPage;
 
 const drafts = (prompt: string): firstTab.Drafts => ({
   image: { ...defaultGenerationDraft("image"), prompt },
@@ -32,7 +33,6 @@ it("keeps what each tab was writing, whatever happens in another", async () => {
 
   // "More variants" in a tab that was open before there was anything to go on with.
   goToTab();
-  const secondTab: typeof firstTab = await import(/* @vite-ignore */ secondProgram);
   secondTab.keepDrafts("ada", drafts(""), {});
   secondTab.keepPictures("ada", {});
   const second = session();
