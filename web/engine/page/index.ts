@@ -1,4 +1,5 @@
 export * from "./cut-short";
+export * from "./device-pixels";
 export * from "./graphics";
 export * from "./handoff";
 export * from "./leave-guard";

@@ -1,3 +1,4 @@
+import { devicePixelsOf } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 
 /**
@@ -9,8 +10,7 @@ export function matchBackingStore(world: EditorWorld): boolean {
   if (!(canvas instanceof HTMLCanvasElement) || !canvas.parentElement) return false;
   const box = canvas.parentElement.getBoundingClientRect();
   const ratio = devicePixelRatio;
-  const width = Math.round(box.width * ratio);
-  const height = Math.round(box.height * ratio);
+  const { width, height } = devicePixelsOf(box);
   canvas.style.width = `${box.width}px`;
   canvas.style.height = `${box.height}px`;
   world.resolution = ratio;

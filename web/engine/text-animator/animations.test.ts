@@ -149,7 +149,7 @@ describe("editing", () => {
   test("a property makes a motion a transform with the name of its channels", () => {
     const animation = addTextAnimation(world, layer(), preset("fade"), "in");
     setComponent(world, animation, world.components.TextAnimator, {
-      motion: TextMotion.MOVE,
+      motion: TextMotion.FADE,
       channels: null,
     });
     editTextAnimation(world, animation, { channels: { x: 20 } });

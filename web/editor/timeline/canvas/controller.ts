@@ -109,6 +109,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     };
     const sizes = new ResizeObserver(fitCanvas);
     sizes.observe(parent);
+    // Tracks that keep their size may still be moved.
+    window.addEventListener("resize", fitCanvas, { signal });
     fitCanvas();
     cancelFrame = onNextFrame(loop);
 

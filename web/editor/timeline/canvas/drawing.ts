@@ -2,6 +2,7 @@ import { setTimelineCursor } from "@engine/canvas/hud";
 import { keepPlayheadInFilm, TIMELINE_METRICS, timelineScrollY } from "@engine/clips";
 import { timelineRows } from "@engine/edit/rows";
 import { clearSelection } from "@engine/edit/selection";
+import { devicePixelsOf } from "@engine/page";
 import { markActivity } from "@engine/render/loop";
 import type { EditorWorld } from "@engine/world/core";
 import type { TimelineColors } from "./colors";
@@ -63,9 +64,9 @@ export function createTimelineDrawing(world: EditorWorld, pointer: TimelinePoint
       if (timelineScrollY(world) !== view.layers.rowsInView().top) view.layers.place();
       if (marquee && pointer.isDown && pointer.position) view.scrollAtEdge(pointer.position.y);
       // Another screen can have finer pixels.
-      const [columns, lines] = [size.width, size.height].map((side) => Math.floor(side * devicePixelRatio));
-      if (canvas.width !== columns) canvas.width = columns;
-      if (canvas.height !== lines) canvas.height = lines;
+      const pixels = devicePixelsOf(view.box);
+      if (canvas.width !== pixels.width) canvas.width = pixels.width;
+      if (canvas.height !== pixels.height) canvas.height = pixels.height;
       const ratio = canvas.width / size.width || 1;
       ctx.setTransform(1, 0, 0, 1, 0, 0);
       ctx.clearRect(0, 0, canvas.width, canvas.height);

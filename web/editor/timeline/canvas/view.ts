@@ -32,6 +32,7 @@ export function createTimelineView(world: EditorWorld, pointer: TimelinePointer)
   const layers = createLayerListView(world);
   /** Of the tracks, in CSS pixels. */
   let size = { width: 0, height: 0 };
+  let box = new DOMRect();
 
   /** Changes what is in view. What is pressed keeps its press. */
   function show(change: { resolution?: number; scrollX?: number; scrollY?: number }): void {
@@ -105,8 +106,13 @@ export function createTimelineView(world: EditorWorld, pointer: TimelinePointer)
     get size() {
       return size;
     },
-    resize({ width, height }: { width: number; height: number }): void {
-      size = { width, height };
+    /** Where the tracks lie in the window. */
+    get box() {
+      return box;
+    },
+    resize(next: DOMRect): void {
+      box = next;
+      size = { width: next.width, height: next.height };
       show({});
     },
     /** A wheel over the tracks, of which the canvas shows the left edge. */
