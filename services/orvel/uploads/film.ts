@@ -86,11 +86,12 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
   const unreadable = () => refuseFilm("This film can't be read.");
   const track = await input.getPrimaryVideoTrack().catch(unreadable);
   if (!track) return refuseFilm("This film has no pictures.");
-  const [codec, width, height, rotation, isIsoFile] = await Promise.all([
+  const [codec, width, height, rotation, isMirrored, isIsoFile] = await Promise.all([
     track.getCodec(),
     track.getDisplayWidth(),
     track.getDisplayHeight(),
     track.getRotation(),
+    track.getFlip(),
     isIsoFormat(input),
   ]).catch(unreadable);
   if (!codec) return refuseUnplayable();
@@ -127,6 +128,7 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
   const upright = sharp(await sharp(looks[0]).rotate(rotation).toBuffer());
   const posterWidth = Math.min(POSTER_WIDTH, facts.width);
   const poster = await upright
+    .flop(isMirrored)
     .resize(posterWidth, Math.max(1, Math.round((posterWidth * height) / width)), { fit: "fill" })
     .webp({ quality: POSTER_QUALITY })
     .toBuffer();

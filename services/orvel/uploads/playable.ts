@@ -43,7 +43,8 @@ export async function findUnplayable(input: Input): Promise<{ pictures: boolean;
   const now = isPlayed((await isIsoFormat(input)) ? IN_ISO : IN_MATROSKA);
   if (now.pictures && now.sound && (await input.getFormat()) !== MPEG_TS) return null;
   const then = isPlayed(IN_ISO);
-  return { pictures: !then.pictures, sound: !then.sound };
+  // A sound that can't be read here, such as a camcorder's uncompressed one, passes for none.
+  return { pictures: !then.pictures, sound: !sound || !then.sound };
 }
 
 /**
