@@ -1,7 +1,8 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
-import type { SlotPicture } from "../draw/paint";
+import { canSeeThrough, type SlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
+import { isPlaceholderImage } from "../slots/placeholders";
 import {
   AVATAR_KEYS,
   clipRounded,
@@ -87,9 +88,13 @@ export function drawStory(
   const flags = storyChromeFlags(params);
   const { top, chin } = storyBands(params);
   const { scale, ox, oy } = storyLayout(width, height, top, chin);
+  const isCovered = !top && !chin && ox === 0 && height <= CONTENT_H * scale + 0.5;
   context.save();
-  context.fillStyle = "#000000";
-  context.fillRect(0, 0, width, height);
+  // Under a picture it would show as a dark line at round corners.
+  if (!isCovered || (picture && !isPlaceholderImage(picture) && canSeeThrough(picture))) {
+    context.fillStyle = "#000000";
+    context.fillRect(0, 0, width, height);
+  }
   context.translate(ox, oy);
   context.scale(scale, scale);
 
