@@ -43,9 +43,11 @@ export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }
   const reach = Math.max(1, number("maxDist"));
   const cardRotation = text("cardRotation");
 
+  const isTwin = count === PLACES && slots.length === PLACES - 1;
   const cards: { card: Card; scale: number }[] = [];
   for (let index = 0; index < count; index++) {
-    const slot = index % slots.length;
+    // The last place lies beside the first.
+    const slot = isTwin && index === count - 1 ? Math.floor(slots.length / 2) : index % slots.length;
     const picture = slots[slot];
     if (!picture) continue;
     const behind = (index / PLACES) * stagger;
