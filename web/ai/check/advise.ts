@@ -12,10 +12,20 @@ const DEEPEST = 2;
 /** Ways that are tried then. */
 const MOST_AFTERWARDS = 5;
 const LOOK = "look at it with render_frames";
+const AGAIN = "make the other calls first, then check_design again";
+
+const countOf = ({ count = 1 }: Finding): number => count;
 
 /** Whether something was wrong before, and is no worse now. */
-const isNoWorse = ({ key, count = 1 }: Finding, before: readonly Finding[]): boolean =>
-  before.some((other) => other.key === key && count <= (other.count ?? 1));
+const isNoWorse = (now: Finding, before: readonly Finding[]): boolean =>
+  before.some((other) => other.key === now.key && countOf(now) <= countOf(other));
+
+/** The same findings, with one of them a little better or gone. */
+const withLess = (findings: readonly Finding[], better: Finding): Finding[] =>
+  findings.flatMap((one) => {
+    if (one.key !== better.key) return one;
+    return countOf(better) > 1 ? { ...one, count: countOf(better) - 1 } : [];
+  });
 
 /** The same changes of a layer in as few calls as will do. */
 function together(calls: readonly Call[]): Call[] {
@@ -56,27 +66,35 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
     return calls.length ? calls : null;
   }
 
+  const isOver = () => attempts >= MOST_ATTEMPTS || performance.now() > latest;
+
   /** Mends a finding, and what comes up with it. Null where nothing helps: then all is as it was. */
   async function mend(finding: Finding, allowed: readonly Finding[], depth: number): Promise<Call[] | null> {
     const before = left;
-    for (const steps of finding.mends.slice(0, depth ? MOST_AFTERWARDS : undefined)) {
-      if (!steps.length) continue;
-      if (attempts++ >= MOST_ATTEMPTS || performance.now() > latest) break;
-      trial.begin();
-      const calls = await make(steps);
-      if (calls) {
-        left = await judgeFrame(trial, brand);
-        const others = allowed.filter(({ key }) => key !== finding.key);
-        const isMended = !left.some(({ key }) => key === finding.key);
-        const rest = isMended ? await settle(others, depth) : null;
-        if (rest) {
-          trial.end(true);
-          return [...calls, ...rest];
+    const others = withLess(allowed, finding);
+    const mends = finding.mends.filter(({ length }) => length).slice(0, depth ? MOST_AFTERWARDS : undefined);
+    /** Ways that mend it and bring up something else. What does it alone is better advice. */
+    const second: (readonly Step[])[] = [];
+    for (const [list, canFollow] of [[mends, false] as const, [second, true] as const])
+      for (const steps of list) {
+        if (isOver()) return null;
+        attempts++;
+        trial.begin();
+        const calls = await make(steps);
+        if (calls) {
+          left = await judgeFrame(trial, brand);
+          const isMended = !left.some((one) => one.key === finding.key && countOf(one) >= countOf(finding));
+          const isAlone = isMended && left.every((one) => isNoWorse(one, others));
+          const rest = isAlone ? [] : canFollow ? await settle(others, depth) : null;
+          if (rest) {
+            trial.end(true);
+            return [...calls, ...rest];
+          }
+          if (isMended && !canFollow && depth < DEEPEST) second.push(steps);
         }
+        trial.end(false);
+        left = before;
       }
-      trial.end(false);
-      left = before;
-    }
     return null;
   }
 
@@ -95,7 +113,6 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
 
   const found = left;
   const issues: CheckIssue[] = [];
-  const told = new Set<string>();
   const tell = ({ issue, layer_id, advice }: Finding, calls: readonly Call[]) => {
     const named = together(calls).map((call) => toolCall(...trial.forProject(call)));
     const also = named.length ? advice && `, or ${advice}` : (advice ?? LOOK);
@@ -105,22 +122,25 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
       fix: `${named.join(", then ")}${also ?? ""}`,
     });
   };
+  const told = new Set<string>();
   // What can't be mended at first may be once others are.
-  for (let isNew = true; isNew; ) {
+  for (let [round, isNew] = [0, true]; isNew && round < 2; round++) {
     isNew = false;
-    for (const { key } of found) {
-      const finding = left.find((one) => one.key === key);
-      if (told.has(key) || !finding) continue;
-      const calls = await mend(finding, left, 0);
-      if (!calls) continue;
-      told.add(key);
-      isNew = true;
-      const gone = found.filter((one) => !told.has(one.key) && !left.some((other) => other.key === one.key));
-      for (const one of gone) told.add(one.key);
-      const issue = [finding, ...gone].map((one) => one.issue).join("; ");
-      tell({ ...finding, issue }, calls);
-    }
+    for (const { key } of found)
+      for (;;) {
+        const finding = left.find((one) => one.key === key);
+        const calls = finding && (await mend(finding, left, 0));
+        if (!calls) break;
+        isNew = true;
+        told.add(key);
+        const gone = found.filter(
+          (one) => !told.has(one.key) && !left.some((other) => other.key === one.key),
+        );
+        for (const one of gone) told.add(one.key);
+        tell({ ...finding, issue: [finding, ...gone].map((one) => one.issue).join("; ") }, calls);
+      }
   }
-  for (const finding of left) tell(finding, []);
+  const later = isOver() && issues.length > 0;
+  for (const finding of left) tell(later ? { ...finding, advice: AGAIN } : finding, []);
   return issues;
 }

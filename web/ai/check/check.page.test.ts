@@ -194,6 +194,35 @@ test("a frame is judged by the screen that shows it", async () => {
   expect(await isSqueezed("universal")).toBe(false);
 });
 
+test("a shot that another one covers is told, and exits that come too late", async () => {
+  const { world } = await createStage();
+  const shots = [];
+  for (const name of ["One", "Two"]) {
+    const create = { width: 1080, height: 1920, background: "#14110f", name };
+    const layers = [text({ text: `Shot ${name}`, duration: 90, out: { preset: "fade" } })];
+    const { frame_id } = await call(world, "compose_frame", { create, layers });
+    shots.push({ frame_id, duration: 60 });
+  }
+  const { reel_id, shots: made } = await call(world, "make_reel", { name: "Film", shots });
+  const check = async (): Promise<Issue[]> =>
+    (await call(world, "check_design", { frame_id: reel_id })).issues;
+  const late = await check();
+  expect(late.map(({ issue }) => issue)).toEqual([
+    expect.stringContaining('nobody sees how "Shot One" leaves'),
+    expect.stringContaining('nobody sees how "Shot Two" leaves'),
+  ]);
+  for (const { fix } of late) for (const [name, args] of callsIn(fix)) await call(world, name, args);
+  const [first, second] = made;
+  setComponent(world, second.shot_id, world.components.Delay, 0);
+  const [covered] = await check();
+  expect(covered).toMatchObject({
+    issue: expect.stringContaining('"One" is never seen'),
+    layer_id: first.shot_id,
+  });
+  for (const [name, args] of callsIn(covered!.fix)) await call(world, name, args);
+  expect((await check()).filter(({ issue }) => issue.includes("never seen"))).toEqual([]);
+});
+
 test("a device whose screen is gone is told, also in a film", async () => {
   const { world } = await createStage();
   const size = { width: 1080, height: 1920 };

@@ -64,8 +64,8 @@ function sizesAlmostSame(layers: readonly FlatLayer[]): Finding[] {
   });
 }
 
-const sizeLike = ({ eid }: FlatLayer, { node: { width, height } }: FlatLayer) => [
-  updateCall(eid, { width, height }),
+const sizeLike = ({ eid }: FlatLayer, { node: { width = 0, height = 0 } }: FlatLayer, share = 1) => [
+  updateCall(eid, { width: Math.round(width * share), height: Math.round(height * share) }),
 ];
 
 function boxesAlmostSame(layers: readonly FlatLayer[], area: number): Finding[] {
@@ -96,7 +96,12 @@ function boxesAlmostSame(layers: readonly FlatLayer[], area: number): Finding[] 
         key: `boxes ${first.eid} ${second.eid}`,
         issue: `${labelOf(first)} ${sizeOf(first)} and ${labelOf(second)} ${sizeOf(second)} are almost the same size`,
         layer_id: second.eid,
-        mends: [sizeLike(second, first), sizeLike(first, second)],
+        mends: [
+          sizeLike(second, first),
+          sizeLike(first, second),
+          sizeLike(second, first, 0.7),
+          sizeLike(first, second, 0.7),
+        ],
         advice: "make them clearly different",
       })),
   );

@@ -189,6 +189,14 @@ function checkLeftEdges({ layers, texts }: Sheet, frame: number): EdgeFinding[] 
   });
 }
 
+/** One text that is off is so beside many others: the first pair is told. */
+function theFirst(findings: readonly Finding[]): Finding[] {
+  const [first] = findings;
+  if (!first) return [];
+  const mends = findings.slice(0, 3).flatMap((one) => one.mends);
+  return [{ ...first, key: "left", count: findings.length, mends }];
+}
+
 function checkAlignment(sheet: Sheet): Finding[] {
   const { texts, width } = sheet;
   const [first, ...rest] = texts;
@@ -315,7 +323,7 @@ export async function checkFrameDesign(
     ...named,
     ...sheet.texts.flatMap((text) => checkText(world, text, sheet)),
     ...checkOverlap(sheet),
-    ...(await keepSeen(checkLeftEdges(sheet, eid), isSeen)),
+    ...theFirst(await keepSeen(checkLeftEdges(sheet, eid), isSeen)),
     ...checkAlignment(sheet),
     ...checkBrand(sheet, brand),
   ];

@@ -139,29 +139,62 @@ interface Shown {
   to: number;
 }
 
-/** Words that are gone before they can be read, in the frame and in the shots of a film. */
-function checkReading(world: EditorWorld, frame: TreeOutlineNode): Finding[] {
+interface Seen {
+  node: TreeOutlineNode;
+  from: number;
+  to: number;
+}
+
+/** When the layers of a frame are seen, those of the shots in it, too: nothing lasts longer than what it lies in. */
+function seenLayers(world: EditorWorld, frame: TreeOutlineNode): Seen[] {
+  const { Computed } = world.components;
+  const visit = (node: TreeOutlineNode, around: { from: number; to: number }): Seen[] => {
+    const from = Math.max(around.from, Computed.start[node.eid] ?? 0);
+    const to = Math.min(around.to, Computed.end[node.eid] ?? Number.POSITIVE_INFINITY);
+    if (node.hidden || to <= from) return [];
+    return [{ node, from, to }, ...(node.children ?? []).flatMap((child) => visit(child, { from, to }))];
+  };
+  return visit(frame, { from: 0, to: Computed.duration[frame.eid] || Number.POSITIVE_INFINITY });
+}
+
+/** Layers that would leave when what they lie in is over: they are cut off in place of it. */
+const checkExits = (world: EditorWorld, layers: readonly Seen[]): Finding[] =>
+  layers.flatMap(({ node: { eid, name, kind, text }, from, to }) => {
+    const exits = motionsOf(world, eid).filter(({ isLeaving }) => isLeaving);
+    if (!exits.length || exits.some(({ start }) => start < to - 1)) return [];
+    const said = text ? firstLetters(text.content.replace(/\s+/g, " "), 24) : (name ?? kind);
+    return [
+      {
+        key: `exit ${eid}`,
+        issue: `nobody sees how "${said}" leaves: its Out begins when what it lies in is over`,
+        layer_id: eid,
+        mends: [[updateCall(eid, { duration: to - from })]],
+        advice: "let what it lies in last longer",
+      },
+    ];
+  });
+
+/** Words that are gone before they can be read. */
+function checkReading(world: EditorWorld, frame: TreeOutlineNode, layers: readonly Seen[]): Finding[] {
   const { Computed } = world.components;
   const rate = world.frameRate || 30;
   /** By what they say: a text may have been cut into several clips. */
   const texts = new Map<string, Shown[]>();
-  const visit = ({ eid, text, children = [] }: TreeOutlineNode, around: { from: number; to: number }) => {
-    const from = Math.max(around.from, Computed.start[eid] ?? 0);
-    const to = Math.min(around.to, Computed.end[eid] ?? Number.POSITIVE_INFINITY);
-    if (text?.content && to > from) {
-      const unread = ({ start, end }: { start: number; end: number }) =>
-        Math.min(COME_IN * (end - start), COME_IN_SECONDS * rate);
-      const moves = motionsOf(world, eid);
-      const isIn = ({ start, isLeaving }: { start: number; isLeaving: boolean }) =>
-        !isLeaving && start <= from + 2;
-      const came = moves.filter(isIn).map((motion) => motion.start + unread(motion));
-      const leaves = moves.filter(({ isLeaving }) => isLeaving).map((motion) => motion.end - unread(motion));
-      const shown = { eid, from: Math.max(from, ...came), to: Math.min(to, ...leaves) };
-      texts.set(text.content, [...(texts.get(text.content) ?? []), shown]);
-    }
-    for (const child of children) visit(child, { from, to });
-  };
-  visit(frame, { from: 0, to: Computed.duration[frame.eid] || Number.POSITIVE_INFINITY });
+  for (const { node, from, to } of layers) {
+    const { eid, text } = node;
+    if (!text?.content) continue;
+    const unread = ({ start, end }: { start: number; end: number }) =>
+      Math.min(COME_IN * (end - start), COME_IN_SECONDS * rate);
+    const moves = motionsOf(world, eid);
+    const came = moves.filter(({ start, isLeaving }) => !isLeaving && start <= from + 2);
+    const leaves = moves.filter(({ isLeaving }) => isLeaving);
+    const shown = {
+      eid,
+      from: Math.max(from, ...came.map((motion) => motion.start + unread(motion))),
+      to: Math.min(to, ...leaves.map((motion) => motion.end - unread(motion))),
+    };
+    texts.set(text.content, [...(texts.get(text.content) ?? []), shown]);
+  }
   return [...texts].flatMap(([content, shown]) => {
     const words = content.split(/\s+/).filter((word) => /\p{L}/u.test(word)).length;
     const seconds = shown.reduce((sum, { from, to }) => sum + Math.max(0, to - from), 0) / rate;
@@ -190,8 +223,10 @@ function checkReading(world: EditorWorld, frame: TreeOutlineNode): Finding[] {
   });
 }
 
+const SHOTS = new Set(["scene", "frame"]);
+
 /** Shots, pictures and templates that others cover for as long as they last. */
-async function checkUnseen(trial: Trial, sheet: Sheet): Promise<Finding[]> {
+export async function checkUnseen(trial: Trial, sheet: Sheet): Promise<Finding[]> {
   const { world } = trial;
   const length = world.components.Computed.duration[sheet.eid] ?? 0;
   const { start: starts, end: ends } = world.components.Computed;
@@ -199,7 +234,7 @@ async function checkUnseen(trial: Trial, sheet: Sheet): Promise<Finding[]> {
   const findings: Finding[] = [];
   for (const [at, layer] of sheet.layers.entries()) {
     const { eid, node, path } = layer;
-    if (path.length > 1 || node.text || !(node.media || node.template || node.kind === "scene")) continue;
+    if (path.length > 1 || node.text || !(node.media || node.template || SHOTS.has(node.kind))) continue;
     const [from, to] = [Math.max(0, starts[eid] ?? 0), Math.min(length, ends[eid] ?? length)];
     const box = intersectionOf(layer, area);
     if (to <= from || !box.w || !box.h) continue;
@@ -233,9 +268,12 @@ async function checkUnseen(trial: Trial, sheet: Sheet): Promise<Finding[]> {
   return findings;
 }
 
-export const checkTime = async (trial: Trial, frame: TreeOutlineNode, sheet: Sheet): Promise<Finding[]> => [
-  ...checkPauses(trial.world, sheet),
-  ...checkStill(trial.world, frame, sheet),
-  ...checkReading(trial.world, frame),
-  ...(await checkUnseen(trial, sheet)),
-];
+export function checkTime(world: EditorWorld, frame: TreeOutlineNode, sheet: Sheet): Finding[] {
+  const layers = seenLayers(world, frame);
+  return [
+    ...checkPauses(world, sheet),
+    ...checkStill(world, frame, sheet),
+    ...checkExits(world, layers),
+    ...checkReading(world, frame, layers),
+  ];
+}

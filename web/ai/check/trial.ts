@@ -1,3 +1,4 @@
+import { updateEndAnchors } from "@engine/clips";
 import { createLayerCanvas } from "@engine/page";
 import { OfflineScene } from "@engine/render/offline";
 import { loadFontWithTimeout } from "@engine/text/fonts";
@@ -113,6 +114,7 @@ export async function openTrial(source: EditorWorld, frame: number, tools: reado
     forget();
   }
   sharpenFor(Infinity);
+  updateEndAnchors(world);
   // It never ends, so that nothing becomes a step that somebody could hear of.
   world.history.startTransaction("trial");
 
@@ -163,6 +165,8 @@ export async function openTrial(source: EditorWorld, frame: number, tools: reado
       forget();
       const { isError } = await tool.run(world, args, call);
       if (isError) throw new Error(`${name} was refused`);
+      // No frame loop runs here that has animations follow the ends of their layers.
+      updateEndAnchors(world);
     },
     begin: () => world.history.startTransaction("trial"),
     end(isKept) {
@@ -170,6 +174,7 @@ export async function openTrial(source: EditorWorld, frame: number, tools: reado
       else {
         world.history.rollbackTransaction();
         world.rebuildTimelineIndex();
+        updateEndAnchors(world);
         forget();
       }
     },
