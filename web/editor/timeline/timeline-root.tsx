@@ -21,26 +21,28 @@ export function TimelineRoot(props: { viewOnly?: boolean }) {
     return event.ctrlKey || event.metaKey ? frame : snapDropFrame(engine.world, frame, SNAP_DISTANCE);
   };
   const tracks = () => (
-    <div class="group/tracks relative size-full overflow-hidden">
-      <canvas
-        ref={attach}
-        id="timeline-canvas"
-        class="absolute top-0 left-0 touch-none"
-        onDragOver={(event) => {
-          if (!carriesPlaceable(event)) return;
-          event.preventDefault();
-          if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
-          const frame = dropFrame(event);
-          timeline.markDrop({ frame, clips: clipsOfDrag(engine.world, event, frame) });
-        }}
-        onDragLeave={() => timeline.markDrop(null)}
-        onDrop={(event) => {
-          event.preventDefault();
-          event.stopPropagation();
-          timeline.markDrop(null);
-          if (event.dataTransfer) void dropOnTimeline(engine, event.dataTransfer, dropFrame(event));
-        }}
-      />
+    // What lies on the tracks takes no drops of its own.
+    // biome-ignore lint/a11y/noStaticElementInteractions: media are added by menu, too
+    <div
+      class="group/tracks relative size-full overflow-hidden"
+      onDragOver={(event) => {
+        if (!carriesPlaceable(event)) return;
+        event.preventDefault();
+        if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
+        const frame = dropFrame(event);
+        timeline.markDrop({ frame, clips: clipsOfDrag(engine.world, event, frame) });
+      }}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) timeline.markDrop(null);
+      }}
+      onDrop={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+        timeline.markDrop(null);
+        if (event.dataTransfer) void dropOnTimeline(engine, event.dataTransfer, dropFrame(event));
+      }}
+    >
+      <canvas ref={attach} id="timeline-canvas" class="absolute top-0 left-0 touch-none" />
       <Show when={props.viewOnly} fallback={<For each={timelineOverlays}>{(Overlay) => <Overlay />}</For>}>
         <ScrubArea />
       </Show>

@@ -516,7 +516,8 @@ test.each([
   { at: 6, shown: 0 },
   { at: 206, shown: 100 },
   { at: 216, shown: 108 },
-])("what is dropped at $at px begins at frame $shown", async ({ at, shown }) => {
+  { at: 216, shown: 108, isCovered: true },
+])("what is dropped at $at px begins at frame $shown", async ({ at, shown, isCovered }) => {
   const { Caption } = world.components;
   selectEntitiesOnly(world, [layer(100, 200)]);
   world.assets.set("talk", {
@@ -533,7 +534,10 @@ test.each([
   const dataTransfer = new DataTransfer();
   dataTransfer.setData(ASSET_DRAG_TYPE, "talk");
   const { left } = canvas.getBoundingClientRect();
-  canvas.dispatchEvent(new DragEvent("drop", { bubbles: true, clientX: left + at, dataTransfer }));
+  const cover = document.createElement("div");
+  canvas.after(cover);
+  const place = isCovered ? cover : canvas;
+  place.dispatchEvent(new DragEvent("drop", { bubbles: true, clientX: left + at, dataTransfer }));
   await vi.waitFor(() => expect(queryEntities(world, [Caption])).toHaveLength(1));
   expect(span(queryEntities(world, [Caption])[0])[0]).toBe(shown);
 });
