@@ -25,7 +25,7 @@ export const LIMITS = {
     /** Whole schools and offices share a sender. */
     ofSender: { atOnce: 10_000, aSecond: 1000 },
     /** Files of the pages themselves. Whoever opens the editor for the first time gets a thousand. */
-    ofPages: { atOnce: 50_000, aSecond: 1000 },
+    ofPages: { atOnce: 50_000, aSecond: 400 },
     jsonBytes: 16 * 1024,
     jsonParts: 250,
     longestWaitMs: 20_000,
