@@ -31,10 +31,20 @@ async function startRoom(): Promise<Side> {
   const { token } = await velk.signUp("ada@example.com");
   const query = { id: nanoid(), baseVersion: "0", sha256: "a", format: "1", name: "Film" };
   await velk.ask(`POST /v1/studio/save?${new URLSearchParams(query)}`, { token, bytes: "film" });
-  const layers = Array.from({ length: PEOPLE }, () => nanoid());
+  const post = (path: string, json: object) => velk.ask(`POST /v1/studio/${path}`, { token, json });
+  await post("team/create", { name: "Nordlys" });
+  await post("move-to-team", { id: query.id });
+  const { db } = await velk.service.awake;
   const editors: Editor[] = [];
-  for (const e of layers) {
-    const visitor = visitRoom(velk.origin, token, query.id);
+  for (let person = 0; person < PEOPLE; person++) {
+    const e = nanoid();
+    const member = await velk.signUp(`ben-${person}@example.com`);
+    await db.query(
+      `insert into team_members (id, team_id, person_id, email, seat, joined_at)
+         select gen_random_uuid(), id, $1, $2, 'editor', now() from teams`,
+      [member.id, `ben-${person}@example.com`],
+    );
+    const visitor = visitRoom(velk.origin, member.token, query.id);
     const { you } = await visitor.next("welcome");
     visitor.socket.removeAllListeners("message");
     const page = e.toLowerCase().replace(/\W|_/g, "0").slice(0, 6);
