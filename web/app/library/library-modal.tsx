@@ -1,7 +1,13 @@
-import { libraryPickerRequest, PROJECT_MEDIA_REQUEST, wantedLibraryTarget } from "@library/picker";
+import { isReadOnlyHere } from "@cloud/live/state";
+import {
+  type LibraryRouteTarget,
+  libraryPickerRequest,
+  PROJECT_MEDIA_REQUEST,
+  wantedLibraryTarget,
+} from "@library/picker";
 import { useNavigate } from "@solidjs/router";
 import { onDemand } from "@ui/controls";
-import { createEffect, on, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, on, Show } from "solid-js";
 import { studioRoute } from "../root/routes";
 import { useLibraryRouteTarget } from "./route";
 
@@ -13,15 +19,28 @@ export function LibraryModal() {
   const navigate = useNavigate();
   // A link leads there, too.
   if (route.target() && !libraryPickerRequest()) libraryPickerRequest.set(PROJECT_MEDIA_REQUEST);
-  createEffect(on(wantedLibraryTarget, (target) => target && route.open(target), { defer: true }));
+  // Whoever asks for a place a second time is led there again, though the address says the same.
+  const [target, setTarget] = createSignal(route.target(), { equals: false });
+  const lead = (next: LibraryRouteTarget | null) => {
+    if (!next) return;
+    setTarget(next);
+    route.open(next);
+  };
+  createEffect(on(wantedLibraryTarget, lead, { defer: true }));
+  const address = createMemo(() => JSON.stringify(route.target()));
+  createEffect(
+    on(address, (next) => next !== JSON.stringify(target()) && setTarget(route.target()), { defer: true }),
+  );
+  // Whoever may only look at the project changes nothing in it from here.
+  createEffect(() => route.target() && isReadOnlyHere() && close());
   const close = () => {
     route.close();
     libraryPickerRequest.set(null);
   };
   return (
-    <Show when={route.target() && libraryPickerRequest()}>
+    <Show when={route.target() && libraryPickerRequest() && !isReadOnlyHere()}>
       <LibraryView
-        target={route.target}
+        target={target}
         onClose={close}
         onOpenProject={(id) => {
           close();

@@ -32,7 +32,7 @@ import {
   untrack,
 } from "solid-js";
 import { createStockPictures, type StockScroll } from "./pictures";
-import { createStockView, FIRST_VIEW, isSameView, pickView, type StockView } from "./view";
+import { ALL_ASSETS_BOARD, createStockView, FIRST_VIEW, isSameView, pickView, type StockView } from "./view";
 
 /** What an entry of the history holds of the page. */
 interface StockPlace extends StockScroll {
@@ -171,6 +171,18 @@ export function createStockBrowser(scroller: () => HTMLElement) {
 
   const lists = createStockLists(userId, remembered?.savedIds);
   const { categories, collections, boards, savedIds } = lists;
+  // Another device may have deleted the board that somebody looks at.
+  createEffect(
+    on(
+      boards.items,
+      (known) => {
+        const { boardId } = view;
+        const isThere = boardId === ALL_ASSETS_BOARD || known.some(({ id }) => id === boardId);
+        if (!isThere) choices.chooseBoard(ALL_ASSETS_BOARD);
+      },
+      { defer: true },
+    ),
+  );
   const prefetchEntry = createWarmUp({
     cache,
     userId,

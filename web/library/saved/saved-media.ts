@@ -6,7 +6,7 @@ import {
   libraryRowsByPath,
   type ProjectMediaIndex,
 } from "@engine/store";
-import { type Accessor, createMemo, createResource, createSignal, onCleanup } from "solid-js";
+import { type Accessor, createEffect, createMemo, createResource, createSignal, onCleanup } from "solid-js";
 import { libraryListingStore, projectIndexCache } from "../account";
 
 export type ProjectSummary = Pick<CloudProject, "id" | "name" | "updated_at" | "version">;
@@ -36,6 +36,12 @@ export function createSavedMedia(projects: Accessor<readonly ProjectSummary[]>) 
     })),
     ...projects().map(({ id, name }) => ({ value: id, label: name })),
   ]);
+
+  // A folder or project may be deleted elsewhere while somebody looks into it.
+  createEffect(() => {
+    const isKnown = scope().startsWith(FOLDER) ? listing() : projects().length > 0;
+    if (isKnown && !scopes().some(({ value }) => value === scope())) setScope("all");
+  });
 
   const project = createMemo(() => projects().find(({ id }) => id === scope()) ?? null);
   const [projectMedia, { refetch }] = createResource(

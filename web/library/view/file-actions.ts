@@ -33,7 +33,7 @@ export function createFileActions(options: {
 }) {
   const { world, target } = options;
   const handover = createHandover(options);
-  const { busy, runBusy, signal } = handover;
+  const { runBusy, signal } = handover;
 
   async function downloadLibraryFile({ name, row }: LibraryEntry): Promise<void> {
     if (!row) throw new Error("this file is not in your library");
@@ -114,7 +114,7 @@ export function createFileActions(options: {
 
   async function deleteFromAccountLibrary(entries: readonly LibraryEntry[]): Promise<void> {
     const listed = entries.filter(({ row }) => row);
-    if (listed.length === 0 || busy() || !(await askLibraryDelete(listed.map(({ name }) => name)))) return;
+    if (listed.length === 0 || !(await askLibraryDelete(listed.map(({ name }) => name)))) return;
     await runBusy(async () => {
       const gone = new Set<string>();
       const recycle = async (id: string) => {

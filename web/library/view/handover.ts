@@ -6,6 +6,7 @@ import { pullLibraryAsset } from "../account";
 import type { LibraryEntry } from "../assets/entries";
 import { type LibraryPickerTarget, libraryPickerActions, libraryPickerRequest } from "../picker";
 import type { FilePick } from "./file-pick";
+import { formatFileCount } from "./formats";
 
 export const rowsOf = (entries: readonly LibraryEntry[]): LibraryFileRow[] =>
   entries.flatMap(({ row }) => row ?? []);
@@ -18,7 +19,10 @@ export function createHandover(options: {
   close: () => void;
 }) {
   const { world, target, pick, close } = options;
-  const [busy, setBusy] = createSignal(false);
+  const [isHandingOver, setHandingOver] = createSignal(false);
+  /** Changes of the library itself that run or wait. */
+  const [changes, setChanges] = createSignal(0);
+  const busy = () => isHandingOver() || changes() > 0;
   /** Why files could not be handed over; stands in the view until the next try. */
   const [problem, setProblem] = createSignal<string | null>(null);
   /** Files on their way into the project, and why others did not arrive. */
@@ -27,10 +31,25 @@ export function createHandover(options: {
   const { signal } = ending;
   onCleanup(() => ending.abort());
 
-  /** One thing is done at a time. */
+  let last: Promise<unknown> = Promise.resolve();
+  /** One change comes after the other. None waits for files on their way into the project, which may take minutes. */
   async function runBusy(work: () => Promise<unknown>): Promise<void> {
+    setChanges((count) => count + 1);
+    setProblem(null);
+    const run = last.then(work);
+    last = run.catch(() => {});
+    try {
+      await run;
+    } catch (error) {
+      if (!signal.aborted) throw error;
+    } finally {
+      setChanges((count) => count - 1);
+    }
+  }
+  /** Files go once, however often that is pressed. */
+  async function handOver(work: () => Promise<unknown>): Promise<void> {
     if (busy()) return;
-    setBusy(true);
+    setHandingOver(true);
     setProblem(null);
     try {
       await work();
@@ -39,7 +58,7 @@ export function createHandover(options: {
       if (!pick) throw error;
       setProblem(pick.failure);
     } finally {
-      setBusy(false);
+      setHandingOver(false);
     }
   }
 
@@ -76,7 +95,7 @@ export function createHandover(options: {
   const sizesOf = (rows: readonly LibraryFileRow[]) => rows.map(({ size_bytes }) => size_bytes);
 
   const pickRows = (rows: readonly LibraryFileRow[]) =>
-    runBusy(async () => {
+    handOver(async () => {
       if (!pick || rows.length === 0 || refuse(sizesOf(rows))) return;
       await pick.pickLibraryFiles(rows, signal);
       if (!signal.aborted) close();
@@ -95,12 +114,18 @@ export function createHandover(options: {
       if (pick) return pickRows(rowsOf(entries));
       const request = libraryPickerRequest();
       if (!request) return;
-      await runBusy(async () => {
+      await handOver(async () => {
         const ids: string[] = [];
+        // Whoever wants files in the project gets all of them, also after closing the library.
+        const goesOn = request.target.kind === "project-media";
         for (const entry of entries) {
           const id = await bringIntoProject(entry);
-          if (signal.aborted) return;
+          if (signal.aborted && !goesOn) return;
           if (id !== null) ids.push(id);
+        }
+        if (signal.aborted) {
+          if (ids.length > 0) toast.success(`Added ${formatFileCount(ids.length)} to the project`);
+          return;
         }
         // What did arrive stays in the project; the rest can be tried again.
         if (ids.length < entries.length) return;
@@ -119,7 +144,7 @@ export function createHandover(options: {
       return libraryPickerActions(wanted, entries.length, present)[0]!;
     },
     importFromComputer: (chosen: File[]) =>
-      runBusy(async () => {
+      handOver(async () => {
         if (!pick || chosen.length === 0) return;
         const files = pick.takeable(chosen);
         if (refuse(files.map(({ size }) => size))) return;

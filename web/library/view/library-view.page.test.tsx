@@ -215,6 +215,34 @@ test("files of another project are renamed and deleted there, but for those that
   expect(page.getByRole("alertdialog").elements()).toEqual([]);
 });
 
+test("files that were chosen all come, though the library is closed, and names are changed meanwhile", async () => {
+  await joinAccount();
+  for (const name of ["picture.png", "photo.jpg"]) await uploadToLibrary(await fixtureFile(name), { name });
+  await libraryListingStore.refresh();
+  openLibrary();
+  await expect.poll(tiles).toBe(2);
+  let go = () => {};
+  const held = new Promise<void>((resolve) => (go = resolve));
+  const fetchNow = window.fetch;
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+    const address = String(asked[0] instanceof Request ? asked[0].url : asked[0]);
+    if (/media-sign|sign/.test(address)) await held;
+    return fetchNow(...asked);
+  });
+  await userEvent.click(tile("picture.png"));
+  await userEvent.keyboard("{Control>}a{/Control}");
+  await userEvent.click(button("Add 2 to project"));
+  await userEvent.click(tile("photo.jpg"));
+  await tile("photo.jpg").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Rename" }).click({ timeout: 10_000 });
+  await expect.element(page.getByRole("textbox", { name: "File name" })).toHaveFocus();
+  await userEvent.keyboard("{Control>}a{/Control}Sunset{Enter}");
+  await expect.poll(() => names().join()).toContain("Sunset");
+  shown!.dispose();
+  go();
+  await expect.poll(() => stage.world.assets.size).toBe(2);
+});
+
 test("the page of all projects leads whoever has files but no project to their files", async () => {
   await joinAccount();
   const showSaved = vi.fn();

@@ -1,5 +1,6 @@
-import { currentUser, onAuthEvent } from "@engine/cloud";
+import { currentUser, mayReachService, onAuthEvent } from "@engine/cloud";
 import { type CloudProject, listCloudProjects, StudioApiError, withinPatience } from "@engine/cloud/studio";
+import { watchForRefresh } from "@engine/page";
 import { listProjectMedia, type ProjectMediaIndex } from "@engine/store";
 import { userFacingErrorMessage } from "@ui/kit";
 import { batch, createSignal, onCleanup } from "solid-js";
@@ -45,6 +46,8 @@ export function createProjectSources(openProjectId: string | null) {
   const [isOpening, setIsOpening] = createSignal(false);
   const [openError, setOpenError] = createSignal<string | null>(null);
   const counts = createFileCounts();
+  /** Whose media are on their way. */
+  let coming: CloudProject | null = null;
   let listing = new AbortController();
   let opening = new AbortController();
   onCleanup(() => {
@@ -69,7 +72,7 @@ export function createProjectSources(openProjectId: string | null) {
       if (ownerId) storeProjectList(ownerId, found).catch(() => {});
       const others = found.filter((project) => project.id !== openProjectId && hasSyncedMedia(project));
       void counts.countFiles(others.slice(0, COUNTED), signal);
-      const known = shown();
+      const known = coming ?? shown();
       const newer = known && found.find(({ id }) => id === known.id);
       if (known && !newer) closeProject();
       else if (newer && newer.version !== known.version) void openProjectMedia(newer);
@@ -92,6 +95,7 @@ export function createProjectSources(openProjectId: string | null) {
 
   function closeProject(): void {
     opening.abort();
+    coming = null;
     setShown(null);
     setIsOpening(false);
     setOpenError(null);
@@ -100,6 +104,7 @@ export function createProjectSources(openProjectId: string | null) {
   async function openProjectMedia(project: CloudProject): Promise<void> {
     opening.abort();
     const { signal } = (opening = new AbortController());
+    coming = null;
     setOpenError(null);
     const show = (media: ProjectMediaIndex) =>
       void setShown({ id: project.id, version: project.version, media });
@@ -116,13 +121,17 @@ export function createProjectSources(openProjectId: string | null) {
       return;
     }
     setIsOpening(true);
+    coming = project;
     try {
       const media = await projectIndexCache.load(project, signal);
       if (!signal.aborted) show(media);
     } catch (error) {
       if (!signal.aborted) setOpenError(userFacingErrorMessage(error, "Could not open this project"));
     } finally {
-      if (!signal.aborted) setIsOpening(false);
+      if (!signal.aborted) {
+        coming = null;
+        setIsOpening(false);
+      }
     }
   }
 
@@ -146,6 +155,14 @@ export function createProjectSources(openProjectId: string | null) {
       setProjects([]);
       void loadProjectList();
     }),
+  );
+  // A page that stays open hears of new projects, and of what came into the shown one.
+  onCleanup(
+    watchForRefresh(
+      () => void loadProjectList(),
+      () => currentUser() !== null,
+      { isOnline: mayReachService },
+    ),
   );
   void loadProjectList();
   return {
