@@ -2,7 +2,7 @@ import { cn } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
 import { CardCaption, pictureClass } from "./card";
 import type { ProjectActions } from "./project-actions";
-import { type DashboardProject, type DashboardProjectSource, formatEditedAgo } from "./project-list";
+import { type DashboardProject, type DashboardProjectSource, editedText } from "./project-list";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
 import { ProjectThumbnail } from "./project-thumbnail";
 
@@ -57,10 +57,7 @@ export function HomeProjectCard(props: {
           onDone={(name) => props.actions.finishRename(props.project.id, name)}
         />
       </Show>
-      <span class="block text-muted-foreground">
-        {props.detail ??
-          (props.project.cloud ? formatEditedAgo(props.project.lastActiveAt) : "On this device")}
-      </span>
+      <span class="block text-muted-foreground">{props.detail ?? editedText(props.project)}</span>
     </ProjectMenu>
   );
 }

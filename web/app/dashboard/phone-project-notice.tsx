@@ -5,7 +5,7 @@ import { Show } from "solid-js";
 import { studioRoute } from "../root/routes";
 import { shareCurrentLink } from "../root/share-link";
 import { pictureClass } from "./card";
-import { type DashboardProject, type DashboardProjectSource, formatEditedAgo } from "./project-list";
+import { type DashboardProject, type DashboardProjectSource, editedText } from "./project-list";
 import { ProjectThumbnail } from "./project-thumbnail";
 
 const { name } = APP_IDENTITY;
@@ -31,7 +31,7 @@ export default function PhoneProjectNotice(props: {
         <div>
           <DialogTitle>{props.project.name}</DialogTitle>
           <DialogDescription>
-            {isOnlyHere() ? "Only on this phone" : formatEditedAgo(props.project.lastActiveAt)}
+            {isOnlyHere() ? "Only on this phone" : editedText(props.project)}
           </DialogDescription>
         </div>
         <section class="rounded-lg bg-muted p-3 text-sm leading-5">

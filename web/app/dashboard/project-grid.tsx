@@ -43,6 +43,7 @@ import {
   dashboardProjectSource,
   isTeamProject,
   onProjectsChanged,
+  openedText,
   type ProjectListing,
   steadyStorage,
 } from "./project-list";
@@ -64,7 +65,10 @@ interface GridItem extends DashboardProject {
 }
 
 const compareItems: Record<SortOrder, (a: GridItem, b: GridItem) => number> = {
-  "last-viewed": (a, b) => Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt),
+  // What others changed comes after what the person has looked at.
+  "last-viewed": (a, b) =>
+    (Date.parse(b.openedAt ?? "") || 0) - (Date.parse(a.openedAt ?? "") || 0) ||
+    Date.parse(b.lastActiveAt) - Date.parse(a.lastActiveAt),
   alphabetical: (a, b) => a.name.localeCompare(b.name),
   "date-created": (a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt),
 };
@@ -309,7 +313,7 @@ const ProjectCards = (props: ProjectsProps) => (
             source={dashboardProjectSource}
             actions={props.actions}
             renameOnBlur="discard"
-            detail={`Opened ${relativeTimeText(item.lastActiveAt)}`}
+            detail={openedText(item)}
             onOpen={() => props.onOpen(item.id)}
           />
         )}
@@ -421,7 +425,7 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
           </span>
           <span class="text-muted-foreground">{formatDay(props.project.createdAt)}</span>
           <span class="text-muted-foreground first-letter:uppercase">
-            {relativeTimeText(props.project.lastActiveAt)}
+            {props.project.openedAt ? relativeTimeText(props.project.openedAt) : "–"}
           </span>
         </button>
         <Show when={isRenaming()}>

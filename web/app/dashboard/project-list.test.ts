@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatEditedAgo, type ListLoadContext, useProjectList } from "./project-list";
+import { editedText, formatEditedAgo, type ListLoadContext, useProjectList } from "./project-list";
 
 const id = (letter: string) => letter.repeat(21);
 const entry = (letter: string, lastAccessedAt: string) => ({
@@ -43,6 +43,18 @@ test("the cloud's projects and this device's make one list", async () => {
   const offline = await useProjectList(contextWith(null), "ann", AbortSignal.timeout(1000));
   expect(offline.offline).toBe(true);
   expect(offline.projects.map(({ name }) => name)).toEqual(["local A", "local C", "local D"]);
+});
+
+test("tells when a project was made and changed anywhere, and opened here", async () => {
+  const cloud = ["A", "E"].map((letter) => ({ ...row(letter, "2026-03-09"), created_at: "2025-01-01" }));
+  const { projects } = await useProjectList(contextWith(cloud), "ann", AbortSignal.timeout(1000));
+  const times = projects.map(({ name, createdAt, openedAt }) => [name, createdAt, openedAt]);
+  expect(times).toEqual([
+    ["cloud A", "2025-01-01", "2026-03-05"],
+    ["cloud E", "2025-01-01", undefined],
+    ["local C", "2026-03-04", "2026-03-04"],
+  ]);
+  expect(editedText(projects[0]!)).toBe(formatEditedAgo("2026-03-09"));
 });
 
 test("a list that can't be read is no empty one", async () => {

@@ -20,6 +20,7 @@ import { createStore, reconcile, unwrap } from "solid-js/store";
 export interface CloudProjectRow {
   id: string;
   name: string;
+  created_at?: string;
   updated_at: string;
   provisional_since: string | null;
   team_id?: string | null;
@@ -34,8 +35,10 @@ export interface CloudProjectRow {
 export interface DashboardProject {
   id: string;
   name: string;
+  /** When it was last opened here or changed anywhere. */
   lastActiveAt: string;
-  /** Of one that is on this device. */
+  /** When the person last opened it on this device, if they have. */
+  openedAt?: string;
   createdAt?: string;
   thumbnail?: Blob;
   /** null for a project that lives on this device only. */
@@ -129,7 +132,9 @@ export async function useProjectList(
           id: row.id,
           name: (isMine(state) && state?.pendingName) || row.name,
           lastActiveAt: entry ? later(entry.lastAccessedAt, row.updated_at) : row.updated_at,
-          createdAt: entry?.createdAt,
+          openedAt: entry?.lastAccessedAt,
+          // A device knows only when the project came there.
+          createdAt: row.created_at ?? entry?.createdAt,
           thumbnail: entry?.thumbnail ?? remote?.blob,
           cloud: row,
         };
@@ -147,6 +152,7 @@ export async function useProjectList(
       id: entry.id,
       name: state?.pendingName ?? entry.name,
       lastActiveAt: entry.lastAccessedAt,
+      openedAt: entry.lastAccessedAt,
       createdAt: entry.createdAt,
       thumbnail: entry.thumbnail,
       cloud: null,
@@ -235,3 +241,9 @@ export function onProjectsChanged(reload: () => void): void {
 
 export const formatEditedAgo = (time: string, now?: number): string =>
   `Edited ${relativeTimeText(time, now)}`;
+/** When somebody last changed a project; opening it changes nothing. */
+export const editedText = ({ cloud }: DashboardProject): string =>
+  cloud ? formatEditedAgo(cloud.updated_at) : "On this device";
+/** When the person was last there themselves, if they were. */
+export const openedText = (project: DashboardProject): string =>
+  project.openedAt ? `Opened ${relativeTimeText(project.openedAt)}` : editedText(project);

@@ -86,7 +86,8 @@ export function RenameField(props: {
   const finish = (name: string | null) => {
     if (isDone) return;
     isDone = true;
-    props.onDone(name);
+    // A colleague may have given it another name since this one was read.
+    props.onDone(name?.trim() === props.name ? null : name);
   };
   return (
     <Input
@@ -104,8 +105,8 @@ export function RenameField(props: {
       aria-label="Project name"
       onKeyDown={(event) => {
         event.stopPropagation();
-        if (event.key === "Enter") finish(event.currentTarget.value);
-        if (event.key === "Escape") finish(null);
+        if (event.key === "Enter" && !event.isComposing) finish(event.currentTarget.value);
+        if (event.key === "Escape" && !event.isComposing) finish(null);
       }}
       onBlur={(event) => finish(props.onBlur === "save" ? event.currentTarget.value : null)}
     />

@@ -54,6 +54,7 @@ export function ProjectNameField() {
         onInput={(event) => setDraft(event.currentTarget.value)}
         onKeyDown={(event) => {
           event.stopPropagation();
+          if (event.isComposing) return;
           if (event.key === "Escape") setDraft(null);
           if (event.key === "Enter" || event.key === "Escape") event.currentTarget.blur();
         }}

@@ -156,7 +156,8 @@ export async function renameProject(id: string, name: string): Promise<void> {
   if (isInAccount) await updateSyncState(id, { pendingName: name, pendingNameAt: new Date().toISOString() });
   await updateEntry(id, (entry) => {
     wasRegistered = entry !== undefined;
-    return entryFrom(entry, { id, name });
+    // Whoever names it hasn't opened it.
+    return entry ? { ...entry, name } : entryFrom(entry, { id, name });
   });
   if (wasRegistered) for (const listener of renameListeners) listener(id, name);
 }

@@ -1,5 +1,6 @@
 import type { AssetRecord } from "@engine/media/source";
 import type { DBSchema } from "idb";
+import { createSignal } from "solid-js";
 import { forgetSavedVersions } from "./saved-versions";
 import { shareDatabase } from "./tolerant-database";
 
@@ -156,12 +157,20 @@ export async function getRemoteMapping(
   return (await openSyncDatabase()).get("remotes", mappingId(projectId, assetId));
 }
 
+const [remotesRevision, setRemotesRevision] = createSignal(0);
+
+/** Moves when files of a project on this device came to the account, or were found missing there. Reactive. */
+export { remotesRevision };
+
+const noteRemotes = () => setRemotesRevision((before) => before + 1);
+
 export async function putRemoteMappings(mappings: Iterable<RemoteMapping>): Promise<void> {
   const { store, done } = (await openSyncDatabase()).transaction("remotes", "readwrite");
   const puts = Array.from(mappings, (mapping) =>
     store.put({ ...mapping, id: mappingId(mapping.projectId, mapping.assetId) }),
   );
   await Promise.all([...puts, done]);
+  noteRemotes();
 }
 
 export async function putRemoteMapping(mapping: RemoteMapping): Promise<RemoteMapping> {
@@ -197,6 +206,7 @@ export async function forgetRemoteMappings(projectId: string, keys: ReadonlySet<
   const rows = await store.index("by-project").getAll(projectId);
   const lost = rows.filter(({ key }) => keys.has(key));
   await Promise.all([...lost.map(({ id }) => store.delete(id)), done]);
+  noteRemotes();
 }
 
 /** Whether the object in the cloud still is the asset's present file. */

@@ -6,6 +6,7 @@ import {
   libraryRowsByPath,
   listProjectMediaFolders,
   type RemoteMapping,
+  remotesRevision,
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { createEffect, createMemo, createResource, createSignal, on } from "solid-js";
@@ -58,7 +59,7 @@ export function createLibraryPlaces(options: {
     return [...world.assets.values()];
   });
   const [remotes] = createResource(
-    () => world && { listing: listing(), assets: assets() },
+    () => world && { listing: listing(), assets: assets(), revision: remotesRevision() },
     async (_, { value = [] }): Promise<RemoteMapping[]> => {
       const found = await listUploads(world!);
       // Everything below is built anew for another list.

@@ -16,7 +16,7 @@ import { createResource, For, Match, onCleanup, Switch } from "solid-js";
 import {
   type DashboardProject,
   dashboardProjectSource,
-  formatEditedAgo,
+  editedText,
   type ProjectListing,
 } from "../../dashboard/project-list";
 import { ProjectThumbnail } from "../../dashboard/project-thumbnail";
@@ -111,7 +111,7 @@ export function ProjectMenuRow(props: {
       <span class="ml-2 grid min-w-0">
         <span class="truncate">{props.project.name}</span>
         <span class="truncate text-muted-foreground group-data-highlighted/project:text-inherit">
-          {props.project.cloud ? formatEditedAgo(props.project.lastActiveAt) : "On this device"}
+          {editedText(props.project)}
         </span>
       </span>
     </DropdownMenuItem>
