@@ -90,7 +90,7 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
             trial.end(true);
             return [...calls, ...rest];
           }
-          if (isMended && !canFollow && depth < DEEPEST) second.push(steps);
+          if (isMended && !canFollow && !finding.isAlone && depth < DEEPEST) second.push(steps);
         }
         trial.end(false);
         left = before;

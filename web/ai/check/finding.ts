@@ -32,6 +32,8 @@ export interface Finding {
   layer_id?: number;
   /** The best first. Each is tried before it is named. */
   mends: readonly (readonly Step[])[];
+  /** Whether it is mended only where nothing else has to follow: what to give up for it is the designer's choice. */
+  isAlone?: boolean;
   /** What a designer would do besides, or where no call helps. */
   advice?: string;
   /** How bad it is, where one finding speaks of several things. */

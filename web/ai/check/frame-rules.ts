@@ -13,7 +13,7 @@ import {
   type Step,
   updateCall,
 } from "./finding";
-import { goTo, goToFreePlace, makeRoom } from "./places";
+import { fitInto, goTo, goToFreePlace, makeRoom } from "./places";
 import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
 import { type EdgeCheck, type EdgeFinding, keepSeen } from "./sight";
 
@@ -72,8 +72,13 @@ function checkText(world: EditorWorld, text: TextLayer, sheet: Sheet): Finding[]
   const findings: Finding[] = [];
   const add = (key: string, issue: string, mends: Step[][], advice?: string) =>
     findings.push({ key: `${key} ${eid}`, issue, layer_id: eid, mends, advice });
-  if (text.isMoving || isCutInside(text)) {
-    // Nothing can be said of its place: it is a moment's, or a matter of what it lies in.
+  if (text.isMoving) {
+    // Nothing can be said of its place, which is a moment's.
+  } else if (isCutInside(text)) {
+    const seen = inSight(text);
+    const isPart = seen.w > 0 && seen.h > 0 && (seen.w < w - 0.3 * size || seen.h < 0.8 * h);
+    if (isPart && !isWall)
+      add("cut", `${name} is cut off by what it lies in`, fitInto(text), "make what it lies in larger");
   } else if (isOffFrame(text, sheet)) {
     const [left, top, wide, high] = [x, y, w, h].map(Math.round);
     const issue = `${name} runs off the frame (box ${left},${top} ${wide}×${high} in ${W}×${H})`;

@@ -1,4 +1,6 @@
-import { BlendMode } from "@engine/world/core";
+import { listLayerEffects, shaderEffectDefinition } from "@engine/effects";
+import { hasTextPath } from "@engine/text";
+import { BlendMode, type EditorWorld } from "@engine/world/core";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import {
   bringForward,
@@ -41,11 +43,26 @@ export function momentsOf(sheet: Sheet, length: number): Map<TextLayer, number> 
   return moments;
 }
 
+/** Letters on a path, or under an effect that bends them, aren't where their lines are. */
+const isBent = (world: EditorWorld, { eid, path }: TextLayer): boolean =>
+  hasTextPath(world, eid) ||
+  path.some((layer) =>
+    listLayerEffects(world, layer).some((effect) => shaderEffectDefinition(world, effect)),
+  );
+
 const isPictureLike = ({ node }: FlatLayer): boolean =>
   !node.text && !!(node.media || node.template || node.kind === "scene");
 
 const brightened = (node: TreeOutlineNode): boolean =>
   JSON.stringify(node.effects ?? "").includes("brightness");
+
+/** Whether a text stands still where its lines are, and nothing about its place has to be mended first. */
+function isJudged(world: EditorWorld, text: TextLayer, sheet: Sheet, moment: number): boolean {
+  if (hasColorKeys(text) || isBent(world, text) || isCutInside(text)) return false;
+  if (isOffFrame(text, sheet) && !text.isMoving) return false;
+  const isMoved = ({ start, end }: { start: number; end: number }) => start <= moment && moment < end;
+  return !text.path.some((eid) => motionsOf(world, eid).some(isMoved));
+}
 
 export async function checkLegible(
   trial: Trial,
@@ -56,12 +73,7 @@ export async function checkLegible(
   const texts = sheet.texts.map(({ eid }) => eid);
   const findings: Finding[] = [];
   for (const [text, moment] of moments) {
-    // Where it is partly beyond the frame or cut by what holds it, that has to be mended first.
-    if (hasColorKeys(text) || isCutInside(text) || (isOffFrame(text, sheet) && !text.isMoving)) continue;
-    const isAtRest = ![...text.path].some((eid) =>
-      motionsOf(world, eid).some(({ start, end }) => start <= moment && moment < end),
-    );
-    if (!isAtRest) continue;
+    if (!isJudged(world, text, sheet, moment)) continue;
     const isLarge = text.size >= LARGE * Math.min(sheet.width, sheet.height);
     const above = layersOver(text, sheet);
     const without = async (gone: readonly FlatLayer[]): Promise<Sight> => {
@@ -164,9 +176,9 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
   return {
     key: `read ${eid}`,
     issue:
-      under || evenness < 0.8
-        ? `${quote(text, 30)} can hardly be read on the picture behind it`
-        : `${quote(text, 30)} has low contrast (${ratio.toFixed(1)}:1 on ${color})`,
+      !under && evenness >= 0.8 && ratio < 3
+        ? `${quote(text, 30)} has low contrast (${ratio.toFixed(1)}:1 on ${color})`
+        : `${quote(text, 30)} can hardly be read on the ${under ? "picture" : "colours"} behind it`,
     layer_id: eid,
     mends: [
       ...(isFaint ? [opaque, ...colors.map((step) => [...opaque, step])] : []),

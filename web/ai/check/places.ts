@@ -99,3 +99,25 @@ export function makeRoom(
   // Words that would become small are better set in lines.
   return fitting < 0.6 ? [...wrapped, ...moved, ...smaller] : [...moved, ...smaller, ...wrapped];
 }
+
+/** Ways to bring a text inside the mask or box that cuts it. */
+export function fitInto(text: TextLayer): Step[][] {
+  const { eid, window, w, h, size } = text;
+  if (!window) return [];
+  const inside =
+    (room: number): Step =>
+    ({ texts }) => {
+      const now = texts.find((one) => one.eid === eid);
+      if (!now) return null;
+      const by = (at: number, length: number, from: number, side: number) =>
+        length > side - 2 * room
+          ? from + (side - length) / 2 - at
+          : Math.min(Math.max(at, from + room), from + side - room - length) - at;
+      return moveCall(now, by(now.x, now.w, window.x, window.w), by(now.y, now.h, window.y, window.h));
+    };
+  const fitting = Math.min(1, (0.9 * window.w) / w, (0.9 * window.h) / h);
+  return [fitting, ...SMALLER.filter((share) => share < fitting)].flatMap((share) => {
+    const smaller = share < 1 ? [sizeCall(text, share)] : [];
+    return [size, 0.5 * size].map((room) => [...smaller, inside(room * share)]);
+  });
+}

@@ -211,6 +211,7 @@ function checkReading(world: EditorWorld, frame: TreeOutlineNode, layers: readon
         key: `reading ${eid}`,
         issue: `"${firstLetters(content.replace(/\s+/g, " "), 30)}" can be read for ${seconds.toFixed(1)} s only — too short for ${words} word${words > 1 ? "s" : ""}`,
         layer_id: eid,
+        isAlone: true,
         mends: [
           ...(start + all <= room ? [[updateCall(eid, { duration: all })]] : []),
           ...(all <= room ? [[updateCall(eid, { start: room - all, duration: all })]] : []),
