@@ -1,8 +1,17 @@
+import { setCaptionColor, setCaptionType } from "@engine/captions";
 import { listeningService, sceneWithTalk } from "@engine/captions/speech/testing";
+import { splitAtPlayhead } from "@engine/clips";
 import { signInHere } from "@engine/cloud/testing";
 import { flushLiveReaders } from "@engine/live";
 import type { EditorEngine } from "@engine/run";
-import { childrenInOrder, hasComponent, selectEntitiesOnly } from "@engine/world/core";
+import {
+  activateScene,
+  CaptionType,
+  childrenInOrder,
+  hasComponent,
+  selectEntitiesOnly,
+  setComponent,
+} from "@engine/world/core";
 import { EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { Suspense } from "solid-js";
@@ -43,6 +52,27 @@ test("a selected scene gets captions of what is said in it, and undo takes them 
   expect([layers()[0] === group, hasComponent(world, layers()[0]!, Caption)]).toEqual([false, true]);
   expect(Trim.start[layers()[0]!]! / world.frameRate).toBeCloseTo(8, 0);
   await vi.waitFor(() => expect(page.getByRole("dialog").elements()).toEqual([]));
+
+  // Somebody colours them, then moves the talk: the same captions go with it, cut in two as they are.
+  const [captions] = layers() as [number];
+  const words = world.components.AssetId[captions];
+  setCaptionType(world, captions, CaptionType.SPOTLIGHT);
+  setCaptionColor(world, captions, 0, 0xff0000);
+  world.components.Computed.localTime[scene] = 9 * world.frameRate;
+  activateScene(world, scene);
+  selectEntitiesOnly(world, [captions]);
+  splitAtPlayhead(world);
+  expect(layers()).not.toEqual([captions]);
+  setComponent(world, group, world.components.Delay, 0);
+  selectEntitiesOnly(world, [scene]);
+  flushLiveReaders(world);
+  await button.click();
+  await vi.waitFor(() => expect(world.components.AssetId[captions]).not.toBe(words));
+  expect(layers()).toEqual([captions]);
+  expect(Caption.colors[captions]).toEqual([0xff0000]);
+  expect(Trim.start[captions]! / world.frameRate).toBeCloseTo(5, 0);
   world.history.undo();
+  expect(world.components.AssetId[captions]).toBe(words);
+  while (world.history.canUndo) world.history.undo();
   expect(layers()).toHaveLength(0);
 });

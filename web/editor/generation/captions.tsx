@@ -1,4 +1,5 @@
-import type { CaptionStatus } from "@engine/captions/speech";
+import type { CaptionStatus, SceneCaptions } from "@engine/captions/speech";
+import { reparentInPlace } from "@engine/clips";
 import { knowServiceStatus } from "@engine/cloud";
 import { canTranscribe } from "@engine/cloud/studio";
 import { openFilePicker } from "@engine/desktop";
@@ -6,7 +7,16 @@ import { useLiveValue } from "@engine/live";
 import { addAssetLayer, createAssetLayer, importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { sceneHasAudio } from "@engine/render/media";
-import { type EditorWorld, isLive, noneOf, queryEntities } from "@engine/world/core";
+import { deleteLayers } from "@engine/world/commands";
+import {
+  detachComponent,
+  type EditorWorld,
+  isLive,
+  noneOf,
+  queryEntities,
+  sceneAround,
+  setComponent,
+} from "@engine/world/core";
 import { useEngine } from "@ui/controls";
 import { Dialog, DialogContent, DialogTitle, Spinner } from "@ui/kit";
 import { createEffect, createMemo, createSignal } from "solid-js";
@@ -34,6 +44,28 @@ async function addFromFile(world: EditorWorld): Promise<void> {
   } else if (assets.length) notices.info("No captions were added", "They come from an SRT or VTT file.");
 }
 
+/**
+ * Says what is heard in a scene now. Captions made before, which would go on with words that were cut or moved since, get
+ * the new words and keep their look.
+ */
+function showCaptions(world: EditorWorld, scene: number, { asset, span }: SceneCaptions): void {
+  const { AssetId, Caption, Computed, Delay, Deleted, PlaybackRate, Trim } = world.components;
+  const [kept, ...others] = [...queryEntities(world, [Caption, noneOf(Deleted)])]
+    .filter((eid) => sceneAround(world, eid) === scene && !!world.assets.get(AssetId[eid])?.generationKey)
+    .sort((one, other) => Computed.start[one] - Computed.start[other]);
+  if (kept === undefined) {
+    addAssetLayer(world, createAssetLayer(world, asset, span), scene);
+    return;
+  }
+  reparentInPlace(world, kept, scene);
+  detachComponent(world, kept, PlaybackRate);
+  setComponent(world, kept, AssetId, asset.id);
+  setComponent(world, kept, Delay, 0);
+  const [start, end] = [span.start, span.end].map((seconds) => Math.round(seconds * world.frameRate));
+  setComponent(world, kept, Trim, { start, end });
+  deleteLayers(world, others);
+}
+
 /** Captions of what is said in the selected scenes. */
 export function useAutoCaptions() {
   const { world } = useEngine();
@@ -47,12 +79,10 @@ export function useAutoCaptions() {
   async function generate(scene: number): Promise<void> {
     try {
       const { generateSceneCaptions } = await import("@engine/captions/speech");
-      const { asset, span } = await generateSceneCaptions(world, scene, setStatus);
+      const captions = await generateSceneCaptions(world, scene, setStatus);
       await world.history.whenFree();
       if (!isLive(world, scene)) return;
-      world.history.transaction("Add captions", () =>
-        addAssetLayer(world, createAssetLayer(world, asset, span), scene),
-      );
+      world.history.transaction("Add captions", () => showCaptions(world, scene, captions));
     } catch (error) {
       console.error("Auto-captions failed:", error);
       notices.error("Couldn’t generate captions", notices.explain(error));
