@@ -88,6 +88,22 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   expect(hasComponent(world, old, Hidden)).toBe(false);
 });
 
+test("a picture that was exchanged while it was enlarged stays as the person chose it", async () => {
+  const { world } = await createStage();
+  const { look, asked } = enlargingService();
+  const [red, blue] = await Promise.all(
+    ["red", "blue"].map(async (colour) => world.assets.get(await addPhoto(world, colour))!),
+  );
+  const layer = world.history.transaction("add", () => createAssetLayer(world, red!, null));
+  selectEntitiesOnly(world, [layer]);
+  const editing = editSelectedImages(world, "upscaleImage");
+  await vi.waitFor(() => expect(JSON.stringify(asked)).toContain(look.split(" ")[1]));
+  const fill = layerFillsOf(world, layer).at(-1)!;
+  world.history.transaction("choose", () => fillWithAsset(world, layer, fill, blue!));
+  await editing;
+  expect(world.components.AssetId[layerFillsOf(world, layer).at(-1)!]).toBe(blue!.id);
+});
+
 test("one picture in three places is enlarged once, and grows only where it still had its own size", async () => {
   const { world } = await createStage();
   const { wanted } = enlargingService();

@@ -142,7 +142,8 @@ async function editLayer(
     made.set(name, asset.id);
     await untilEditable(world);
     // Deleted or given another picture meanwhile, it keeps what the person did; the file is among the media.
-    if (!isLive(world, layer) || imageFillOf(world, layer)?.fill !== found.fill) return;
+    const now = isLive(world, layer) ? imageFillOf(world, layer) : null;
+    if (now?.fill !== found.fill || now.asset.id !== assetId) return;
     world.history.transaction(edit.label, () => {
       exchangePicture(world, layer, found.fill, asset);
       // What the person has fitted in somewhere stays as large as it is there.

@@ -173,5 +173,5 @@ export function fillPlaceholders(
   const made = items.map(({ layer }) => layer).filter((layer) => !hasComponent(world, layer, Deleted));
   if (made.length === 0) return;
   const members = made.flatMap((layer) => entitySubtree(world, layer));
-  recordExchange(world, label, { made: members });
+  world.history.arrive(() => recordExchange(world, label, { made: members }));
 }

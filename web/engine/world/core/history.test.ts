@@ -31,6 +31,20 @@ test("drops the oldest steps over the limit, and what was undone when something 
   expect([history.canRedo, page.disposed]).toEqual([false, "ad"]);
 });
 
+test("keeps what can be redone when something arrives meanwhile", () => {
+  const { history, page, write, writeAll } = notebook();
+  writeAll("abc");
+  history.undo();
+  history.undo();
+  history.arrive(() => write("X"));
+  history.redo();
+  history.redo();
+  expect([page.text, history.undoLabels, history.canRedo]).toEqual(["aXbc", ["a", "X", "b", "c"], false]);
+  history.undo();
+  write("d");
+  expect(history.canRedo).toBe(false);
+});
+
 test("leaves the document as it is while it is locked", () => {
   const { history, page, write, writeAll } = notebook();
   writeAll("ab");

@@ -92,6 +92,8 @@ export function createHistory(
   const [version, setVersion] = createSignal(0);
   const changed = () => void setVersion((count) => count + 1);
 
+  let keepsUndone = false;
+
   const forget = (groups: HistoryGroup[]) => {
     for (const group of groups) for (const command of group.entries) command.dispose?.();
   };
@@ -106,7 +108,7 @@ export function createHistory(
     const made = { label, entries, serial: ++lastSerial as StepSerial };
     undoStack.push(made);
     if (undoStack.length > limit) forget(undoStack.splice(0, undoStack.length - limit));
-    forget(redoStack.splice(0));
+    if (!keepsUndone) forget(redoStack.splice(0));
     for (const listener of [...afterStep]) listener(made);
   }
 
@@ -282,6 +284,20 @@ export function createHistory(
         changed();
       }
       return result;
+    },
+
+    /**
+     * Steps made by `work` lie below what can be redone, which stays. For what arrives by itself while somebody looks at
+     * how things were, and touches nothing that was there.
+     */
+    arrive(work: () => void): void {
+      const before = keepsUndone;
+      keepsUndone = true;
+      try {
+        work();
+      } finally {
+        keepsUndone = before;
+      }
     },
 
     /** Changes made by `work` are applied and leave no undo step. */
