@@ -47,8 +47,7 @@ export function keepProjectPicture() {
   onCleanup(() => {
     isOpen = false;
   });
-  const capture = () =>
-    engine.keepMediaFor(captureProjectThumbnail(world, entry.latest?.velkThumbnailScene, () => isOpen));
+  const capture = () => engine.keepMediaFor(captureProjectThumbnail(world, entry.latest, () => isOpen));
   const save = (image: Blob) => setProjectThumbnail(projectId, image);
   const thumbnails = createThumbnailScheduler({
     isReady: () => engine.initialized && !exporting() && !history.isTransacting && !isReading(),

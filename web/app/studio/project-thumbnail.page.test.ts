@@ -1,5 +1,6 @@
+import "@editor/canvas/scene-renderer";
 import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
-import { addAsset } from "@engine/render/offline/testing";
+import { addAsset, addClip, addScene } from "@engine/render/offline/testing";
 import { appendChild, createEntity, PaintKind, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { captureProjectThumbnail } from "./project-thumbnail";
@@ -40,4 +41,19 @@ test("shows photos that lie outside the view", async () => {
   addShape(world, { x: 0, fill: 0x0000ff });
   draw();
   expect(await redsOf(stage)).toEqual([false, true]);
+});
+
+test("shows a chosen scene as it was seen then, wherever the playhead stands by now", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0x000000, width: 464, height: 260, length: 60 });
+  addClip(world, scene, { width: 464, height: 260, fill: 0xff0000 }, 30, 60);
+  world.durableIds.set(scene, "film");
+  const redAt = async (velkThumbnailFrame: number) => {
+    const chosen = { velkThumbnailScene: "film", velkThumbnailFrame };
+    const picture = await createImageBitmap((await captureProjectThumbnail(world, chosen))!);
+    const context = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
+    context.drawImage(picture, 0, 0);
+    return context.getImageData(100, 100, 1, 1).data[0]! > 200;
+  };
+  expect([await redAt(10), await redAt(45), await redAt(900)]).toEqual([false, true, true]);
 });

@@ -4,7 +4,7 @@ import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
 import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
 import { bringShownMedia } from "@engine/render/media";
-import { THEME_GROUNDS } from "@engine/store";
+import { type ProjectRegistryEntry, THEME_GROUNDS } from "@engine/store";
 import {
   type EditorWorld,
   findLiving,
@@ -191,9 +191,11 @@ async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise
 /** The picture of a project: the scene that its person chose for that, else the film on the canvas. */
 export async function captureProjectThumbnail(
   world: EditorWorld,
-  chosenScene: string | undefined,
+  chosen: Pick<ProjectRegistryEntry, "velkThumbnailScene" | "velkThumbnailFrame"> | null | undefined,
   isOpen: () => boolean = () => true,
 ): Promise<Blob | null> {
-  const scene = findLiving(world)(chosenScene);
-  return (scene !== null && (await renderSceneThumbnailJpeg(world, scene))) || captureCanvas(world, isOpen);
+  const scene = findLiving(world)(chosen?.velkThumbnailScene);
+  const picture =
+    scene !== null && (await renderSceneThumbnailJpeg(world, scene, chosen?.velkThumbnailFrame));
+  return picture || captureCanvas(world, isOpen);
 }

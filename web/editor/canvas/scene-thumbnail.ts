@@ -56,7 +56,10 @@ async function renderPicture(
   if (!sceneRenderer.render || !(width > 0 && height > 0)) return null;
   // High enough that cutting never enlarges.
   const needed = Math.ceil(Math.max(picture.height, (picture.width * height) / width));
-  const drawn = await sceneRenderer.render(world, scene, needed, frame);
+  // It may have become shorter since that frame was chosen.
+  const last = Math.max(0, Math.ceil(Computed.duration[scene] ?? 0) - 1);
+  const shown = frame === undefined ? undefined : Math.min(frame, last);
+  const drawn = await sceneRenderer.render(world, scene, needed, shown);
   return drawn && coverCrop(drawn, picture);
 }
 
@@ -67,8 +70,11 @@ export const renderSceneThumbnailJpeg = (
   frame?: number,
 ): Promise<Blob | null> => renderPicture(world, scene, PROJECT_CARD, frame);
 
-export const renderTemplateCoverJpeg = (world: EditorWorld, scene: number): Promise<Blob | null> =>
-  renderPicture(world, scene, TEMPLATE_COVER);
+export const renderTemplateCoverJpeg = (
+  world: EditorWorld,
+  scene: number,
+  frame?: number,
+): Promise<Blob | null> => renderPicture(world, scene, TEMPLATE_COVER, frame);
 
 /** All of a recording, small enough to go wherever its look goes. */
 export function renderLookPosterJpeg(world: EditorWorld, frame: number): Promise<Blob | null> {
@@ -85,13 +91,15 @@ export async function setSceneAsThumbnail(world: EditorWorld, scene: number): Pr
     return;
   }
   try {
-    const picture = await renderSceneThumbnailJpeg(world, scene);
+    // The playhead stands elsewhere when the picture is drawn anew, mostly at the start, before anything came in.
+    const frame = (await import("@export/stills")).velkStillFrameOf(world, scene);
+    const picture = await renderSceneThumbnailJpeg(world, scene, frame);
     if (!picture) {
       notices.error("Couldn’t render this scene");
       return;
     }
     await setProjectThumbnail(world.projectId, picture);
-    await setThumbnailScene(world.projectId, durableId);
+    await setThumbnailScene(world.projectId, durableId, frame);
     notices.success("Thumbnail set", "It follows this scene from now on.");
   } catch (error) {
     notices.error("Couldn’t set the thumbnail", error instanceof Error ? error.message : String(error));

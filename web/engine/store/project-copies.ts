@@ -208,7 +208,10 @@ export async function duplicateProject(id: string, name?: string): Promise<Proje
     lastAccessedAt: now,
     ...(entry.thumbnail ? { thumbnail: entry.thumbnail, velkThumbnailAt: now } : {}),
     // The layers keep their durable ids.
-    ...(entry.velkThumbnailScene ? { velkThumbnailScene: entry.velkThumbnailScene } : {}),
+    ...(entry.velkThumbnailScene && {
+      velkThumbnailScene: entry.velkThumbnailScene,
+      ...(entry.velkThumbnailFrame !== undefined && { velkThumbnailFrame: entry.velkThumbnailFrame }),
+    }),
   };
   await putProjectEntry(copy);
   return copy;

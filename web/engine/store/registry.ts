@@ -15,6 +15,8 @@ export interface ProjectRegistryEntry {
   thumbnail?: Blob;
   /** Durable id of the scene that the thumbnail shows, when the person chose one. */
   velkThumbnailScene?: string;
+  /** The frame of it that they saw then. Absent in entries of an earlier version. */
+  velkThumbnailFrame?: number;
   velkThumbnailAt?: string;
   /** The cloud time of the copy that equals the thumbnail. */
   velkThumbnailCloudAt?: string;
@@ -80,6 +82,14 @@ async function updateEntry(
 }
 
 /** Only these fields of an entry outlive a rewrite. */
+const KEPT_FIELDS = [
+  "thumbnail",
+  "velkThumbnailScene",
+  "velkThumbnailFrame",
+  "velkThumbnailAt",
+  "velkThumbnailCloudAt",
+] as const;
+
 function entryFrom(
   entry: ProjectRegistryEntry | undefined,
   fields: Pick<ProjectRegistryEntry, "id" | "name">,
@@ -89,7 +99,7 @@ function entryFrom(
     createdAt: entry?.createdAt ?? now(),
     lastAccessedAt: now(),
   };
-  for (const key of ["thumbnail", "velkThumbnailScene", "velkThumbnailAt", "velkThumbnailCloudAt"] as const) {
+  for (const key of KEPT_FIELDS) {
     if (entry?.[key] !== undefined) Object.assign(next, { [key]: entry[key] });
   }
   return next;
@@ -188,11 +198,12 @@ export async function markThumbnailInCloud(id: string, takenAt: string, cloudTim
   );
 }
 
-export async function setThumbnailScene(id: string, scene?: string): Promise<void> {
+export async function setThumbnailScene(id: string, scene?: string, frame?: number): Promise<void> {
   await updateEntry(id, (entry) => {
     if (!entry) return null;
-    const { velkThumbnailScene: _, ...rest } = entry;
-    return scene ? { ...rest, velkThumbnailScene: scene } : rest;
+    const { velkThumbnailScene: _, velkThumbnailFrame: __, ...rest } = entry;
+    const shown = frame === undefined ? {} : { velkThumbnailFrame: frame };
+    return scene ? { ...rest, velkThumbnailScene: scene, ...shown } : rest;
   });
 }
 

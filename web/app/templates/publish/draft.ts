@@ -21,7 +21,9 @@ export function createTemplateDraft(engine: { readonly world: EditorWorld } | un
   const [templates, setTemplates] = createSignal<readonly ProjectTemplate[]>([]);
   const [cover, setCover] = createSignal<File | null>(null);
   const [thumbnail, setThumbnail] = createSignal<Blob | null>(null);
-  const [coverScene, setCoverScene] = createSignal<number | null>(null);
+  const [coverScene, setCoverScene] = createSignal<{ scene: number; frame?: number | undefined } | null>(
+    null,
+  );
   const [fonts, setFonts] = createSignal<readonly MissingFont[] | "failed" | null>(null);
   const [projectName, setProjectName] = createSignal("");
   /** The same as long as nobody has heard whether the request arrived. */
@@ -92,7 +94,7 @@ export function createTemplateDraft(engine: { readonly world: EditorWorld } | un
         );
         void getProjectEntry(id).then((entry) => {
           const scene = findLiving(world)(entry?.velkThumbnailScene);
-          if (isStill() && scene !== null) setCoverScene(scene);
+          if (isStill() && scene !== null) setCoverScene({ scene, frame: entry?.velkThumbnailFrame });
         });
       }
       void getProjectName(id).then((name) => {

@@ -79,9 +79,10 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
 
   /** The picture that goes along, or null where the template keeps the one that it has. */
   async function coverToSend(projectId: string): Promise<Blob | null> {
-    const scene = draft.coverScene();
+    const chosen = draft.coverScene();
     if (cover()) return cover();
-    const drawn = scene !== null && engine ? await renderTemplateCoverJpeg(engine.world, scene) : null;
+    const drawn =
+      chosen && engine ? await renderTemplateCoverJpeg(engine.world, chosen.scene, chosen.frame) : null;
     if (drawn && drawn.size <= MAX_COVER_BYTES) return drawn;
     if (before()?.cover) return null;
     // It may have become another one since the dialog opened.
