@@ -1,22 +1,12 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { MAIN_CHANNELS as C } from "@contracts/channels";
+import { EXPORT_FILES, isExportFile } from "@contracts/export-files";
 import type { Desk } from "../../ground";
 import type { Handlers } from "../../main/main-bridge";
 import { recordOf, textOf } from "../../main/request-data";
 import type { Owner } from "../pages";
 import { grantFileWrite, revokeFileWrite } from "./write-grants";
-
-const FILTERS = new Map<unknown, { name: string; extensions: string[] }>([
-  ["mp4", { name: "MPEG-4 Video", extensions: ["mp4"] }],
-  ["gif", { name: "GIF Image", extensions: ["gif"] }],
-  ["webm", { name: "WebM Video", extensions: ["webm"] }],
-  ["mov", { name: "QuickTime Movie", extensions: ["mov"] }],
-  ["ogg", { name: "Ogg Audio", extensions: ["ogg"] }],
-  ["png", { name: "PNG Image", extensions: ["png"] }],
-  ["jpg", { name: "JPEG Image", extensions: ["jpg", "jpeg"] }],
-  ["webp", { name: "WebP Image", extensions: ["webp"] }],
-]);
 
 const MAX_TRIES = 999;
 
@@ -58,8 +48,9 @@ export function rememberFolder(view: Owner, folder: string): void {
 /** Asks the person where an export goes, and lets its tab write there. */
 export function exportSaveHandlers(desk: Pick<Desk, "askSave" | "askFolder">): Handlers {
   async function askPath(view: Owner, suggestedName: unknown, format: unknown) {
-    const filter = FILTERS.get(format);
-    if (!filter) throw new Error(`Unsupported export format: ${format}`);
+    if (!isExportFile(format)) throw new Error(`Unsupported export format: ${format}`);
+    const { name, endings } = EXPORT_FILES[format];
+    const filter = { name, extensions: [...endings] };
     const path = await desk.askSave({ name: String(suggestedName ?? ""), filter });
     // The dialog has asked about a file that is there. One that appears from now on is nobody's to replace.
     if (path) grantFileWrite(view, path, existsSync(path) ? "replace" : "create");

@@ -1,3 +1,4 @@
+import { EXPORT_FILES } from "@contracts/export-files";
 import {
   chooseExportCopies,
   type ExportList,
@@ -213,8 +214,10 @@ function ExportRow(props: { film: KeptExport; onRemove: () => void }) {
   );
 }
 
-const iconOf = ({ kind, format }: KeptExport) =>
-  kind === "image" ? "image" : format === "ogg" ? "audio" : "film-video-export";
+function iconOf({ kind, format }: KeptExport) {
+  if (kind === "image") return "image";
+  return EXPORT_FILES[format].mime.startsWith("audio/") ? "audio" : "film-video-export";
+}
 
 function ExportPicture(props: { film: KeptExport; isPlaying: boolean; onPlay: () => void }) {
   const frame =

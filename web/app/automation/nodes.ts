@@ -26,7 +26,8 @@ import {
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { exportConfigFor, runExport } from "@export/controller";
-import { configForDevice, EXPORT_FORMATS, type ExportConfig } from "@export/settings";
+import { EXPORT_FORMATS } from "@export/formats";
+import { configForDevice, type ExportConfig } from "@export/settings";
 import { NativeFileTarget } from "@export/targets";
 import { insertProgramNodes, type NodePatch, patchProgramNodes } from "@templates/elements";
 import * as z from "zod";

@@ -1,5 +1,6 @@
 import { removeEmptyFile } from "@engine/desktop";
-import { EXPORT_MIME_TYPES, type ExportConfig, exportFormatLabel, isProResExport } from "@export/settings";
+import { factsOfFormat } from "@export/formats";
+import { type ExportConfig, exportFileEnding, exportFormatLabel, isProResExport } from "@export/settings";
 import { exportErrorMessage } from "@export/status";
 import {
   canUseDirectoryPicker,
@@ -56,12 +57,13 @@ export const pickFilmDestination = (stem: string, config: ExportConfig): Promise
   ask(async () => {
     if (isProResExport(config)) return pickProRes(stem, config);
     const { format = "mp4" } = config;
-    const name = `${stem}.${format}`;
+    const ending = exportFileEnding(config);
+    const name = `${stem}.${ending}`;
     const native = await pickNativeVideoTarget(name, format);
     if (native.kind === "canceled") return null;
     if (native.kind === "picked") return ofNative(native.value);
     if (!canUseSaveFilePicker()) return { target: new DownloadFileTarget(name), discard: async () => {} };
-    const accept = { [EXPORT_MIME_TYPES[format]]: [`.${format}`] };
+    const accept = { [factsOfFormat(format).mime]: [`.${ending}`] };
     const types = [{ description: exportFormatLabel(config), accept }];
     const handle = await pickSaveFile({ suggestedName: name, types });
     return { target: handle, discard: () => removeEmptyFile(handle) };
@@ -76,8 +78,7 @@ export interface FilmFolder {
 const nativeFolder = (path: string): FilmFolder => ({
   name: lastPathComponent(path),
   async place(stem, config) {
-    const extension = isProResExport(config) ? "mov" : (config.format ?? "mp4");
-    const free = await freeNameInFolder(path, stem, extension);
+    const free = await freeNameInFolder(path, stem, exportFileEnding(config));
     return ofNative(new NativeFileTarget(free, { atomic: true }));
   },
 });
@@ -102,7 +103,7 @@ const browserFolder = (folder: BrowserFolder): FilmFolder => ({
   name: folder.name,
   async place(stem, config) {
     if (isProResExport(config)) return pickProRes(stem, config);
-    const name = await freeNameIn(folder, stem, config.format ?? "mp4");
+    const name = await freeNameIn(folder, stem, exportFileEnding(config));
     const target: FileTarget = await folder.getFileHandle(name, { create: true });
     return { target, discard: () => folder.removeEntry(name).catch(() => {}) };
   },

@@ -1,5 +1,6 @@
 import { formatDimensions, unlessAborted } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
+import { factsOfFormat } from "@export/formats";
 import { recordUnfinishedVideoExport, recordVideoExport } from "@export/history";
 import { configForDevice, type ExportConfig, exportFormatLabel, fitExportSize } from "@export/settings";
 import {
@@ -52,7 +53,8 @@ async function describeFilm(
 ): Promise<string> {
   const { width, height } = world.components.Computed;
   const lines = config.video?.resolution ?? 1080;
-  const size = config.format !== "ogg" && fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
+  const { hasPicture } = factsOfFormat(config.format);
+  const size = hasPicture && fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
   const bytes = await sizeOf(target);
   return `${size ? `${formatDimensions(size.width, size.height)} ` : ""}${exportFormatLabel(config)}${bytes ? `, ${formatFileSize(bytes)}` : ""}`;
 }

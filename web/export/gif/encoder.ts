@@ -1,4 +1,5 @@
 import type { EditorWorld } from "@engine/world/core";
+import { GIF_MAX_FPS } from "@export/formats";
 import {
   asError,
   type ExportJob,
@@ -9,7 +10,6 @@ import {
   type SceneExportOptions,
   takeSceneFilm,
 } from "@export/offline";
-import { GIF_MAX_FPS } from "@export/settings";
 import { createGifMapper, type GifMapper } from "./mapper";
 import { type GifOutput, openGifOutput } from "./output";
 import { addToHistogram, buildGifPalette, createColorHistogram, sampleStride } from "./palette";

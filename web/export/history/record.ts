@@ -5,8 +5,9 @@ import { isDesktopApp } from "@engine/page";
 import { BUILD } from "@engine/settings";
 import { getProjectName, isProjectId } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
+import { factsOfFormat } from "@export/formats";
 import { sceneFrameRange } from "@export/offline/range";
-import { type ExportConfig, fitExportSize, isProResExport, type StillFormat } from "@export/settings";
+import { type ExportConfig, fitExportSize, type StillFormat, usesDeviceEncoder } from "@export/settings";
 import { exportErrorMessage } from "@export/status";
 import type { FileTarget } from "@export/targets";
 import { copySourceOf, createExportCopyJob, type ExportCopyMaker } from "./copy";
@@ -128,7 +129,7 @@ function factsOf(
   const { width, height } = world.components.Computed;
   const lines = config.video?.resolution ?? 1080;
   const size = fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
-  const hasPicture = config.format !== "ogg" && size;
+  const hasPicture = factsOfFormat(config.format).hasPicture && size;
   return {
     format: config.format,
     width: hasPicture ? size.width : null,
@@ -147,10 +148,7 @@ export function recordVideoExport(
   target: FileTarget,
   renderMs: number,
 ): void {
-  const source = copySourceOf(
-    target,
-    isProResExport(config) || config.format === "gif" || config.format === "ogg",
-  );
+  const source = copySourceOf(target, !usesDeviceEncoder(config.format, config.video?.codec));
   sendExportRecord(
     world,
     { ...factsOf(world, scene, config), bytes: bytes ?? null, files: 1 },

@@ -17,15 +17,17 @@ import {
   type SoundBlock,
 } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
-import {
-  type ExportVideoCodec,
-  exportScale,
-  fitExportSize,
-  keepsTransparency,
-  scaledExportBitrate,
-} from "@export/settings";
+import { type ExportVideoCodec, factsOfFormat } from "@export/formats";
+import { exportScale, fitExportSize, keepsTransparency, scaledExportBitrate } from "@export/settings";
 import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
-import { AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
+import {
+  AudioSampleSource,
+  Output,
+  type OutputFormat,
+  Quality,
+  VideoSample,
+  VideoSampleSource,
+} from "mediabunny";
 import { version } from "../../../package.json";
 import { cleanUpMemory } from "./clean-up";
 import { assertEncoderSupports } from "./encoder";
@@ -93,7 +95,7 @@ function planFilm(world: EditorWorld, options: SceneExportOptions, scene: SceneF
   const { range, ground } = scene;
   if (range.frames <= 0) throw new Error("This scene has no length, so there is nothing to export.");
   const lines = video.resolution ?? 1080;
-  const isSound = format === "ogg";
+  const isSound = !factsOfFormat(format).hasPicture;
   const size = fitExportSize(scene.width, scene.height, lines);
   if (!size && !isSound) throw new Error("This scene has no size, so there is nothing to export.");
   const { width, height } = size ?? { width: 2, height: 2 };
@@ -118,8 +120,8 @@ function planFilm(world: EditorWorld, options: SceneExportOptions, scene: SceneF
 }
 
 function keepsClearness({ format, video, velkFrameSink }: SceneExportOptions, ground: SceneGround): boolean {
-  // A pixel of a GIF is clear or not: a ground that fades would come all at once.
-  if (format === "gif") return ground === "clear";
+  // A ground that fades would come all at once.
+  if (factsOfFormat(format).clearness(video?.codec) === "whole") return ground === "clear";
   return ground !== "opaque" && (Boolean(velkFrameSink) || keepsTransparency(format, video?.codec));
 }
 
@@ -159,15 +161,17 @@ class FilmOutput {
 
   constructor(
     private readonly writer: ExportFileWriter,
+    format: OutputFormat,
     private readonly film: Film,
     private readonly scene: OfflineScene,
     { latencyMode, hardwareAcceleration, bitrateMode, scalabilityMode }: EncoderSetup,
     audio: NonNullable<SceneExportOptions["audio"]>,
   ) {
-    this.output = new Output({ format: createOutputFormat(writer, film.format), target: writer.target });
+    this.output = new Output({ format, target: writer.target });
     this.output.setMetadataTags({ comment: `Made with Velk v${version}` });
     if (film.hasAudio) {
-      const codec = film.format === "ogg" || film.format === "webm" ? "opus" : (audio.codec ?? "aac");
+      const { audioCodecs } = factsOfFormat(film.format);
+      const codec = audioCodecs?.length === 1 ? audioCodecs[0] : (audio.codec ?? "aac");
       this.sound = new AudioSampleSource({
         codec,
         quality: new Quality({ bitrate: audio.bitrate ?? 128_000 }),
@@ -307,7 +311,8 @@ export async function exportSceneVideo(
         );
       }
       writer = await ExportFileWriter.open(options.target);
-      output = new FilmOutput(writer, film, scene, encoder, audio);
+      const format = await createOutputFormat(writer, film.format);
+      output = new FilmOutput(writer, format, film, scene, encoder, audio);
     }
   } catch (error) {
     await writer?.abort();

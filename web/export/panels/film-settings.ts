@@ -1,11 +1,14 @@
 import { useLiveField } from "@engine/live";
 import { sceneHasAudio } from "@engine/render/media";
 import type { EditorWorld } from "@engine/world/core";
-import { hasProResEncoder } from "@export/prores";
 import {
   EXPORT_VIDEO_CODECS,
   type ExportAudioCodec,
   type ExportFormat,
+  factsOfFormat,
+} from "@export/formats";
+import { hasProResEncoder } from "@export/prores";
+import {
   type ExportSettings,
   exportCodecCandidates,
   exportSizeOptions,
@@ -45,7 +48,8 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
   });
   const videoFps = () => config().video?.fps ?? world.frameRate;
   const videoResolution = () => config().video?.resolution;
-  const isSoundOnly = () => format() === "ogg";
+  const facts = () => factsOfFormat(format());
+  const isSoundOnly = () => !facts().hasPicture;
   const isSilent = createMemo(
     () => (isSoundOnly() || audioEnabled() == null) && !sceneHasAudio(world, scene()),
   );
@@ -100,7 +104,10 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
     /** A file without a picture has sound whatever was chosen for others. */
     isSoundOnly,
     hasAudio: () => isSoundOnly() || (config().audio?.enabled !== false && !isSilent()),
-    isGif: () => format() === "gif",
+    /** What people should know of the format. */
+    formatNote: () => facts().note,
+    /** Otherwise the format is all there is to choose, but for the frame rate. */
+    hasCodecs: () => facts().videoCodecs !== null,
 
     /** The size and the codec that the film would get here. */
     device,

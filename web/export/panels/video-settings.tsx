@@ -1,9 +1,8 @@
 import type { EditorWorld } from "@engine/world/core";
+import { EXPORT_AUDIO_CODECS, EXPORT_FORMATS } from "@export/formats";
 import {
   audioCodecChoices,
   codecLabel,
-  EXPORT_AUDIO_CODECS,
-  EXPORT_FORMATS,
   EXPORT_SAMPLE_RATES,
   exportCodecCandidates,
   exportSizeLabel,
@@ -31,7 +30,7 @@ export function ExportSettingsPanel(props: {
   onClose: () => void;
 }) {
   const film = createFilmSettings(props.world, () => props.scene);
-  const { write, format, videoCodec, hasVideo, hasAudio, isGif, isSoundOnly } = film;
+  const { write, format, videoCodec, hasVideo, hasAudio, hasCodecs, isSoundOnly } = film;
   return (
     <ExportPanel title="Export settings" onClose={props.onClose}>
       {props.top}
@@ -44,19 +43,14 @@ export function ExportSettingsPanel(props: {
         choices={EXPORT_FORMATS.map((value) => ({ value, label: value.toUpperCase() }))}
         onChange={film.chooseFormat}
       />
-      <Show when={isSoundOnly()}>
-        <RowNote>OGG is audio-only — the export carries no video.</RowNote>
-        <Show when={film.isSilent()}>
-          <RowNote>No sound in this scene — the file will be silent.</RowNote>
-        </Show>
+      <Show when={film.formatNote()}>{(note) => <RowNote>{note()}</RowNote>}</Show>
+      <Show when={isSoundOnly() && film.isSilent()}>
+        <RowNote>No sound in this scene — the file will be silent.</RowNote>
       </Show>
-      <Show when={isGif()}>
-        <RowNote>Loops forever, with no sound</RowNote>
-      </Show>
-      <Show when={(isGif() || hasVideo()) && keepsTransparency(format(), videoCodec())}>
+      <Show when={hasVideo() && keepsTransparency(format(), videoCodec())}>
         <RowNote>Supports transparency</RowNote>
       </Show>
-      <Show when={!isGif()} fallback={<FrameRateRow film={film} />}>
+      <Show when={hasCodecs()} fallback={<FrameRateRow film={film} />}>
         <Separator class="my-1" />
         <Show when={!isSoundOnly()}>
           <SwitchRow label="Audio" checked={hasAudio()} onChange={(on) => write({ audioEnabled: on })} />

@@ -1,12 +1,10 @@
 import {
   type ExportAudioCodec,
-  type ExportFormat,
   type ExportVideoCodec,
-  FORMAT_AUDIO_CODECS,
-  FORMAT_VIDEO_CODECS,
-  GIF_MAX_FPS,
-  isProResCodec,
-} from "./presets";
+  type FormatFacts,
+  factsOfFormat,
+} from "@export/formats";
+import { isProResCodec } from "./presets";
 
 export interface CodecPatch {
   videoCodec?: ExportVideoCodec | "prores";
@@ -25,47 +23,42 @@ export function reconcileExportCodecs(
   sampleRate?: number | null,
   fps?: number | null,
 ): CodecPatch {
-  const container = (format ?? "mp4") as ExportFormat;
+  const next = factsOfFormat(format);
+  const previous = factsOfFormat(previousFormat);
   const patch: CodecPatch = {};
   /** What the container makes of a codec; undefined where that stays. */
-  const codecFor = (
-    lists: Partial<Record<ExportFormat, readonly string[]>>,
-    codec: string,
-    usual: string,
-  ) => {
-    const admitted = lists[container] ?? [];
-    const before = previousFormat === container ? undefined : lists[previousFormat as ExportFormat];
+  const codecFor = (kind: "videoCodecs" | "audioCodecs", codec: string, usual: string) => {
+    const admitted: readonly string[] = next[kind] ?? [];
+    const before: readonly string[] = previous[kind] ?? [];
     // Only the last container asked for it, and few players take it in another one.
-    const wanted = before?.[0] === codec && !before.includes(usual) ? usual : codec;
+    const wanted = before[0] === codec && !before.includes(usual) ? usual : codec;
     const isAdmitted = !admitted.length || admitted.includes(wanted);
-    const next = isAdmitted ? wanted : admitted.includes(usual) ? usual : admitted[0];
-    return next === codec ? undefined : next;
+    const found = isAdmitted ? wanted : admitted.includes(usual) ? usual : admitted[0];
+    return found === codec ? undefined : found;
   };
-  const video = videoCodec && codecFor(FORMAT_VIDEO_CODECS, videoCodec, "avc");
+  const video = videoCodec && codecFor("videoCodecs", videoCodec, "avc");
   if (video) patch.videoCodec = video as ExportVideoCodec;
-  const audio = audioCodec && codecFor(FORMAT_AUDIO_CODECS, audioCodec, "aac");
+  const audio = audioCodec && codecFor("audioCodecs", audioCodec, "aac");
   if (audio) patch.audioCodec = audio as ExportAudioCodec;
 
-  if (container === "ogg") patch.videoEnabled = false;
-  else if (previousFormat === "ogg") patch.videoEnabled = true;
-  if (container === "gif") {
-    if (isProResCodec(videoCodec)) patch.videoCodec = "avc";
-    if (fps && fps > GIF_MAX_FPS) patch.videoFps = GIF_MAX_FPS;
-  } else if ((patch.audioCodec ?? audioCodec) === "opus" && sampleRate && sampleRate !== 48_000) {
-    patch.audioSampleRate = 48_000;
-  }
+  if (!next.hasPicture) patch.videoEnabled = false;
+  else if (!previous.hasPicture) patch.videoEnabled = true;
+  if (!next.videoCodecs && isProResCodec(videoCodec)) patch.videoCodec = "avc";
+  if (next.maxFps && fps && fps > next.maxFps) patch.videoFps = next.maxFps;
+  const isOpus = next.hasSound && (patch.audioCodec ?? audioCodec) === "opus";
+  if (isOpus && sampleRate && sampleRate !== 48_000) patch.audioSampleRate = 48_000;
   return patch;
 }
 
 const choicesOf =
-  (lists: Partial<Record<ExportFormat, readonly string[]>>) =>
+  (kind: keyof Pick<FormatFacts, "videoCodecs" | "audioCodecs">) =>
   <Codec extends string>(format: string | null | undefined, candidates: readonly Codec[]): Codec[] => {
-    const admitted = lists[(format ?? "mp4") as ExportFormat];
+    const admitted: readonly string[] | null = factsOfFormat(format)[kind];
     return candidates.filter((codec) => !admitted || admitted.includes(codec));
   };
 
-export const videoCodecChoices = choicesOf(FORMAT_VIDEO_CODECS);
-export const audioCodecChoices = choicesOf(FORMAT_AUDIO_CODECS);
+export const videoCodecChoices = choicesOf("videoCodecs");
+export const audioCodecChoices = choicesOf("audioCodecs");
 
 export const sampleRateChoices = (
   audioCodec: string | null | undefined,

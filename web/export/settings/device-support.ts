@@ -1,7 +1,8 @@
+import { EXPORT_VIDEO_CODECS } from "@export/formats";
 import type { VideoCodec } from "mediabunny";
 import { type Accessor, createEffect, createSignal, onCleanup } from "solid-js";
 import { videoCodecChoices } from "./codecs";
-import { EXPORT_VIDEO_CODECS, type ExportConfig, isProResCodec } from "./presets";
+import { type ExportConfig, usesDeviceEncoder } from "./presets";
 import { exportSizeOptions, fitExportSize, scaledExportBitrate } from "./sizes";
 
 const ENCODER_SETUPS = [
@@ -60,7 +61,7 @@ async function findTooLargeSizes(
   candidates: readonly SizeCandidate[],
 ): Promise<Set<number>> {
   const tooLarge = new Set<number>();
-  if (format === "gif" || format === "ogg" || codec === "prores") return tooLarge;
+  if (!usesDeviceEncoder(format, codec)) return tooLarge;
   for (const { value, width, height, bitrate } of candidates) {
     if (!isThin(width, height) && !(await canEncodeAtSize(codec ?? "avc", width, height, bitrate)))
       tooLarge.add(value);
@@ -90,7 +91,7 @@ export function tooLargeSizesNote(labels: readonly string[], codec?: string | nu
 /** The codec that this device has an encoder for: the chosen one, else the usual one of the format. */
 async function encodableCodec({ format, video }: ExportConfig): Promise<VideoChoice["codec"]> {
   const codec = video?.codec;
-  if (!codec || format === "gif" || format === "ogg" || isProResCodec(codec)) return codec;
+  if (!codec || !usesDeviceEncoder(format, codec)) return codec;
   const { getEncodableVideoCodecs } = await import("mediabunny");
   const known: readonly string[] = await getEncodableVideoCodecs([...EXPORT_VIDEO_CODECS]).catch(() => []);
   if (!known.length || known.includes(codec)) return codec;
@@ -126,7 +127,7 @@ async function encodesAsChosen(
   height: number,
 ): Promise<boolean> {
   const { bitrate = 10_000_000, codec, fps = 30, resolution } = video!;
-  if (!codec || format === "gif" || format === "ogg" || isProResCodec(codec)) return false;
+  if (!codec || !usesDeviceEncoder(format, codec)) return false;
   const size = fitExportSize(width, height, resolution ?? 1080);
   if (!size || isThin(size.width, size.height)) return false;
   return canEncodeAtSize(

@@ -1,9 +1,11 @@
 import { desktopBridge } from "@engine/desktop";
-import type { VideoCodec } from "mediabunny";
-
-export type ExportFormat = "mp4" | "webm" | "ogg" | "mov" | "gif";
-export type ExportVideoCodec = Extract<VideoCodec, "avc" | "hevc" | "vp9" | "av1" | "vp8">;
-export type ExportAudioCodec = "aac" | "opus";
+import {
+  EXPORT_VIDEO_CODECS,
+  type ExportAudioCodec,
+  type ExportFormat,
+  type ExportVideoCodec,
+  factsOfFormat,
+} from "@export/formats";
 
 /** The settings of one export, as the encoders take them. What is absent takes the encoder's default. */
 export interface ExportConfig {
@@ -103,33 +105,6 @@ export const defaultExportPreset = (): ExportPreset =>
 export const presetOfHeight = (height: number): ExportPreset | undefined =>
   allPresets().find((entry) => entry.video?.resolution === height);
 
-export const EXPORT_FORMATS: readonly ExportFormat[] = ["mp4", "webm", "ogg", "mov", "gif"];
-
-export const EXPORT_MIME_TYPES: Record<ExportFormat, string> = {
-  mp4: "video/mp4",
-  webm: "video/webm",
-  ogg: "audio/ogg",
-  mov: "video/quicktime",
-  gif: "image/gif",
-};
-
-export const EXPORT_VIDEO_CODECS: readonly ExportVideoCodec[] = ["avc", "hevc", "vp9", "av1", "vp8"];
-export const EXPORT_AUDIO_CODECS: readonly ExportAudioCodec[] = ["aac", "opus"];
-
-/** What each container takes; GIF has no list, for neither codec is used. */
-export const FORMAT_VIDEO_CODECS: Partial<Record<ExportFormat, readonly string[]>> = {
-  mp4: EXPORT_VIDEO_CODECS,
-  webm: ["vp9", "av1", "vp8"],
-  ogg: [],
-  mov: [...EXPORT_VIDEO_CODECS, "prores"],
-};
-export const FORMAT_AUDIO_CODECS: Partial<Record<ExportFormat, readonly string[]>> = {
-  mp4: EXPORT_AUDIO_CODECS,
-  webm: ["opus"],
-  ogg: ["opus"],
-  mov: EXPORT_AUDIO_CODECS,
-};
-
 /** The video codecs that this application can write at all. ProRes needs an encoder outside the page. */
 export const exportCodecCandidates: readonly (ExportVideoCodec | "prores")[] = desktopBridge()
   ? [...EXPORT_VIDEO_CODECS, "prores"]
@@ -139,23 +114,27 @@ export const EXPORT_SAMPLE_RATES: readonly number[] = [44_100, 48_000, 96_000];
 export const EXPORT_RESOLUTIONS: readonly number[] = [720, 1080, 1440, 2160];
 /** The rates that imported projects may bring. */
 export const EXPORT_FRAME_RATES: readonly number[] = [24, 25, 29.97, 30, 48, 50, 59.94, 60];
-export const GIF_MAX_FPS = 50;
 
 export const isProResCodec = (codec: string | null | undefined): boolean => codec === "prores";
 
 export const isProResExport = (config: ExportConfig): boolean =>
-  config.format !== "gif" && isProResCodec(config.video?.codec);
+  factsOfFormat(config.format).videoCodecs !== null && isProResCodec(config.video?.codec);
 
-/** Whether a file keeps what is clear. Players take the clear parts of a WebM film from VP8 and VP9 alone. */
+/** Whether a video encoder of this device makes the film: not for sound alone, nor where another one does. */
+export const usesDeviceEncoder = (format?: string | null, codec?: string | null): boolean =>
+  Boolean(factsOfFormat(format).videoCodecs?.length) && !isProResCodec(codec);
+
+/** Whether a file keeps what is clear. */
 export const keepsTransparency = (format?: string | null, codec?: string | null): boolean =>
-  format === "gif" || isProResCodec(codec) || (format === "webm" && codec !== "av1");
+  isProResCodec(codec) || factsOfFormat(format).clearness(codec) !== "none";
 
 export const codecLabel = (codec?: string | null): string =>
   isProResCodec(codec) ? "ProRes 4444" : (codec ?? "avc").toUpperCase();
 
 /** One word for what the export makes. */
-export function exportFormatLabel(config: ExportConfig): string {
-  if (config.format === "gif") return "GIF";
-  if (isProResCodec(config.video?.codec)) return "ProRes";
-  return config.format === "webm" ? "WebM" : (config.format ?? "mp4").toUpperCase();
-}
+export const exportFormatLabel = (config: ExportConfig): string =>
+  isProResExport(config) ? "ProRes" : factsOfFormat(config.format).label;
+
+/** How the name of its file ends. */
+export const exportFileEnding = (config: ExportConfig): string =>
+  factsOfFormat(isProResExport(config) ? "mov" : config.format).endings[0];

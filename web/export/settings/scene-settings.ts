@@ -1,13 +1,7 @@
 import { getSceneFps } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
-import {
-  defaultExportPreset,
-  type ExportAudioCodec,
-  type ExportConfig,
-  type ExportFormat,
-  findExportPreset,
-  presetOfHeight,
-} from "./presets";
+import { type ExportAudioCodec, type ExportFormat, factsOfFormat } from "@export/formats";
+import { defaultExportPreset, type ExportConfig, findExportPreset, presetOfHeight } from "./presets";
 import { ownExportLines } from "./sizes";
 
 /** What a scene keeps of its export settings. */
@@ -101,18 +95,19 @@ export function readExportSettings(world: EditorWorld, scene: number): ExportCon
   const settings = world.components.ExportSettings;
   if (!hasComponent(world, scene, settings) || settings.templateId[scene] == null) return null;
   const format = settings.format[scene] as ExportFormat;
+  const { hasPicture, hasSound } = factsOfFormat(format);
   const own = ownFilmShape(world, scene);
   return {
     format,
     video: {
-      enabled: format !== "ogg",
+      enabled: hasPicture,
       codec: settings.videoCodec[scene] as ExportSettings["videoCodec"],
       bitrate: settings.videoBitrate[scene],
       fps: settings.videoFps[scene] ?? own.fps,
       resolution: settings.videoResolution[scene] ?? own.resolution,
     },
     audio: {
-      enabled: format === "gif" ? false : (settings.audioEnabled[scene] ?? undefined),
+      enabled: hasSound ? (settings.audioEnabled[scene] ?? undefined) : false,
       codec: settings.audioCodec[scene] as ExportAudioCodec,
       sampleRate: settings.audioSampleRate[scene],
     },

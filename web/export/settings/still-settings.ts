@@ -1,6 +1,7 @@
+import type { StillFormat } from "@contracts/export-files";
 import { formatDimensions } from "@engine/basics";
 
-export type StillFormat = "png" | "jpg" | "webp";
+export type { StillFormat };
 
 export interface StillImageSettings {
   format: StillFormat;

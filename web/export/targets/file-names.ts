@@ -1,3 +1,4 @@
+import { EXPORT_FILES, type StillFormat } from "@contracts/export-files";
 import { splitGraphemes } from "@engine/basics";
 
 /** Most file systems take 255 bytes; so much of that stays for a number, and for a picture's scale. */
@@ -84,5 +85,4 @@ const FILM_TYPES: Record<string, string> = { mp4: "video/mp4", webm: "video/webm
 export const mimeForFileName = (name: string): string =>
   FILM_TYPES[splitFileName(name).ext.toLowerCase()] ?? "application/octet-stream";
 
-const STILL_TYPES = { png: "image/png", jpg: "image/jpeg", webp: "image/webp" } as const;
-export const stillFormatMime = (format: keyof typeof STILL_TYPES): string => STILL_TYPES[format];
+export const stillFormatMime = (format: StillFormat): string => EXPORT_FILES[format].mime;

@@ -1,6 +1,7 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
+import type { ExportFormat, StillFormat } from "@contracts/export-files";
 import { desktopBridge, mainBridgeClient } from "@engine/desktop";
-import { type StillFormat, stillFormatLabel } from "@export/settings";
+import { stillFormatLabel } from "@export/settings";
 import { lastPathComponent, splitFileName, stillFormatMime } from "./file-names";
 import { NativeFileTarget } from "./file-targets";
 
@@ -28,10 +29,7 @@ export const pickDirectory = (): Promise<FileSystemDirectoryHandle> =>
 
 export type Picked<Value> = { kind: "picked"; value: Value } | { kind: "canceled" } | { kind: "unavailable" };
 
-/** The formats for which the desktop shows its own dialog. */
-export const NATIVE_VIDEO_FORMATS: readonly string[] = ["mp4", "webm", "mov", "ogg", "gif"];
-
-const askSavePath = (suggestedName: string, format: string) =>
+const askSavePath = (suggestedName: string, format: ExportFormat | StillFormat) =>
   mainBridgeClient.call(MAIN_CHANNELS.EXPORT_VIDEO_SAVE_DIALOG, { suggestedName, format });
 
 const pickedOrCanceled = <Value>(path: string | null, value: (path: string) => Value): Picked<Value> =>
@@ -39,9 +37,9 @@ const pickedOrCanceled = <Value>(path: string | null, value: (path: string) => V
 
 export async function pickNativeVideoTarget(
   suggestedName: string,
-  format: string,
+  format: ExportFormat,
 ): Promise<Picked<NativeFileTarget>> {
-  if (!desktopBridge() || !NATIVE_VIDEO_FORMATS.includes(format)) return { kind: "unavailable" };
+  if (!desktopBridge()) return { kind: "unavailable" };
   try {
     const { path } = await askSavePath(suggestedName, format);
     return pickedOrCanceled(path, (chosen) => new NativeFileTarget(chosen, { atomic: true }));

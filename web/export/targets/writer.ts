@@ -1,14 +1,5 @@
-import { EXPORT_MIME_TYPES, type ExportFormat } from "@export/settings";
-import {
-  BufferTarget,
-  MovOutputFormat,
-  Mp4OutputFormat,
-  OggOutputFormat,
-  type OutputFormat,
-  StreamTarget,
-  type StreamTargetChunk,
-  WebMOutputFormat,
-} from "mediabunny";
+import { type ExportFormat, type FastStart, factsOfFormat } from "@export/formats";
+import { BufferTarget, type OutputFormat, StreamTarget, type StreamTargetChunk } from "mediabunny";
 import type { FileTarget } from "./file-targets";
 
 /** What is gathered before it is written. Several such pieces wait in memory at a time. */
@@ -21,7 +12,7 @@ const CHUNK_BYTES = 1_048_576;
  */
 export class ExportFileWriter {
   readonly target: StreamTarget | BufferTarget;
-  readonly fastStart: false | "in-memory";
+  readonly fastStart: FastStart;
   private file: WritableStreamDefaultWriter | null = null;
   private written = 0;
 
@@ -59,7 +50,7 @@ export class ExportFileWriter {
   async close(format: ExportFormat): Promise<Blob | null> {
     if (this.target instanceof BufferTarget) {
       const { buffer } = this.target;
-      return buffer?.byteLength ? new Blob([buffer], { type: EXPORT_MIME_TYPES[format] }) : null;
+      return buffer?.byteLength ? new Blob([buffer], { type: factsOfFormat(format).mime }) : null;
     }
     const start = performance.now();
     const { file } = this;
@@ -78,9 +69,11 @@ export class ExportFileWriter {
   }
 }
 
-export function createOutputFormat(writer: ExportFileWriter, format: ExportFormat): OutputFormat {
-  if (format === "webm") return new WebMOutputFormat();
-  if (format === "ogg") return new OggOutputFormat();
-  if (format === "mov") return new MovOutputFormat({ fastStart: writer.fastStart });
-  return new Mp4OutputFormat({ fastStart: writer.fastStart });
+export async function createOutputFormat(
+  { fastStart }: ExportFileWriter,
+  format: ExportFormat,
+): Promise<OutputFormat> {
+  const { label, writer } = factsOfFormat(format);
+  if ("openContainer" in writer) return writer.openContainer(fastStart);
+  throw new Error(`${label} has an encoder of its own.`);
 }

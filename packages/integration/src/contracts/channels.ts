@@ -8,6 +8,7 @@ import {
   type AiLinkSetupInfo,
 } from "./ai-link";
 import { APP_UPDATE_CHANNELS, type AppUpdateState } from "./app-update";
+import type { ExportFormat, StillFormat } from "./export-files";
 import { EXPORT_READBACK_CHANNELS } from "./export-readback";
 import type { ExportStatusUpdate } from "./export-status";
 import type {
@@ -220,7 +221,10 @@ export interface MainRequests {
   [C.FILE_WRITE_CLOSE]: [{ id: string }, { size: number } | undefined];
   [C.FILE_WRITE_ABORT]: [{ id: string }, undefined];
   [C.EXPORT_SAVE_DIALOG]: [{ suggestedName: string }, { path: string | null }];
-  [C.EXPORT_VIDEO_SAVE_DIALOG]: [{ suggestedName: string; format: string }, { path: string | null }];
+  [C.EXPORT_VIDEO_SAVE_DIALOG]: [
+    { suggestedName: string; format: ExportFormat | StillFormat },
+    { path: string | null },
+  ];
   [C.EXPORT_FOLDER_DIALOG]: [undefined, { path: string | null }];
   [C.EXPORT_FREE_NAME]: [
     { folder: string; stem: string; ext: string; style?: "dash" | "paren" | "copy" },

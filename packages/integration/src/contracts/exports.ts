@@ -1,5 +1,6 @@
 import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
+import { EXPORT_FILES, type ExportFormat, type StillFormat } from "./export-files";
 
 const amount = z.nullable(z.number().check(z.minimum(0), z.maximum(1e12)));
 const side = z.nullable(z.int().check(z.minimum(1), z.maximum(100_000)));
@@ -12,7 +13,7 @@ const exportRecord = z.object({
   projectName: z.nullable(z.string().check(z.maxLength(120))),
   /** Sound and GIFs count as films, too. */
   kind: z.enum(["video", "image"]),
-  format: z.enum(["mp4", "mov", "webm", "ogg", "gif", "png", "jpg", "webp"]),
+  format: z.enum(Object.keys(EXPORT_FILES) as (ExportFormat | StillFormat)[]),
   width: side,
   height: side,
   fps: z.nullable(z.number().check(z.positive(), z.maximum(1000))),
