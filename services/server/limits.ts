@@ -28,6 +28,7 @@ export const LIMITS = {
     ofPages: { atOnce: 50_000, aSecond: 400 },
     jsonBytes: 16 * 1024,
     jsonParts: 250,
+    answer: 100,
     longestWaitMs: 20_000,
   },
 

@@ -85,6 +85,12 @@ it.each([
   expect(await velk.askJson("PUT /v1/studio/prefs", { token, bytes })).toMatchObject({ status: 413 });
 });
 
+it("takes brackets within words for words", async () => {
+  const a = '["\\'.repeat(100_000);
+  expect(await velk.askJson("PUT /v1/studio/prefs", { token, json: { a } })).toMatchObject({ status: 200 });
+  expect((await velk.askJson("GET /v1/studio/prefs", { token })).prefs).toEqual({ a });
+});
+
 it("answers a request that was under way when it was told to end", async () => {
   const { port } = velk.service;
   const answered = new Promise<number>((done, failed) => {

@@ -169,8 +169,9 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   const unread = new Map<string, number>();
   function sendAnswer(response: ServerResponse, asker: string, isOpen: boolean, value: object) {
     const text = JSON.stringify(value);
-    // How long it is nobody knew before. What they ask for next waits for it.
-    (isOpen ? ofSender : ofPerson).take(asker, text.length / LIMITS.requests.jsonBytes);
+    // How long it is nobody knew before. What they ask for next waits for it, if not for minutes.
+    const { jsonBytes, answer: most } = LIMITS.requests;
+    (isOpen ? ofSender : ofPerson).take(asker, Math.min(most, text.length / jsonBytes));
     const before = unread.get(asker) ?? 0;
     if (before + text.length > LIMITS.unreadBytes) {
       refuse(429, "too_many_at_once", { message: "That was too much at once. Try again in a moment." });
