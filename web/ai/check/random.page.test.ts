@@ -1,18 +1,9 @@
+import { type Random, seededRandom } from "@engine/basics";
 import { addAsset, createStage } from "@engine/render/offline/testing";
 import { attachComponent, BlendMode, type EditorWorld, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { call } from "../assistant/tools/testing";
 import { callsIn } from "./testing";
-
-type Random = () => number;
-
-function randomFrom(seed: number): Random {
-  let state = seed * 2654435761 + 1;
-  return () => {
-    state = (Math.imul(state ^ (state >>> 15), state | 1) + 0x6d2b79f5) | 0;
-    return ((state ^ (state >>> 14)) >>> 0) / 4294967296;
-  };
-}
 
 const COLORS = ["#f4efe4", "#14110f", "#ff5522", "#223344", "#ffffff", "#8a8f98", "#e7c14b"];
 const WORDS = [
@@ -90,7 +81,7 @@ test("whoever does what the check says comes to an end", async () => {
   const endless: number[] = [];
   for (let seed = 1; seed <= 12; seed++) {
     const { world } = await createStage();
-    const frame_id = await composeRandomly(world, randomFrom(seed));
+    const frame_id = await composeRandomly(world, seededRandom(seed));
     let rounds = 0;
     for (; rounds <= MOST_ROUNDS; rounds++) {
       const { issues } = await call(world, "check_design", { frame_id });

@@ -1,3 +1,4 @@
+import { seededRandom } from "@engine/basics";
 import {
   addAdjustmentLayer,
   canAddAdjustmentLayer,
@@ -31,13 +32,7 @@ import { putEntriesTogether, takeEntriesApart } from "@engine/world/rows";
 
 /** The same numbers for the same seed. */
 export function createRandom(seed: number) {
-  let state = seed;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
+  const next = seededRandom(seed);
   const below = (end: number) => Math.floor(next() * end);
   return { next, below, oneOf: <T>(list: readonly T[]) => list[below(list.length)] };
 }

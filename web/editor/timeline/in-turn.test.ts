@@ -1,3 +1,4 @@
+import { type Random, seededRandom } from "@engine/basics";
 import "@engine/run/parts";
 import {
   addAdjustmentLayer,
@@ -57,16 +58,6 @@ import { reparentSelectedLayers } from "./panel/drop-layers";
 /** How many steps each seed tries. */
 const STEPS = Number(process.env.STEPS) || 60;
 
-type Random = () => number;
-function seededRandom(seed: number): Random {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 const whole = (random: Random, low: number, high: number) => low + Math.floor(random() * (high - low + 1));
 const pick = <T>(random: Random, list: readonly T[]): T | undefined =>
   list[Math.floor(random() * list.length)];

@@ -10,6 +10,7 @@ export * from "./paths";
 export * from "./pause";
 export * from "./places";
 export * from "./project-caches";
+export * from "./random";
 export * from "./reachable-set";
 export * from "./results";
 export * from "./scripts";

@@ -1,3 +1,4 @@
+import { type Random, seededRandom } from "@engine/basics";
 import "@engine/run/parts";
 import {
   addAdjustmentLayer,
@@ -66,19 +67,6 @@ import {
 
 /** How many pairs of commands each seed tries. */
 const PAIRS = Number(process.env.PAIRS) || 25;
-
-type Random = () => number;
-
-/** Numbers from 0 to 1 that a seed repeats. */
-function seededRandom(seed: number): Random {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 const whole = (random: Random, low: number, high: number) => low + Math.floor(random() * (high - low + 1));
 const pick = <T>(random: Random, list: readonly T[]): T => list[Math.floor(random() * list.length)]!;

@@ -1,3 +1,4 @@
+import { seededRandom } from "@engine/basics";
 import { runFrameSystem } from "@engine/render/loop";
 import { loadEngineParts } from "@engine/run";
 import { createEditorWorld, type EditorWorld, noneOf, queryEntities, setComponent } from "@engine/world/core";
@@ -72,14 +73,6 @@ const SAMPLE: Record<string, unknown>[] = [
   { ChildOf: 18, Paint: 1, AssetId: "asset", ScaleMode: 1, ImageCrop: [0, 0, 1, 1] },
   { ChildOf: 18, Shadow: {}, Color: 0, Offset: { x: 2, y: 2 }, Blur: 6 },
 ];
-
-function seededRandom(seed: number) {
-  let state = seed;
-  return () => {
-    state = (state * 1103515245 + 12345) & 0x7fffffff;
-    return state / 0x7fffffff;
-  };
-}
 
 type Fields = Record<string, unknown>;
 

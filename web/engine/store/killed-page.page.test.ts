@@ -1,3 +1,4 @@
+import { seededRandom } from "@engine/basics";
 import "@engine/run/parts";
 import {
   appendChild,
@@ -18,14 +19,6 @@ import { deleteProject, newProjectId, restoreWorld } from ".";
 const EDITS = 40;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
-function seededRandom(seed: number) {
-  let state = seed;
-  return () => {
-    state = (state * 1103515245 + 12345) & 0x7fffffff;
-    return state / 0x7fffffff;
-  };
-}
 
 function contentOf(world: EditorWorld): string {
   const { Deleted, Geometry, Paint, Position } = world.components;

@@ -1,3 +1,4 @@
+import { seededRandom } from "@engine/basics";
 import { splitAtPlayhead } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { fixtureAsset } from "@engine/media/testing/fixtures";
@@ -17,7 +18,7 @@ import {
 import { playedSpan } from "@engine/world/time";
 import { expect, test } from "vitest";
 import { exportSceneVideo } from ".";
-import { randomFrom, strayPixels } from "./random-scenes";
+import { strayPixels } from "./random-scenes";
 
 const SIZE = { width: 160, height: 90 };
 const RATES = [24, 25, 30, 50, 60];
@@ -87,7 +88,7 @@ async function strayFromCanvas({ world }: Stage, scene: number, frame: number, p
 test.each([1, 2, 9, 12])(
   "film %i shows at each cut what the canvas does, and is heard in time",
   async (seed) => {
-    const random = randomFrom(seed);
+    const random = seededRandom(seed);
     const stage = await createStage(SIZE.width, SIZE.height);
     const { world } = stage;
     const { Computed } = world.components;

@@ -1,3 +1,4 @@
+import { seededRandom } from "@engine/basics";
 import {
   addShaderEffect,
   type EffectParams,
@@ -27,17 +28,6 @@ export const SIZE = { width: 240, height: 160 };
 const LENGTH = 30;
 const CIRCLE = "M0 50 C0 22 22 0 50 0 C78 0 100 22 100 50 C100 78 78 100 50 100 C22 100 0 78 0 50 Z";
 
-/** Numbers from 0 to 1, the same for each seed. */
-export function randomFrom(seed: number) {
-  let state = seed >>> 0;
-  return () => {
-    state = (state + 0x6d2b79f5) >>> 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
-
 const EFFECTS: Record<string, () => EffectParams> = {
   vignette: () => ({ amount: 0.8, color: "#ff0000" }),
   glow: () => ({}),
@@ -53,7 +43,7 @@ export interface RandomScene {
 }
 
 export async function addRandomScene({ world }: Stage, seed: number): Promise<RandomScene> {
-  const random = randomFrom(seed);
+  const random = seededRandom(seed);
   const between = (from: number, to: number) => Math.round(from + random() * (to - from));
   const chance = (share: number) => random() < share;
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;

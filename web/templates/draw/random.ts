@@ -1,17 +1,8 @@
+import { type Random, seededRandom } from "@engine/basics";
+
 /** Random numbers that are part of a picture: the same seed gives the same ones on every device, for good. */
 
-/** The next number from 0 up to 1. */
-export type Random = () => number;
-
-export function createMulberry32(seed: number): Random {
-  let state = seed >>> 0 || 1;
-  return () => {
-    state = (state + 1831565813) | 0;
-    let z = Math.imul(state ^ (state >>> 15), state | 1);
-    z ^= z + Math.imul(z ^ (z >>> 7), z | 61);
-    return ((z ^ (z >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
+export const createMulberry32 = (seed: number): Random => seededRandom(seed >>> 0 || 1);
 
 export function fnv1aHash(text: string): number {
   let hash = 2166136261;

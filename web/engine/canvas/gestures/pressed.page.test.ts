@@ -1,5 +1,5 @@
+import { seededRandom } from "@engine/basics";
 import { findTopHitRegion } from "@engine/canvas/input";
-import { seededRandom } from "@engine/effects/looks/kit/random";
 import {
   ancestorsOf,
   appendChild,

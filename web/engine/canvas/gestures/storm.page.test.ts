@@ -1,3 +1,4 @@
+import { seededRandom } from "@engine/basics";
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { groupSelection, selectEntitiesOnly } from "@engine/clips";
@@ -21,17 +22,6 @@ import {
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { expect, test } from "vitest";
-
-/** Numbers from 0 to 1 that a seed repeats. */
-function seededRandom(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 function buildWorld({ world }: CanvasTest): void {
   const first = addBox(world, [60, 60, 260, 220], { scene: true });

@@ -1,7 +1,7 @@
+import { seededRandom } from "@engine/basics";
 import { choice, color, number, toggle, whileIs } from "../registry/params";
 import type { LayerBox } from "./kit/field";
 import { drawnLook, type LookStage } from "./kit/look";
-import { seededRandom } from "./kit/random";
 import { createMarker, SHAPE_MARK_DEFAULTS, SHAPE_MARK_PARAMS } from "./kit/shape-marks";
 
 const BASE = {

@@ -1,4 +1,4 @@
-import { seededRandom } from "@engine/effects/looks/kit/random";
+import { seededRandom } from "@engine/basics";
 import { expect, test } from "vitest";
 import { alignEnvelopes } from "./align-envelopes";
 

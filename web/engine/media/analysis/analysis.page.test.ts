@@ -1,4 +1,4 @@
-import { seededRandom } from "@engine/effects/looks/kit/random";
+import { seededRandom } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";

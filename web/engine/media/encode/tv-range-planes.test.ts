@@ -1,4 +1,4 @@
-import { seededRandom } from "@engine/effects/looks/kit/random";
+import { seededRandom } from "@engine/basics";
 import { expect, test, vi } from "vitest";
 
 /** The values of BT.709 in the range of television. */

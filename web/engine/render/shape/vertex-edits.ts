@@ -1,3 +1,4 @@
+import { seededRandom } from "@engine/basics";
 import type { Point, SegmentSubpath } from "@engine/world/geometry";
 import { segmentEndVertices } from "./vertices";
 
@@ -35,17 +36,6 @@ export interface SmoothVertex {
 }
 
 const TOLERANCE = 1e-6;
-
-/** Repeatable values in [0, 1). */
-function seededRandom(seed: number): () => number {
-  let state = Math.trunc(seed) >>> 0;
-  return () => {
-    state = (state + 0x6d2b79f5) >>> 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}
 
 /** Vertices are counted through all subpaths. */
 export function findSmoothVertices(subpaths: readonly SegmentSubpath[]): SmoothVertex[] {

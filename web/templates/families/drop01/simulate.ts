@@ -1,7 +1,8 @@
+import type { Random } from "@engine/basics";
 import { clamp } from "@engine/basics";
 import Matter from "matter-js";
 import { makeCCW, quickDecomp, removeCollinearPoints, removeDuplicatePoints } from "poly-decomp-es";
-import { createMulberry32, type Random } from "../../draw/random";
+import { createMulberry32 } from "../../draw/random";
 import type { OutlinePoint } from "../../draw/silhouette";
 
 const { Bodies, Body, Composite, Engine, Sleeping, Vertices } = Matter;

@@ -1,7 +1,8 @@
+import type { Random } from "@engine/basics";
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { getAspectRatioParam } from "../../draw/params";
-import { keyedRandom, type Random } from "../../draw/random";
+import { keyedRandom } from "../../draw/random";
 import type { Scrapbook } from "./family";
 
 export interface Box {

@@ -1,5 +1,6 @@
+import type { Random } from "@engine/basics";
 import { positiveModulo } from "@engine/basics";
-import { keyedRandom, type Random } from "../../draw/random";
+import { keyedRandom } from "../../draw/random";
 import type { Grid, Scrapbook } from "./family";
 
 const indices = (count: number) => Array.from({ length: count }, (_, index) => index);

@@ -1,4 +1,4 @@
-import { seededRandom } from "../kit/random";
+import { seededRandom } from "@engine/basics";
 
 const SIDE = 64;
 const CELLS = SIDE * SIDE;

@@ -1,5 +1,5 @@
+import { seededRandom } from "@engine/basics";
 import { keptFloats } from "../kit/field";
-import { seededRandom } from "../kit/random";
 import { blueNoise } from "./blue-noise";
 import { hilbertOrder } from "./hilbert";
 import { ERROR_KERNELS, type ErrorKernel } from "./methods";

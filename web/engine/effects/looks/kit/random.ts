@@ -13,16 +13,3 @@ float hash2(int a, int b) {
   return float((spread ^ (spread >> 16)) >> 8) / 16777216.0;
 }
 `;
-
-export type Random = () => number;
-
-/** A sequence of numbers from 0 up to 1 that depends on the seed alone. */
-export function seededRandom(seed: number): Random {
-  let state = seed | 0;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-}

@@ -1,4 +1,5 @@
-import { hash2, type Random, seededRandom } from "../kit/random";
+import { type Random, seededRandom } from "@engine/basics";
+import { hash2 } from "../kit/random";
 import type { Pen, Stage } from "./pen";
 
 /** A smooth landscape between 0 and 1. */

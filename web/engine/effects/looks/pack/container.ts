@@ -1,4 +1,4 @@
-import type { Random } from "../kit/random";
+import type { Random } from "@engine/basics";
 
 interface Round {
   x: number;

@@ -1,7 +1,7 @@
+import { seededRandom } from "@engine/basics";
 import type { EffectParams } from "../../registry/definition";
 import { choice, color, number, shownWhile, toggle, whileIs } from "../../registry/params";
 import { drawnLook, type LookStage } from "../kit/look";
-import { seededRandom } from "../kit/random";
 import { createMarker, SHAPE_MARK_DEFAULTS, SHAPE_MARK_PARAMS } from "../kit/shape-marks";
 import { boxContainer, roundContainer } from "./container";
 import {

@@ -1,5 +1,5 @@
+import { seededRandom } from "@engine/basics";
 import { expect, test } from "vitest";
-import { seededRandom } from "../kit/random";
 import { boxContainer } from "./container";
 import { type PackedCircle, type Packing, type PackLevel, packNested, updatePackedCircles } from "./packing";
 

@@ -1,5 +1,5 @@
+import type { Random } from "@engine/basics";
 import type { FieldSampler } from "../kit/field";
-import type { Random } from "../kit/random";
 import { type Container, roundContainer } from "./container";
 
 export interface PackedCircle {
