@@ -30,14 +30,17 @@ import { createTimers } from "./timers";
 import { findCrowded, joinTracks } from "./tracks";
 import { WorldBridge } from "./world-bridge";
 
-// How a project stays the same for all who have it open.
+// How an edit travels, so that a project stays the same for all who have it open:
 //
-//   the open project  ──  world-bridge  ──  in-flight  ──  the room, by engine-host
-//     own-undo               canvas-colour     catch-up (when somebody comes in)
-//     known-to-others        shared-files, own-edits, freed-looks, past, deletions
+// 1. The person changes the project, and `world-bridge` finds what: how it was, how it is and where it lies.
+// 2. `in-flight` puts that on top of the document, and sends it.
+// 3. The room writes it down, gives it its place among all edits and tells everybody.
+// 4. Everybody puts it there, below their own edits that are still on their way. What comes of it `applyEntityOperations`
+//    says alone, from the document and the edit.
+// 5. The bridge shows what has changed.
 //
-// The person edits the project. The bridge finds what they changed; it joins the edits in flight and goes to the room,
-// which gives all edits one order. What others did comes back the same way.
+// An undo takes back what the step did, as far as it still is so (`own-undo`). Who comes back puts what they did meanwhile on
+// top (`catch-up`, `replay`; `join`, where the room has an older copy). Work on what somebody deleted brings it back (`rescue`).
 
 const FLUSH_MS = 50;
 /** What others do is shown together, at most once a frame. */
