@@ -338,7 +338,13 @@ async function editTogether(seed: number, operations: number, allAway: number) {
     else if (way < 0.13) page.world.history.redo();
     else if (way < 0.15 && page.isConnected) page.disconnect();
     else if (way < 0.16) pages[pages.indexOf(page)] = await page.reload();
-    else if (!page.isConnected && way < 0.3) page.connect();
+    else if (way < 0.17) {
+      // The service ends, and all come in again.
+      const there = pages.filter((one) => one.isConnected);
+      for (const one of there) one.disconnect();
+      await vi.advanceTimersByTimeAsync(random.below(100));
+      for (const one of there) one.connect();
+    } else if (!page.isConnected && way < 0.3) page.connect();
     else if (way > 1 - allAway) {
       if (page.isConnected) page.disconnect();
       await vi.advanceTimersByTimeAsync(random.below(400));

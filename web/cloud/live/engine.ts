@@ -284,7 +284,10 @@ export class LiveEditsEngine implements LiveEdits {
     // Others' layers stand free by the person's own deletion.
     const placed = new Set(done.flatMap((op) => (op.k === "put" ? op.e : [])));
     const outside = [...freed].filter((id) => placed.has(id) && document.records.get(id)?.parentId === null);
-    const ops = bringBack(document, missed, outside);
+    // The person may have deleted it themselves since.
+    const gone = new Set(this.#inFlight.ops.flatMap((op) => (op.k === "del" ? op.e : [])));
+    const wanted = missed.filter((op) => op.k !== "put" || !gone.has(op.e));
+    const ops = bringBack(document, wanted, outside);
     if (ops.length === 0) return;
     this.#takeIn();
     this.#inFlight.add(ops);
