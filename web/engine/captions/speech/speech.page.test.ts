@@ -62,11 +62,13 @@ test.each([
   expect(beeps).toEqual(seconds);
 });
 
-test("where nobody listens, nothing is rendered or sent", async () => {
+test.each([
+  { where: "nobody listens", transcribes: false, refusal: "Velk can’t turn speech into text yet" },
+  { where: "nobody is signed in", transcribes: true, refusal: "Sign in to Velk" },
+])("where $where, nothing is rendered or sent", async ({ transcribes, refusal }) => {
   const { world, scene, clip, talk } = await sceneWithTalk();
-  const asked = fakeService({ "GET /backend/status": () => ({ configured: true }) });
+  const asked = fakeService({ "GET /backend/status": () => ({ configured: true, transcribes }) });
   const steps: string[] = [];
-  const refusal = "Velk can’t turn speech into text yet";
   await expect(generateSceneCaptions(world, scene, (status) => steps.push(status))).rejects.toThrow(refusal);
   await expect(transcribeAsset({ ...world.assets.get(talk)!, hash: "other" })).rejects.toThrow(refusal);
   expect([steps, asked]).toEqual([[], ["GET /backend/status", "GET /backend/status"]]);

@@ -29,12 +29,17 @@ export function generationNameFromPrompt(prompt: string): string {
   return text.length > LONGEST_NAME ? `${firstLetters(text, LONGEST_NAME)}…` : text;
 }
 
+/** Throws where nobody is signed in, whom the service needs to know. */
+export function requireAccount(): void {
+  if (!currentUser()) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
+}
+
 /** An address that takes a file in pieces, for what is to be generated from it. */
 export async function startResumableUpload(wanted: {
   id: string;
   contentType: string;
 }): Promise<AnswerTo<typeof beginReference>> {
-  if (!currentUser()) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
+  requireAccount();
   return ask(beginReference, { body: wanted });
 }
 

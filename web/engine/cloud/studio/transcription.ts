@@ -2,13 +2,13 @@ import type { Question } from "@contracts/endpoint";
 import { askAboutMedia, transcribeSpeech } from "@contracts/generations";
 import { readServiceStatus, serviceTrouble } from "../service";
 import { ask } from "./ask";
-import { createStudioApiError, startResumableUpload } from "./generation";
+import { createStudioApiError, requireAccount, startResumableUpload } from "./generation";
 import { StudioApiError } from "./studio-api";
 
 /** Rejects, with the reason, where the service doesn't say that it can do something. */
 async function requireService(can: "transcribes" | "analyses", refusal: string): Promise<void> {
   const { data, error } = await readServiceStatus();
-  if (data?.[can]) return;
+  if (data?.[can]) return requireAccount();
   if (error && serviceTrouble() === "offline") {
     const message =
       "Nobody can listen just now: the service can’t be reached. Check your connection and try again.";
