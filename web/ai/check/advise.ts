@@ -4,7 +4,9 @@ import { judgeFrame, sheetOf } from "./judge";
 import type { Trial } from "./trial";
 
 /** Attempts that a check may take: a frame in which all is wrong is mended in rounds. */
-const MOST_ATTEMPTS = 80;
+const MOST_ATTEMPTS = 100;
+/** One that is hard to mend leaves some for the others. */
+const MOST_FOR_ONE = 20;
 /** After this no more is tried: devices in 3D may take a second to draw. */
 const LONGEST_MS = 4000;
 /** What one mend brings up may need a second one. */
@@ -66,7 +68,8 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
     return calls.length ? calls : null;
   }
 
-  const isOver = () => attempts >= MOST_ATTEMPTS || performance.now() > latest;
+  let most = 0;
+  const isOver = () => attempts >= most || performance.now() > latest;
 
   /** Mends a finding, and what comes up with it. Null where nothing helps: then all is as it was. */
   async function mend(finding: Finding, allowed: readonly Finding[], depth: number): Promise<Call[] | null> {
@@ -129,6 +132,7 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
     for (const { key } of found)
       for (;;) {
         const finding = left.find((one) => one.key === key);
+        most = Math.min(MOST_ATTEMPTS, attempts + MOST_FOR_ONE);
         const calls = finding && (await mend(finding, left, 0));
         if (!calls) break;
         isNew = true;
@@ -140,7 +144,8 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
         tell({ ...finding, issue: [finding, ...gone].map((one) => one.issue).join("; ") }, calls);
       }
   }
-  const later = isOver() && issues.length > 0;
+  const isTired = attempts >= MOST_ATTEMPTS || performance.now() > latest;
+  const later = isTired && issues.length > 0;
   for (const finding of left) tell(later ? { ...finding, advice: AGAIN } : finding, []);
   return issues;
 }

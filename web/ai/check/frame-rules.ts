@@ -13,7 +13,7 @@ import {
   type Step,
   updateCall,
 } from "./finding";
-import { fitInto, goTo, goToFreePlace, makeRoom } from "./places";
+import { fitInto, goTo, goToFreePlace, makeRoom, moveApart } from "./places";
 import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
 import { type EdgeCheck, type EdgeFinding, keepSeen } from "./sight";
 
@@ -141,7 +141,7 @@ function checkOverlap(sheet: Sheet): Finding[] {
       key: `overlap ${a.eid} ${b.eid}`,
       issue: `${quote(a, 20)} and ${quote(b, 20)} overlap`,
       layer_id: b.eid,
-      mends: [...makeRoom(b, sheet), ...makeRoom(a, sheet)],
+      mends: [moveApart(a, b, sheet), ...makeRoom(b, sheet), ...makeRoom(a, sheet)],
       advice: "let them show at different times",
     }));
 }

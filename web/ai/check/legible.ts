@@ -12,7 +12,7 @@ import {
   updateCall,
 } from "./finding";
 import { hasColorKeys, isOffFrame, quote } from "./frame-rules";
-import { makeRoom, type Place } from "./places";
+import { makeRoom, moveAway, type Place } from "./places";
 import { motionsOf } from "./rest";
 import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
 import { backdropOf, changedShare, coveredShare, readableShare, type Sight, unreadShare } from "./sight";
@@ -166,13 +166,16 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
       ]
     : [];
   const isCalm = (place: Place) => !own || readableShare({ ...text, ...place }, behind, own) > 0.9;
-  const room = makeRoom(text, sheet, isCalm);
+  // What belongs together stays together, if a darker picture allows it.
+  const isNear = ({ x, y }: Place) => Math.abs(x - text.x) + Math.abs(y - text.y) < 3 * text.size;
+  const near = moveAway(text, sheet, (place) => isNear(place) && isCalm(place));
+  const far = moveAway(text, sheet, (place) => !isNear(place) && isCalm(place));
   const isFaint = text.cover < 0.98;
-  const darker = (amount: number): Step[] =>
-    under && !brightened(under.node)
-      ? [["add_effect", { layer_id: under.eid, effect: "brightness", amount }]]
-      : [];
-  const shaded = darker(0.35).length && own ? [[...darker(0.35), updateCall(eid, { color: "#ffffff" })]] : [];
+  const canShade = own && under && !brightened(under.node);
+  const shaded = (canShade ? [0.6, 0.35] : []).flatMap((amount): Step[][] => {
+    const darker: Step = ["add_effect", { layer_id: under!.eid, effect: "brightness", amount }];
+    return [[darker], [darker, updateCall(eid, { color: "#ffffff" })]];
+  });
   return {
     key: `read ${eid}`,
     issue:
@@ -184,9 +187,9 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
       ...(isFaint ? [opaque, ...colors.map((step) => [...opaque, step])] : []),
       ...(own ? colors.map((step) => [step]) : []),
       ...(plain.length ? [plain, ...colors.map((step) => [...plain, step])] : []),
-      ...room.slice(0, 4),
+      ...near.slice(0, 3),
       ...shaded,
-      ...room.slice(4),
+      ...far,
     ],
     advice: "give it a calm ground of one colour, or another place",
   };

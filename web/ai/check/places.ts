@@ -1,4 +1,5 @@
-import { type Call, isSeenTogether, moveCall, type Step, updateCall } from "./finding";
+import { type Call, isSeenTogether, move, moveCall, type Step, updateCall } from "./finding";
+import type { Box } from "./rest";
 import type { Sheet, TextLayer } from "./sheet";
 
 /** Where else a text could stand, and how it gets there. */
@@ -11,7 +12,12 @@ export interface Place {
 const MOST_PLACES = 6;
 
 const gapOf = (text: TextLayer, other: TextLayer): number =>
-  Math.round(Math.max(12, 0.2 * Math.min(text.size, other.size)));
+  Math.round(Math.max(12, 0.25 * Math.max(text.size, other.size)));
+
+/** How far one text stands above or below another; less than nothing where they are side by side. */
+const distanceOf = (a: Box, b: Box): number => Math.max(b.y - a.y - a.h, a.y - b.y - b.h);
+
+const middleOf = ({ y, h }: Box): number => y + h / 2;
 
 /** Places inside the margins in which a text touches no other, the nearest first. */
 function freePlaces(text: TextLayer, sheet: Sheet): Place[] {
@@ -35,11 +41,19 @@ function freePlaces(text: TextLayer, sheet: Sheet): Place[] {
   ];
   const isFree = (place: Place) =>
     others.every((other) => {
-      const gap = gapOf(text, other) - 1;
+      // Lines that are set tightly may stay so.
+      const now = distanceOf(text, other);
+      const gap = (now >= 0 ? Math.min(now, gapOf(text, other)) : gapOf(text, other)) - 1;
       const isApart = place.x + w <= other.x || other.x + other.w <= place.x;
-      return isApart || place.y + h + gap <= other.y || other.y + other.h + gap <= place.y;
+      return isApart || distanceOf({ ...place, w, h }, other) >= gap;
     });
-  const way = ({ x, y }: Place) => Math.abs(x - text.x) + Math.abs(y - text.y);
+  /** Lines that change places read wrong: that counts as a long way. */
+  const way = ({ x, y }: Place) => {
+    const passed = others.filter(
+      (other) => middleOf(other) < middleOf(text) !== middleOf(other) < y + h / 2,
+    ).length;
+    return Math.abs(x - text.x) + Math.abs(y - text.y) + 0.15 * height * passed;
+  };
   const places = columns.flatMap((x) => rows.map((y) => inside({ x, y }))).filter(isFree);
   return places
     .sort((a, b) => way(a) - way(b))
@@ -69,18 +83,22 @@ const SMALLER = [0.85, 0.7, 0.55, 0.4];
 const sizeCall = ({ eid, node }: TextLayer, share: number): Call =>
   updateCall(eid, { font_size: Math.floor(node.text!.size * share) });
 
-/** Ways to give a text room: moved, else smaller, else in several lines. It may need more than room where it goes. */
-export function makeRoom(
+/** Ways to move a text to where it has room; it may need more than that. */
+export const moveAway = (
   text: TextLayer,
   sheet: Sheet,
   isGood: (place: Place) => boolean = () => true,
-): Step[][] {
-  const { eid } = text;
-  const free = goToFreePlace(eid);
-  const moved = freePlaces(text, sheet)
+): Step[][] =>
+  freePlaces(text, sheet)
     .filter((place) => Math.abs(place.x - text.x) + Math.abs(place.y - text.y) > 1 && isGood(place))
     .slice(0, MOST_PLACES)
-    .map((place) => [goTo(eid, place)]);
+    .map((place) => [goTo(text.eid, place)]);
+
+/** Ways to give a text room: moved, else smaller, else in several lines. */
+export function makeRoom(text: TextLayer, sheet: Sheet): Step[][] {
+  const { eid } = text;
+  const free = goToFreePlace(eid);
+  const moved = moveAway(text, sheet);
   const room = { w: sheet.width - 2 * sheet.margin, h: sheet.height - 2 * sheet.margin };
   const fitting = Math.min(1, (0.97 * room.w) / text.w, (0.97 * room.h) / text.h);
   const sizes = [...(fitting < 1 ? [fitting] : []), ...SMALLER.filter((share) => share < fitting - 0.05)];
@@ -98,6 +116,27 @@ export function makeRoom(
     : [];
   // Words that would become small are better set in lines.
   return fitting < 0.6 ? [...wrapped, ...moved, ...smaller] : [...moved, ...smaller, ...wrapped];
+}
+
+/** Two lines that lie on each other, and those that go on below them: all but the first move down together. */
+export function moveApart(one: TextLayer, other: TextLayer, { texts, height, margin }: Sheet): Step[] {
+  const [upper, lower] = middleOf(one) <= middleOf(other) ? [one, other] : [other, one];
+  const lines = [upper, lower];
+  const below = texts
+    .filter((text) => text.y > lower.y && isSeenTogether(text, lower))
+    .sort((a, b) => a.y - b.y);
+  for (const text of below) {
+    const last = lines.at(-1)!;
+    if (text.y < last.y + last.h + last.size) lines.push(text);
+  }
+  let bottom = upper.y + upper.h;
+  const moves = lines.slice(1).flatMap((text, at) => {
+    const before = lines[at]!;
+    const y = bottom + Math.max(gapOf(before, text), text.y - before.y - before.h);
+    bottom = y + text.h;
+    return move(text, 0, y - text.y);
+  });
+  return bottom <= height - margin ? moves : [];
 }
 
 /** Ways to bring a text inside the mask or box that cuts it. */
