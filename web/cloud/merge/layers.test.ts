@@ -185,6 +185,24 @@ describe("what stays of two changes", () => {
   });
 });
 
+it("leaves layers where they are that both have grouped, the other's group empty", () => {
+  const base = {
+    ...scene,
+    a: ["scene", { ...RECT, ...at(101) }],
+    b: ["scene", { ...RECT, ...at(102) }],
+  } as Version;
+  const [one, two] = ["one", "two"].map(
+    (name): Version => ({
+      ...scene,
+      [name]: ["scene", GROUP],
+      a: [name, { ...RECT, ...at(1) }],
+      b: [name, { ...RECT, ...at(2) }],
+    }),
+  );
+  const merged = mergeLayers(recordsOf(base), recordsOf(one!), recordsOf(two!));
+  expect(versionOf(merged.records)).toEqual({ ...one, two: ["scene", GROUP] });
+});
+
 it("leaves a layer deleted of which the other side changed only the place among its neighbours", () => {
   const { a, ...rest } = grouped;
   const [before, deleted, sorted] = [recordsOf(grouped), recordsOf(rest), new Map(recordsOf(grouped))];

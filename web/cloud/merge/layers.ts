@@ -228,7 +228,9 @@ function mergeRecord({ base, preferred, other, pinnedTo }: Pair): EntityRecord {
       if (mover.properties[name] === undefined) delete fields[name];
       else fields[name] = mover.properties[name];
     }
-    addMove(fields, stayer.properties, base.properties, pinnedTo?.group.properties);
+    // Whoever has put it elsewhere, too, hasn't moved it at its old place.
+    if (pinnedTo || stayer.placement.parentId === base.placement.parentId)
+      addMove(fields, stayer.properties, base.properties, pinnedTo?.group.properties);
   }
   const [isSequence, wasSequence] = [preferred, other].map(({ properties }) => "Sequential" in properties);
   // One side made it a sequence, and put the clips where the group stood.
