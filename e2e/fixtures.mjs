@@ -134,6 +134,29 @@ const recipes = {
     ...[...lavfi(numbered("320:180", 25, 1)), ...tone(440, 1), ...x264(50)],
     ...["-c:a", "pcm_bluray", "-ac", "2", "-mpegts_m2ts_mode", "1"],
   ],
+  // A recorder left out the pictures that were the same as before, while somebody went on talking.
+  "still.webm": [...lavfi(numbered("320:180", 30, 2)), ...beeps(8), ...vp9(60), "-c:a", "libopus"],
+  // A download that broke off behind its index.
+  "broken.mp4": async (output) => {
+    const whole = ["-i", await fixture("clip.mp4"), "-c", "copy", "-movflags", "+faststart", "-f", "mp4"];
+    await run("ffmpeg", ["-y", "-v", "error", ...whole, output]);
+    const bytes = await readFile(output);
+    await writeFile(output, bytes.subarray(0, 0.6 * bytes.length));
+  },
+  // Of a stream that had run for a while.
+  "stream.mka": [...beeps(4), "-c:a", "libopus", "-output_ts_offset", "100"],
+  // Cut without being encoded anew where no picture stands for itself.
+  "middle.mkv": async (output) => {
+    const open = `${output}.mp4`;
+    const options = ["-x264-params", "open-gop=1:keyint=25:bframes=3:scenecut=0"];
+    try {
+      const film = [...lavfi("testsrc2=s=320x180:r=25:d=6"), "-c:v", "libx264", ...options];
+      await run("ffmpeg", ["-y", "-v", "error", ...film, open]);
+      await run("ffmpeg", ["-y", "-v", "error", "-ss", "2.2", "-i", open, "-t", "2", "-c", "copy", output]);
+    } finally {
+      await rm(open, { force: true });
+    }
+  },
   // An empty edit before the picture, as some recorders write it.
   "edited.mp4": async (output) => {
     const plain = await fixture("frames.mp4");
@@ -221,6 +244,19 @@ const recipes = {
   ],
   "moving.webp": [...STEPS, "-c:v", "libwebp_anim", "-lossless", "1"],
   "moving.apng": [...STEPS, "-final_delay", "0.2"],
+  // As phones write them, with more colours than most screens have.
+  "wide.heic": async (output) => {
+    const picture = `${output}.png`;
+    try {
+      // Only who makes it needs this library.
+      const { default: sharp } = await import("sharp");
+      const create = { width: 64, height: 64, channels: /** @type {const} */ (3), background: "#e02020" };
+      await sharp({ create }).withIccProfile("p3").png().toFile(picture);
+      await run("heif-enc", [picture, "-q", "95", "-o", output]);
+    } finally {
+      await rm(picture, { force: true });
+    }
+  },
   "photo.heic": async (output) => run("heif-enc", [await fixture("photo.jpg"), "-o", output]),
   // A download that broke off.
   "cut.mp4": async (output) => {

@@ -258,6 +258,40 @@ test("export gives each frame exactly, forwards and back", async () => {
   }
 });
 
+test("export gives a recorded window each of its sizes", async () => {
+  const canvas = document.createElement("canvas");
+  const context = canvas.getContext("2d")!;
+  const recorder = new MediaRecorder(canvas.captureStream(30), { mimeType: "video/webm;codecs=vp8" });
+  const pieces: Blob[] = [];
+  recorder.ondataavailable = ({ data }) => pieces.push(data);
+  const show = async (width: number, height: number) => {
+    Object.assign(canvas, { width, height });
+    for (let step = 0; step < 15; step++) {
+      context.fillStyle = `rgb(${16 * step} 0 0)`;
+      context.fillRect(0, 0, width, height);
+      await new Promise((next) => setTimeout(next, 33));
+    }
+  };
+  context.fillRect(0, 0, 1, 1);
+  Object.assign(canvas, { width: 320, height: 180 });
+  recorder.start();
+  await show(320, 180);
+  await show(180, 320);
+  const stopped = new Promise((done) => recorder.addEventListener("stop", done));
+  recorder.stop();
+  await stopped;
+  const file = new File(pieces, "window.webm");
+  const asset = await fixtureAsset("frames.webm", film);
+  const source = new VideoExportSource({ ...asset, handle: { ...asset.handle, getFile: async () => file } });
+  open.push(source);
+  const sizes: string[] = [];
+  for (const frame of [2, 26]) {
+    await source.seekTo(frame, 30);
+    sizes.push(`${source.canvas.width} × ${source.canvas.height}`);
+  }
+  expect(sizes).toEqual(["320 × 180", "180 × 320"]);
+});
+
 test("an export that is left while it reads on lets go of what it reads", async () => {
   const source = new VideoExportSource(await fixtureAsset("screen.mp4", { ...film, frameRate: 60 }));
   await source.seekTo(19, 60);

@@ -45,13 +45,22 @@ export function getHeicWorker(): Worker {
 
 const HEADER_BYTES = 65_536;
 
+/** How much of X the red of Display P3 has in a profile. sRGB has 0.436, others 0.6 and more. */
+const WIDE_RED = 0.515;
+
 /** Phones write photos with more colours than most screens have: the file's "colr" box says by which profile. */
 function colorSpaceOf(bytes: ArrayBuffer): PredefinedColorSpace {
   const header = new TextDecoder("latin1").decode(bytes.slice(0, HEADER_BYTES));
-  const at = header.indexOf("colr");
-  const profile = at < 0 ? "" : header.slice(at + 4, at + 4096);
-  // Primaries 12, or a profile that is called so, in letters of one byte or two.
-  const isWide = profile.startsWith("nclx\0\x0c") || /D\0?i\0?s\0?p\0?l\0?a\0?y\0? \0?P\0?3/.test(profile);
+  const box = header.indexOf("colr") + 4;
+  if (box < 4) return "srgb";
+  if (header.startsWith("nclx", box)) return header.charCodeAt(box + 5) === 12 ? "display-p3" : "srgb";
+  // A list of what the profile holds: each with its name, its place and its length.
+  const profile = box + 4;
+  const red = header.indexOf("rXYZ", profile);
+  if (red < 0 || red + 8 > bytes.byteLength) return "srgb";
+  const view = new DataView(bytes);
+  const value = profile + view.getUint32(red + 4) + 8;
+  const isWide = value + 4 <= bytes.byteLength && Math.abs(view.getInt32(value) / 65_536 - WIDE_RED) < 0.02;
   return isWide ? "display-p3" : "srgb";
 }
 

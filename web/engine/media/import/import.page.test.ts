@@ -183,6 +183,26 @@ describe("a file that is imported", () => {
     expect(await importMediaAsset(world, file)).toBe(asset);
   });
 
+  test.each([
+    ["still.webm", { type: "VIDEO", duration: 8 }],
+    ["broken.mp4", { type: "VIDEO", duration: 2.4 }],
+    ["stream.mka", { type: "AUDIO", duration: 4 }],
+    ["middle.mkv", { type: "VIDEO", duration: 2.3 }],
+  ])("as %s is as long as players play it", async (name, { type, duration }) => {
+    const asset = await importMediaAsset(world, await fixtureFile(name));
+    expect(asset.type).toBe(type);
+    expect(Math.abs(asset.duration! - duration)).toBeLessThan(0.3);
+    // No browser can begin in the middle.
+    expect(told).toEqual(name === "middle.mkv" ? ["The picture of a file can’t be played here"] : []);
+  });
+
+  test("as a phone's photo keeps its colours", async () => {
+    const asset = await importMediaAsset(world, await fixtureFile("wide.heic"));
+    const [red, green, blue] = pixelAt(await createImageBitmap(await asset.handle.getFile()), 0.5, 0.5);
+    const distance = Math.hypot(red! - 224, green! - 32, blue! - 32);
+    expect([distance < 6, red, green, blue]).toEqual([true, red, green, blue]);
+  });
+
   test("as a picture that moves keeps its delays and clear parts, and stands still where only a picture will do", async () => {
     const file = await fixtureFile("moving.gif", "image/gif");
     const film = await importMediaAsset(world, file);
