@@ -59,7 +59,8 @@ export function TemplateCards(props: {
         </For>
       </div>
       <div ref={endRef} />
-      <Show when={replaced()}>
+      {/* Those that bring a frame of their own always come beside it. */}
+      <Show when={props.entries.some(({ frame }) => !frame) && replaced()}>
         {(name) => (
           <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-pretty text-xs">
             Click a template to replace {name()}, or drag it onto the canvas to add it.
