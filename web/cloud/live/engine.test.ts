@@ -23,6 +23,7 @@ import {
   WriteQueue,
 } from "@engine/store";
 import { keyframesOf, toggleChannelKeyframe } from "@engine/world/animation";
+import { deleteLayers } from "@engine/world/commands";
 import {
   activateScene,
   appendChild,
@@ -2367,6 +2368,15 @@ const SCENARIOS: Record<string, (p: Together) => Promise<void>> = {
     expect(p.ben.world.selection.scene).toBeNull();
     await p.turn(p.ada, "undo");
     expect(isOpen()).toBe(true);
+  },
+  "whoever deletes the only scene, and gets it back for somebody's work, has it open again": async (p) => {
+    const { world } = p.ada;
+    activateScene(world, p.find(p.ada, "Scene"));
+    deleteLayers(world, [p.find(p.ada, "Scene")]);
+    expect(world.selection.scene).toBeNull();
+    setComponent(p.ben.world, p.find(p.ben, "One"), p.ben.world.components.Chars, "Fjord");
+    await p.settle();
+    expect(world.selection.scene).toBe(p.find(p.ada, "Scene"));
   },
   "a text written in a scene that somebody deletes comes back with the scene": async (p) => {
     for (const isFirst of [true, false]) {

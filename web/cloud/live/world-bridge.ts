@@ -242,15 +242,19 @@ export class WorldBridge {
     if (isOneBack) this.#aimAdjustments();
   }
 
-  /** Whoever worked in a scene that somebody deleted goes on there when it comes back, unless they have opened another. */
+  /**
+   * Whoever worked in a scene that somebody deleted goes on there when it comes back, unless they have opened another.
+   * Whoever has none open gets the first that comes.
+   */
   #followScene() {
     const { world } = this;
     const { scene } = world.selection;
     const back = this.#lostScene && this.entities.eidOf(this.#lostScene.id);
-    if (scene !== null && !isLive(world, scene)) {
+    const isGone = scene !== null && !isLive(world, scene);
+    if (isGone || (scene === null && !back)) {
       const isScene = (eid: number) => hasComponent(world, eid, world.components.Scene);
       const next = stackingOrderOf(world, null).find(isScene) ?? null;
-      const id = this.entities.idBefore(scene);
+      const id = isGone && this.entities.idBefore(scene);
       if (id) this.#lostScene = { id, next };
       activateScene(world, next);
     } else if (back) {
