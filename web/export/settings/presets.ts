@@ -117,12 +117,15 @@ export const EXPORT_FRAME_RATES: readonly number[] = [24, 25, 29.97, 30, 48, 50,
 
 export const isProResCodec = (codec: string | null | undefined): boolean => codec === "prores";
 
+const hasVideoCodecs = (format?: string | null) => Boolean(factsOfFormat(format).videoCodecs?.length);
+
+/** A sound or a GIF may still know the codec that its film had before. */
 export const isProResExport = (config: ExportConfig): boolean =>
-  factsOfFormat(config.format).videoCodecs !== null && isProResCodec(config.video?.codec);
+  hasVideoCodecs(config.format) && isProResCodec(config.video?.codec);
 
 /** Whether a video encoder of this device makes the film: not for sound alone, nor where another one does. */
 export const usesDeviceEncoder = (format?: string | null, codec?: string | null): boolean =>
-  Boolean(factsOfFormat(format).videoCodecs?.length) && !isProResCodec(codec);
+  hasVideoCodecs(format) && !isProResCodec(codec);
 
 /** Whether a file keeps what is clear. */
 export const keepsTransparency = (format?: string | null, codec?: string | null): boolean =>

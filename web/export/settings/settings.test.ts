@@ -1,5 +1,7 @@
+import type { ExportFormat } from "@contracts/export-files";
 import { createEntity, hasComponent, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
+import { EXPORT_FORMATS } from "@export/formats";
 import { expect, test } from "vitest";
 import {
   clampStillQuality,
@@ -8,6 +10,7 @@ import {
   exportSizeOptions,
   fallbackExportSize,
   fitExportSize,
+  isProResExport,
   readExportSettings,
   reconcileExportCodecs,
   setFrameExportSettings,
@@ -30,6 +33,11 @@ test.each<[string, Parameters<typeof reconcileExportCodecs>, object]>([
   ["MP4 takes AAC at any rate", [null, null, "avc", "aac", 44_100, 30], {}],
 ])("codecs follow the format: %s", (_, choice, patch) => {
   expect(reconcileExportCodecs(...choice)).toEqual(patch);
+});
+
+test("a sound or a GIF of what was ProRes before is written as one", () => {
+  const isProRes = (format: ExportFormat) => isProResExport({ format, video: { codec: "prores" } });
+  expect(EXPORT_FORMATS.filter(isProRes)).toEqual(["mp4", "webm", "mov"]);
 });
 
 test("sizes are even, named by factor, and keep the stored one", () => {
