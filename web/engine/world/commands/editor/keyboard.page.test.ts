@@ -93,6 +93,24 @@ test("arrows step through the film while no layer is selected", async () => {
   expect([x(scene), Computed.localTime[scene]]).toEqual([1, 12]);
 });
 
+test("one key cuts captions with their film, and makes texts bold", async () => {
+  const { Caption, Computed, Geometry, Trim } = world.components;
+  const clips = [layer(), layer()] as const;
+  setComponent(world, clips[0], Geometry, GeometryKind.TEXT);
+  setComponent(world, clips[0], Caption, {});
+  for (const clip of clips) setComponent(world, clip, Trim, { start: 0, end: 60 });
+  Computed.localTime[scene] = 30;
+  selectEntitiesOnly(world, clips);
+  world.history.clear();
+  await userEvent.keyboard("{Control>}b{/Control}");
+  expect(steps()).toEqual(["Split"]);
+  expect(clips.map((clip) => Computed.end[clip])).toEqual([30, 30]);
+  selectEntitiesOnly(world, [addText(world, "Title", { parent: scene })]);
+  world.history.clear();
+  await userEvent.keyboard("{Control>}b{/Control}");
+  expect(steps()).toEqual(["Toggle bold"]);
+});
+
 test("two quick digits make one opacity", async () => {
   const eid = layer();
   selectEntitiesOnly(world, [eid]);

@@ -1,10 +1,13 @@
 import { notices } from "@engine/page";
 import { toggleBold, toggleItalic, toggleUnderline } from "@engine/text/style";
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import type { Command } from "../table";
 import { copyProperties, hasCopiedProperties, pasteProperties, runEyedropper, selectedTexts } from "./looks";
 
 const hasTexts = (world: EditorWorld): boolean => selectedTexts(world).length > 0;
+/** Whoever has only captions selected cuts them, with the talk, by the key that makes texts bold. */
+const hasWrittenTexts = (world: EditorWorld): boolean =>
+  selectedTexts(world).some((eid) => !hasComponent(world, eid, world.components.Caption));
 
 export const textCommands: readonly Command[] = [
   {
@@ -13,7 +16,7 @@ export const textCommands: readonly Command[] = [
     keys: ["Mod+B"],
     first: true,
     whileTyping: true,
-    enabled: hasTexts,
+    enabled: hasWrittenTexts,
     perform: (world) => toggleBold(world, selectedTexts(world)),
   },
   {
