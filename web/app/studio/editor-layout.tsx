@@ -13,7 +13,7 @@ import { SidePanel } from "@editor/side-panel";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { useEngine, usePointerFollower } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
-import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup, Show } from "solid-js";
+import { type Accessor, createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
 import { SHARED_VIEW_ALLOW_ATTR } from "../shared-view/input-lock";
 import { lookAround } from "../shared-view/look-around";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
@@ -65,16 +65,6 @@ export function EditorLayout() {
   };
   const timelineRow = () => (layout.timelineMinimized() ? TIMELINE_HEADER_HEIGHT : layout.timelineHeight());
   const rows = () => (hasTimeline() ? `minmax(0, 1fr) 1px ${timelineRow()}px` : "minmax(0, 1fr)");
-  // What the canvas shows keeps its place on the screen when the panels go or come.
-  createEffect(
-    on(
-      hasTools,
-      (isVisible) => {
-        if (engine.initialized) engine.camera.pan((SIDE_WIDTH + 1) * (isVisible ? 1 : -1), 0);
-      },
-      { defer: true },
-    ),
-  );
   return (
     <div
       class="grid size-full overflow-hidden bg-seam"
