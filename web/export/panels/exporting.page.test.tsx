@@ -173,8 +173,11 @@ test("settings that don't go together are brought together", async () => {
   await expect.element(page.getByText("Loops forever, with no sound")).toBeVisible();
   expect(page.getByText("Audio").query()).toBeNull();
   await choose("Frame rate", "60 FPS");
-  await vi.waitFor(() => expect(ExportSettings.videoFps[scene]).toBe(50));
   await expect.element(page.getByLabelText("Frames per second")).toHaveValue("50");
+  // A look at another format changes no film.
+  await choose("Format", "MP4");
+  await vi.waitFor(() => expect(ExportSettings.format[scene]).toBe("mp4"));
+  expect(readExportSettings(world, scene)?.video?.fps).toBe(60);
 });
 
 test("what this device can't encode is replaced for its own film, and stays chosen", async () => {

@@ -13,6 +13,7 @@ import {
   exportCodecCandidates,
   exportSizeOptions,
   isProResCodec,
+  ownFilmShape,
   readExportSettings,
   reconcileExportCodecs,
   setFrameExportSettings,
@@ -47,6 +48,9 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
     return readExportSettings(world, scene()) ?? {};
   });
   const videoFps = () => config().video?.fps ?? world.frameRate;
+  /** The scene's own rate is followed, whatever becomes of it. */
+  const chooseFps = (rate: number) =>
+    write({ videoFps: rate === (ownFilmShape(world, scene()).fps ?? world.frameRate) ? null : rate });
   const videoResolution = () => config().video?.resolution;
   const facts = () => factsOfFormat(format());
   const isSoundOnly = () => !facts().hasPicture;
@@ -68,10 +72,10 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
   const sizes = createMemo(() => exportSizeOptions(width(), height(), videoResolution()));
 
   const reconcile = (next: ExportFormat, before: ExportFormat | undefined) =>
-    reconcileExportCodecs(next, before, videoCodec(), audioCodec(), audioSampleRate(), videoFps());
+    reconcileExportCodecs(next, before, videoCodec(), audioCodec(), audioSampleRate());
   // Settings come from elsewhere, too: from older projects, other devices and the frame's panel.
   createEffect(
-    on([format, videoCodec, audioCodec, audioSampleRate, videoFps], () => {
+    on([format, videoCodec, audioCodec, audioSampleRate], () => {
       const container = format();
       if (!container) return;
       const { videoEnabled, ...patch } = reconcile(container, container);
@@ -93,6 +97,7 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
     videoCodec,
     videoBitrate,
     videoFps,
+    chooseFps,
     videoResolution,
     audioCodec,
     audioSampleRate,

@@ -111,10 +111,7 @@ function SizeRow(props: { film: FilmSettings }) {
 
 const FrameRateRow = (props: { film: FilmSettings }) => (
   <LabelledRow label="Frame rate" class="items-start *:first:leading-7">
-    <FrameRateSelect
-      value={props.film.videoFps()}
-      onCommit={(rate) => props.film.write({ videoFps: rate })}
-    />
+    <FrameRateSelect value={props.film.videoFps()} onCommit={props.film.chooseFps} />
   </LabelledRow>
 );
 

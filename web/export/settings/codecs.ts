@@ -11,17 +11,15 @@ export interface CodecPatch {
   audioCodec?: ExportAudioCodec;
   audioSampleRate?: number;
   videoEnabled?: boolean;
-  videoFps?: number;
 }
 
-/** What else has to change once a format, codec or rate was chosen, for the container to take it all. */
+/** What else has to change once a format or codec was chosen, for the container to take it all. */
 export function reconcileExportCodecs(
   format: string | null | undefined,
   previousFormat: string | null | undefined,
   videoCodec?: string | null,
   audioCodec?: string | null,
   sampleRate?: number | null,
-  fps?: number | null,
 ): CodecPatch {
   const next = factsOfFormat(format);
   const previous = factsOfFormat(previousFormat);
@@ -44,7 +42,6 @@ export function reconcileExportCodecs(
   if (!next.hasPicture) patch.videoEnabled = false;
   else if (!previous.hasPicture) patch.videoEnabled = true;
   if (!next.videoCodecs && isProResCodec(videoCodec)) patch.videoCodec = "avc";
-  if (next.maxFps && fps && fps > next.maxFps) patch.videoFps = next.maxFps;
   const isOpus = next.hasSound && (patch.audioCodec ?? audioCodec) === "opus";
   if (isOpus && sampleRate && sampleRate !== 48_000) patch.audioSampleRate = 48_000;
   return patch;

@@ -95,15 +95,17 @@ export function readExportSettings(world: EditorWorld, scene: number): ExportCon
   const settings = world.components.ExportSettings;
   if (!hasComponent(world, scene, settings) || settings.templateId[scene] == null) return null;
   const format = settings.format[scene] as ExportFormat;
-  const { hasPicture, hasSound } = factsOfFormat(format);
+  const { hasPicture, hasSound, maxFps } = factsOfFormat(format);
   const own = ownFilmShape(world, scene);
+  const fps = settings.videoFps[scene] ?? own.fps;
   return {
     format,
     video: {
       enabled: hasPicture,
       codec: settings.videoCodec[scene] as ExportSettings["videoCodec"],
       bitrate: settings.videoBitrate[scene],
-      fps: settings.videoFps[scene] ?? own.fps,
+      // What was chosen stays for other formats.
+      fps: maxFps ? Math.min(maxFps, fps ?? world.frameRate) : fps,
       resolution: settings.videoResolution[scene] ?? own.resolution,
     },
     audio: {

@@ -21,16 +21,16 @@ import {
 test.each<[string, Parameters<typeof reconcileExportCodecs>, object]>([
   [
     "webm takes neither codec",
-    ["webm", "mp4", "avc", "aac", 44_100, 30],
+    ["webm", "mp4", "avc", "aac", 44_100],
     { videoCodec: "vp9", audioCodec: "opus", audioSampleRate: 48_000 },
   ],
-  ["ProRes to GIF", ["gif", "mov", "prores", "aac", 48_000, 60], { videoCodec: "avc", videoFps: 50 }],
-  ["to sound alone", ["ogg", "mp4", "avc", "aac", 48_000, 30], { videoEnabled: false, audioCodec: "opus" }],
-  ["and back", ["mp4", "ogg", "avc", "opus", 48_000, 30], { videoEnabled: true, audioCodec: "aac" }],
-  ["back from WebM", ["mp4", "webm", "vp9", "opus", 48_000, 30], { videoCodec: "avc", audioCodec: "aac" }],
-  ["a codec that was chosen", ["mp4", "webm", "av1", "aac", 48_000, 30], {}],
-  ["an MP4 that was to have it", ["mp4", "mp4", "vp9", "opus", 48_000, 30], {}],
-  ["MP4 takes AAC at any rate", [null, null, "avc", "aac", 44_100, 30], {}],
+  ["ProRes to GIF", ["gif", "mov", "prores", "aac", 48_000], { videoCodec: "avc" }],
+  ["to sound alone", ["ogg", "mp4", "avc", "aac", 48_000], { videoEnabled: false, audioCodec: "opus" }],
+  ["and back", ["mp4", "ogg", "avc", "opus", 48_000], { videoEnabled: true, audioCodec: "aac" }],
+  ["back from WebM", ["mp4", "webm", "vp9", "opus", 48_000], { videoCodec: "avc", audioCodec: "aac" }],
+  ["a codec that was chosen", ["mp4", "webm", "av1", "aac", 48_000], {}],
+  ["an MP4 that was to have it", ["mp4", "mp4", "vp9", "opus", 48_000], {}],
+  ["MP4 takes AAC at any rate", [null, null, "avc", "aac", 44_100], {}],
 ])("codecs follow the format: %s", (_, choice, patch) => {
   expect(reconcileExportCodecs(...choice)).toEqual(patch);
 });
