@@ -23,6 +23,14 @@ async function makeBoard(person: OrvelPerson, name: string, more = {}) {
 }
 const save = (person: OrvelPerson, boardId: string, mediaIds: string[], action = "save") =>
   person.ask("POST saves", { boardId, mediaIds, action });
+async function newsOf(person: OrvelPerson, kind: string): Promise<string[]> {
+  const { db } = await velk.service.awake;
+  const rows = await db.query<{ link: string }>(
+    "select link from account_notifications where user_id = $1 and kind = $2",
+    [person.id, kind],
+  );
+  return rows.map(({ link }) => link);
+}
 const namesOf = async (person: OrvelPerson) =>
   (await person.ask("GET boards")).boards.map(({ name }: { name: string }) => name);
 
@@ -155,11 +163,23 @@ it("counts who follows whom once", async () => {
     followerCount: 1,
   });
   expect(await ada.ask(`GET profiles/${bo.id}`)).toMatchObject({ isFollowing: true, followerCount: 1 });
+  expect(await newsOf(bo, "follow")).toEqual([`/orvel/profile/${ada.id}`]);
+  expect(orvelNotificationDestination(`/orvel/profile/${ada.id}`)).toBe(true);
   expect(await ada.ask(`DELETE profiles/${bo.id}/follow`)).toMatchObject({
     following: false,
     followerCount: 0,
   });
+  expect(await newsOf(bo, "follow")).toEqual([]);
   expect((await ada.ask(`POST profiles/${ada.id}/follow`)).status).toBe(400);
+});
+
+it("forgets invitations that lead nowhere any more", async () => {
+  const guest = await enterOrvel(velk, "guest@example.com");
+  const invite = (name: string) => makeBoard(ada, name, { collaboratorIds: [guest.id] });
+  const [one, two, three] = [await invite("One"), await invite("Two"), await invite("Three")];
+  await ada.ask(`DELETE boards/${one.id}`);
+  await ada.ask(`DELETE boards/${two.id}/members/${guest.id}`);
+  expect(await newsOf(guest, "board")).toEqual([`/orvel/boards/${three.slug}?id=${three.id}`]);
 });
 
 it("lets nobody fill another person's boards or news", async () => {

@@ -3,6 +3,7 @@ import * as contract from "@contracts/orvel-boards";
 import { isTaken, type Queries } from "../../db";
 import { refuse, route } from "../../server";
 import { hideWithBoards, showToAll } from "../media/audience";
+import { forgetInvitations } from "../media/notices";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { addToBoard } from "./members";
 import { nameTaken } from "./names";
@@ -60,6 +61,7 @@ export const deleteBoard = route(contract.deleteBoard, async ({ db, person, path
   await db.transaction(async (queries) => {
     const kept = await listKept(queries, board);
     await queries.query("delete from orvel_boards where id = $1", [id]);
+    await forgetInvitations(queries, id);
     await hideWithBoards(queries, person.id, kept);
   });
   return { ok: true, deleted: true, id };
@@ -112,8 +114,10 @@ export const removeMember = route(contract.removeBoardMember, async ({ db, perso
       "delete from orvel_board_members where board_id = $1 and person_id::text = $2 returning person_id",
       [board.id, userId],
     );
-    if (gone.length > 0) await touchBoard(queries, board.id);
-    return gone.length > 0;
+    if (gone.length === 0) return false;
+    await touchBoard(queries, board.id);
+    await forgetInvitations(queries, board.id, userId);
+    return true;
   });
   return { boardId: board.id, ok: true, userId, removed, left: isLeaving && removed };
 });

@@ -43,6 +43,36 @@ export async function tellOwners(
   }
 }
 
+const followGroup = (followerId: string) => `follow:${followerId}`;
+
+/** Tells somebody of a new follower, once for each. */
+export async function tellFollowed(queries: Queries, followerId: string, followedId: string): Promise<void> {
+  const [isNews] = await queries.query(
+    `select from people where id = $1 and email like '%@%'
+       and not exists (select from account_notifications where user_id = $1 and group_key = $2)`,
+    [followedId, followGroup(followerId)],
+  );
+  if (!isNews) return;
+  await notifyPeople(queries, [followedId], {
+    ...{ source: "orvel", kind: "follow", groupKey: followGroup(followerId) },
+    ...{ link: `/orvel/profile/${followerId}`, title: "follows you now" },
+    actor: (await describePerson(queries, followerId)) ?? undefined,
+  });
+}
+export const untellFollowed = ({ query }: Queries, followerId: string, followedId: string) =>
+  query("delete from account_notifications where user_id = $1 and read_at is null and group_key = $2", [
+    followedId,
+    followGroup(followerId),
+  ]);
+
+/** An invitation to a board that is gone, or that somebody was taken off, would lead nowhere. */
+export const forgetInvitations = ({ query }: Queries, boardId: string, personId?: string) =>
+  query(
+    `delete from account_notifications
+     where source = 'orvel' and kind = 'board' and link like '%?id=' || $1 and ($2::text is null or user_id::text = $2)`,
+    [boardId, personId ?? null],
+  );
+
 /** What was taken back before anybody has read of it was never told. */
 export const untellOwners = ({ query }: Queries, actorId: string, deed: Deed, mediaIds: readonly string[]) =>
   query("delete from account_notifications where actor_id = $1 and read_at is null and group_key = any($2)", [

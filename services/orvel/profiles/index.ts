@@ -6,6 +6,7 @@ import type { Queries } from "../../db";
 import { type Area, readNewest, refuse, route } from "../../server";
 import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boards/record";
 import { isFoundBy, isKnownTo, isSeenBy } from "../media/audience";
+import { tellFollowed, untellFollowed } from "../media/notices";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, type PersonRow } from "../people";
 import tables from "./tables.sql?raw";
@@ -110,6 +111,7 @@ const followRoute = (asked: typeof contract.followPerson | typeof contract.unfol
         : "delete from orvel_follows where follower_id = $1 and followed_id = $2 returning since",
       [person.id, id],
     );
+    if (changed.length > 0) await (isFollowing ? tellFollowed : untellFollowed)(db, person.id, id);
     return {
       ok: true,
       didMutate: changed.length > 0,

@@ -54,7 +54,7 @@ export interface PrepareLeaveRequest {
 const UUID = "[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}";
 const WHOLE_UUID = new RegExp(`^${UUID}$`);
 const ORVEL_NOTIFICATION_DESTINATION = new RegExp(
-  `^(?:/orvel/media/${UUID}|/orvel/boards/[A-Za-z0-9_-]{1,128}\\?id=${UUID})$`,
+  `^(?:/orvel/(?:media|profile)/${UUID}|/orvel/boards/[A-Za-z0-9_-]{1,128}\\?id=${UUID})$`,
 );
 /** Routes are parsed as if they stood on this host; ".invalid" never names a real one. */
 const ROUTE_ORIGIN = "http://app.invalid";
