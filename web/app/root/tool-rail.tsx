@@ -88,10 +88,11 @@ function ToolRail(props: {
   const navigate = useNavigate();
   onCleanup(() => props.onLogoMount(null));
   /** Other presses are the browser's, such as those that open a tab. */
-  function follow(event: MouseEvent, link: string) {
+  function follow(event: MouseEvent, link: string, isThere = false) {
     if (event.button !== 0 || event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return;
     event.preventDefault();
-    void openRouteOrRecorder(link, navigate);
+    // Whoever is in a tool stays where they are in it.
+    if (!isThere) void openRouteOrRecorder(link, navigate);
   }
   return (
     <nav
@@ -126,11 +127,7 @@ function ToolRail(props: {
             <RailTool
               tool={tool}
               isActive={tool.id === props.active}
-              onClick={(event) => {
-                // Whoever is in a tool stays where they are in it.
-                if (tool.id === props.active) event.preventDefault();
-                else follow(event, tool.link);
-              }}
+              onClick={(event) => follow(event, tool.link, tool.id === props.active)}
             />
           </>
         )}

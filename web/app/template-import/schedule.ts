@@ -11,6 +11,8 @@ const IMPORT_START_DELAY_MS = 4000;
 const V1_IMPORT_LOCK = "velk-v1-import";
 
 const doneKey = (userId: string) => `velk:import:done:${userId}`;
+/** When the account last had nothing to import. */
+const emptyKey = (userId: string) => `velk:import:empty:${userId}`;
 const failuresKey = (userId: string) => `velk:import:failures:${userId}`;
 
 interface Failures {
@@ -21,6 +23,7 @@ interface Failures {
 
 const FIRST_PAUSE_MS = 10 * 60_000;
 const LONGEST_PAUSE_MS = 24 * 60 * 60_000;
+const ASK_EVERY_MS = 24 * 60 * 60_000;
 
 /** How long to leave an import alone that has failed so often. */
 export const pauseAfter = (failures: number): number =>
@@ -52,14 +55,15 @@ function noteResult(userId: string, result: "complete" | "failed" | "interrupted
 let current: { userId: string; controller: AbortController } | null = null;
 let running: Promise<unknown> = Promise.resolve();
 
-async function hasSavedTemplates(): Promise<boolean> {
+async function hasSavedTemplates(userId: string): Promise<boolean> {
   const { data } = await readRows<{ id: string }>("first_generation_templates", ["id"], { limit: 1 });
+  if (data?.length === 0) localStorage.setItem(emptyKey(userId), String(Date.now()));
   return !!data?.length;
 }
 
 async function importFor(userId: string, { signal }: AbortController): Promise<void> {
   const isStillWanted = () => !signal.aborted && current?.userId === userId && currentUser()?.id === userId;
-  if (!isStillWanted() || !(await hasSavedTemplates()) || !isStillWanted()) return;
+  if (!isStillWanted() || !(await hasSavedTemplates(userId)) || !isStillWanted()) return;
   const { clearLeftovers, logV1ImportRun } = await import("./run");
   await clearLeftovers();
   noteResult(userId, await logV1ImportRun(userId, signal));
@@ -99,6 +103,7 @@ function followUser(): void {
     current = null;
   }
   if (!userId || localStorage.getItem(doneKey(userId)) === IMPORT_CONVERTER_VERSION) return;
+  if (Date.now() < Number(localStorage.getItem(emptyKey(userId))) + ASK_EVERY_MS) return;
   const failures = readFailures(userId);
   if (Date.now() < failures.at + pauseAfter(failures.count)) {
     console.info("[velk/import] earlier runs failed; backing off before the next attempt");

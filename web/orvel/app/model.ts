@@ -86,6 +86,8 @@ export function createOrvelModel(props: OrvelAppProps) {
   const places = () => ({ feed: list.place(), page: isCovered() ? page().place() : START });
   // Somebody who comes back to this entry finds the wall where it was, in the same order.
   list.restore(place.kept("feed"));
+  // So does whoever comes back to a picture's page from elsewhere, or loads it anew.
+  if (place.mediaId()) onMount(() => requestAnimationFrame(() => page().restore(place.kept("page"))));
   createEffect(on(loader.seed, (seed) => seed !== null && place.order("wallSeed", seed)));
 
   const cached = createMemo(() => {

@@ -163,7 +163,9 @@ export function createOrvelPlace(
       const values = valuesOf({ feed: START, page: START, ...places });
       // A view that is opened from its start begins anew.
       if (!carry) values.feedStart ??= null;
-      entries.navigate({ orvelImageSlice: true, ...own, ...values }, hrefOf(target), replace);
+      // "Back" would seem dead after a second press on the link of where somebody is.
+      const isHere = hrefOf(target) === hrefOf(url());
+      entries.navigate({ orvelImageSlice: true, ...own, ...values }, hrefOf(target), replace || isHere);
       setUrl(read());
       isTelling = true;
       try {

@@ -198,7 +198,8 @@ export function validateOrganisePlan(
             `order[${at}]: ${quoted(value)} is neither a board id nor the name of a board this plan creates.`,
           );
     });
-    if (boards.size + created.size > LIMITS.orderedBoards) {
+    // The inbox is told along.
+    if (boards.size + created.size + 1 > LIMITS.orderedBoards) {
       refuse(
         `The member has more than ${LIMITS.orderedBoards} boards, so they can't be reordered at once. Leave out order.`,
       );

@@ -96,6 +96,8 @@ export function createFollowController(
         const isUnavailable = isProfileUnavailableError(error);
         const isOpen = !!state()?.attempted;
         batch(() => {
+          // Nobody knows how long this one stays open: the others can be followed again, and don't seem to be.
+          setWaiting([]);
           if (isUnavailable) onUnavailable(id);
           patch({
             pending: false,

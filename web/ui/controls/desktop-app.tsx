@@ -5,8 +5,9 @@ import { openOutside } from "./open-outside";
 
 const { name, scheme, downloadPage } = APP_IDENTITY;
 
-/** Whether the desktop application runs on this machine. A phone may call itself the same. */
-const canRunDesktopApp = (): boolean => /Linux/.test(navigator.platform) && navigator.maxTouchPoints < 2;
+/** Whether the desktop application runs on this machine. A phone calls its system the same. */
+const canRunDesktopApp = (): boolean =>
+  /Linux/.test(navigator.platform) && !/Android/.test(navigator.userAgent);
 
 /** The ways into the desktop application, and the one that ends the notice. */
 export function OpenDesktopAppButtons(props: { link?: "open" | "record"; onDone?: () => void }) {

@@ -14,6 +14,10 @@ it.each<[SocialNetwork, typed: string, name: string, address: string]>([
     "https://www.linkedin.com/company/acme",
   ],
   ["linkedin", "in/ada-l", "ada-l", "https://www.linkedin.com/in/ada-l"],
+  ["instagram", "instagram.com/stories/jane/123", "jane", "https://instagram.com/jane"],
+  ["instagram", "https://www.instagram.com/p/C1a2b3/", "", ""],
+  ["instagram", "stories", "stories", "https://instagram.com/stories"],
+  ["linkedin", "linkedin.com/pub/jane-doe/5/1/2", "", ""],
   ["x", "  ", "", ""],
 ])("finds the profile at %s in %s", (network, typed, name, address) => {
   expect(normalizeSocialHandle(typed, network)).toBe(name);

@@ -19,6 +19,12 @@ const pathOf = (name: string, network: SocialNetwork) =>
 export const socialInputPrefix = (network: SocialNetwork, name = ""): string =>
   SOCIAL_NETWORKS[network].domains[0] + pathOf(name, network);
 
+/** What stands in addresses in the place of a name: nothing follows that tells whose it is, or the name does. */
+const NO_NAMES: Partial<Record<SocialNetwork, { nameless: RegExp; before?: RegExp }>> = {
+  instagram: { nameless: /^(p|reels?|tv|explore)$/i, before: /^stories$/i },
+  linkedin: { nameless: /^(pub|posts|feed|jobs)$/i },
+};
+
 function pathOfProfile(text: string, network: SocialNetwork): string {
   const whole = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`;
   if (!URL.canParse(whole)) return text;
@@ -37,6 +43,9 @@ export function normalizeSocialHandle(text: string, network: SocialNetwork): str
     .replace(/\s/g, "")
     .split("/")
     .filter(Boolean);
+  const { nameless, before } = NO_NAMES[network] ?? {};
+  if (pieces.length > 1 && nameless?.test(pieces[0]!)) return "";
+  if (pieces.length > 1 && before?.test(pieces[0]!)) pieces.shift();
   if (network !== "linkedin") return (pieces[0] ?? "").replace(/^@+/, "").slice(0, 120);
   if (isPlace(pieces[0])) return pieces.slice(0, 2).join("/").slice(0, 120);
   return ((/^in$/i.test(pieces[0] ?? "") ? pieces[1] : pieces[0]) ?? "").slice(0, 120);
