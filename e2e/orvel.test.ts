@@ -225,7 +225,7 @@ desktopRoad(
     await orvel.getByLabel("Media feed").locator("[data-loaded=true]").first().waitFor();
     await orvel.getByRole("button", { name: "Upload", exact: true }).click();
     const library = page.getByRole("dialog", { name: "Media library" });
-    const choose = orvel.getByRole("button", { name: "Media Library", exact: true });
+    const choose = orvel.getByRole("button", { name: "Media library", exact: true });
     await choose.click();
     await library.waitFor();
     // The keyboard goes back to where it came from.

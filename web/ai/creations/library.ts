@@ -47,7 +47,7 @@ function librarySaveError(error: unknown, fallback = "Couldn’t save to your li
       return told("Sign in to save to your library.", error.kind);
     case "too_large":
       return error.detail?.error === "quota_exceeded"
-        ? told("Your Media Library is full. Free up space and try again.", "quota")
+        ? told("Your media library is full. Free up space and try again.", "quota")
         : told(TOO_LARGE, error.kind);
     case "offline":
       return told(OFFLINE, error.kind);

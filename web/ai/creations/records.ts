@@ -19,9 +19,9 @@ export const favouriteSet = (): ReadonlySet<string> => new Set(favourites.value(
 
 /** Answers a sentence for the person when it can't be done. */
 export function toggleFavourite(key: string): string | null {
-  if (!FAVOURITE.test(key)) return "This output can’t be saved as a favorite yet";
+  if (!FAVOURITE.test(key)) return "This output can’t be saved as a favourite yet";
   const isOn = favourites.value().includes(key);
-  if (!isOn && favourites.value().length >= MAX_FAVOURITES) return "You can save up to 500 favorites";
+  if (!isOn && favourites.value().length >= MAX_FAVOURITES) return "You can save up to 500 favourites";
   if (isOn) favourites.remove(key);
   else favourites.put(key);
   return null;

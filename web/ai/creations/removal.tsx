@@ -8,7 +8,7 @@ import type { GenerationJob } from "./jobs/record";
 function lossText(job: GenerationJob | null): string {
   if (job?.status !== "completed") return "It leaves your creations. Nothing was charged for it.";
   const count = job.outputs.length || job.count;
-  return `${count === 1 ? "Its output leaves" : `Its ${count} outputs leave`} your creations. Files you saved to your Media Library stay there, and nothing is refunded.`;
+  return `${count === 1 ? "Its output leaves" : `Its ${count} outputs leave`} your creations. Files you saved to your media library stay there, and nothing is refunded.`;
 }
 
 function failureText(error: unknown): string {

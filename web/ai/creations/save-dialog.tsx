@@ -42,7 +42,7 @@ export function SaveToLibraryDialog(props: {
     <Dialog open={!!props.request} onOpenChange={(open) => !open && props.onClose()} preventScroll={false}>
       <DialogContent>
         <DialogHeader>
-          <DialogTitle>Save to Media Library</DialogTitle>
+          <DialogTitle>Save to media library</DialogTitle>
           <DialogDescription>
             <Show when={props.request}>
               {(request) => (

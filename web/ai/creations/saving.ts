@@ -71,7 +71,7 @@ export function createLibrarySaving(ownerId: string) {
     close: () => setRequest(null),
     ask(selection: CreationSelection): void {
       if (isSaved(selection.output.url)) {
-        toast.info("Already in your Media Library");
+        toast.info("Already in your media library");
       } else if (savingOutput()) {
         toast.info("Wait for the current save to finish");
       } else {
@@ -107,7 +107,7 @@ export function createLibrarySaving(ownerId: string) {
         recordLibrarySave(ownerId, output.url, { url, key, savedAt: new Date().toISOString() });
         setLastSave(Date.now());
         rememberLastFolder(ownerId, folder);
-        toast.success(folder ? `Saved to ${label}` : "Saved to your Media Library");
+        toast.success(folder ? `Saved to ${label}` : "Saved to your media library");
       } catch (error) {
         toast.error(sentence(error, "Couldn’t save to your library. Try again."));
       } finally {

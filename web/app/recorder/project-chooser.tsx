@@ -120,7 +120,7 @@ export function ProjectChooser(props: ChooserProps & { class: string }) {
             <div class="flex flex-col items-start gap-2 p-2 text-muted-foreground text-sm">
               {text()}
               <Button variant="secondary" onClick={reload}>
-                Retry loading projects
+                Try again
               </Button>
             </div>
           )}

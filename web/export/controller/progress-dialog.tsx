@@ -85,7 +85,7 @@ function Progress(props: { state: ExportProgressState | null }) {
   const percent = () => Math.min(100, Math.max(0, props.state?.progress ?? 0));
   const note = () => {
     const { phase, remainingMs, framesDone = 0, isCanceled } = props.state ?? {};
-    if (isCanceled) return "Canceling";
+    if (isCanceled) return "Cancelling";
     if (phase === "finalizing") return "Finalising file";
     return remainingMs === undefined ? "" : timeLeftText(remainingMs, framesDone);
   };

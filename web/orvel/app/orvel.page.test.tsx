@@ -238,7 +238,7 @@ it.each([
   status["GET media/ID"] = code;
   open(`/orvel/media/${idOf(99_999)}`);
   await vi.waitFor(() => expect(text()).toContain(sentence));
-  expect(text().includes("Retry loading media")).toBe(canRetry);
+  expect(text().includes("Try again")).toBe(canRetry);
   back().click();
   await vi.waitFor(() => expect(tile(1)).toBeTruthy());
 });

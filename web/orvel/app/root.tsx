@@ -137,7 +137,7 @@ function MediaUnavailable(props: { text: string; onBack(): void; onRetry: (() =>
         <Show when={props.onRetry}>
           {(retry) => (
             <Button variant="secondary" class="mt-2" onClick={() => retry()()}>
-              Retry loading media
+              Try again
             </Button>
           )}
         </Show>

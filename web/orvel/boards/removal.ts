@@ -57,8 +57,8 @@ export function createBoardRemoval(
     } catch {
       if (signal.aborted) return;
       const error = waiting
-        ? "Could not confirm removal. Retry loading boards."
-        : "Could not confirm this board. Retry loading boards.";
+        ? "Could not confirm removal. Try again."
+        : "Could not confirm this board. Try again.";
       setState((before) => ({ ...before, pending: false, uncertain: true, error }));
     }
   }
@@ -94,7 +94,7 @@ export function createBoardRemoval(
       queueMicrotask(() => (isConfirming = false));
       if (signal.aborted) return;
       if (!boards) {
-        const error = "Could not confirm removal. Retry loading boards.";
+        const error = "Could not confirm removal. Try again.";
         return void setState((before) => ({ ...before, pending: false, uncertain: true, error }));
       }
       waiting = null;

@@ -72,7 +72,7 @@ it("puts the files together that were chosen in the application", async () => {
   expect([content[size - 2], content[size - 1]]).toEqual([1, 2]);
 });
 
-const FAILURE = "Media Library could not open. Try again.";
+const FAILURE = "Media library could not open. Try again.";
 const start: OrvelLibraryPacket = { kind: "start", sequence: 0, files: [file("a.png", 2)] };
 it.each<[string, OrvelLibraryPacket[], string[]]>([
   ["out of order", [start, chunk(2, 0, 0, bytes(2, 1))], ["library-ack", "library-ack", "library-cancel"]],

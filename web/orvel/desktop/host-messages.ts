@@ -11,7 +11,7 @@ import {
 } from "@contracts/orvel-desktop";
 import { isSafeAddress } from "@engine/cloud";
 
-const LIBRARY_FAILED = "Media Library could not open. Try again.";
+const LIBRARY_FAILED = "Media library could not open. Try again.";
 
 type Fields = Record<string, unknown>;
 export interface LibraryAnswer {

@@ -35,13 +35,13 @@ export function OrvelMediaPicker(props: {
       fallback={(error) => {
         console.error("[velk/orvel] the media library could not be shown", error);
         queueMicrotask(() => reply("failed"));
-        return <Opening>Media Library could not open.</Opening>;
+        return <Opening>Media library could not open.</Opening>;
       }}
     >
       <Suspense
         fallback={
           <Opening>
-            Opening Media Library… <CancelButton onCancel={cancel} />
+            Opening media library… <CancelButton onCancel={cancel} />
           </Opening>
         }
       >

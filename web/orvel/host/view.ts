@@ -174,7 +174,7 @@ export function createOrvelDesktopView(options: {
       const id = untrack(view)?.id;
       if (!id || !isOpen(request)) return;
       await call(C.ORVEL_DESKTOP_LIBRARY_RESULT, { id, request, status }).catch(() =>
-        fail(id, "Media Library could not finish. Reopen Orvel to try again."),
+        fail(id, "Media library could not finish. Reopen Orvel to try again."),
       );
       endRequest(request);
     },

@@ -45,7 +45,7 @@ export function createSearchPageController(client: Pick<OrvelClient, "search">, 
   const status = () => {
     const { items, error, nextCursor } = results();
     if (!canSearch()) return "Keep typing to search.";
-    if (searching()) return "Searching your visual world...";
+    if (searching()) return "Searching your visual world…";
     if (error) return "Search could not load. Try again.";
     return items.length > 0
       ? `${items.length}${nextCursor ? "+" : ""} references`

@@ -103,7 +103,7 @@ function Field() {
         ref={input}
         type="search"
         aria-label="Search your visual world"
-        placeholder="Search images, ideas, styles..."
+        placeholder="Search images, ideas, styles…"
         autocapitalize="none"
         autocomplete="off"
         autocorrect="off"

@@ -17,7 +17,7 @@ function LibraryOpeningOverlay(props: { onCancel(): void }) {
       <DialogContent class="orvel max-w-72 items-center" showCloseButton={false}>
         <DialogTitle role="status" class="flex items-center gap-1 font-normal text-sm">
           <Spinner />
-          Opening Media Library…
+          Opening media library…
         </DialogTitle>
         <Button variant="secondary" onClick={() => props.onCancel()}>
           Cancel

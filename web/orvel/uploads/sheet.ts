@@ -39,7 +39,7 @@ export interface UploadSheetOptions
 
 const LIMIT_TOAST_MS = 6000;
 const PREVIEWED = 4;
-export const LIBRARY_FAILED = "Media Library could not open. Try again.";
+export const LIBRARY_FAILED = "Media library could not open. Try again.";
 
 const initialState = (mode: SourceMode): UploadSheetState => ({
   ...{ mode, sourceUrl: "", details: { title: "", attributionUrl: "", boardId: "" } },

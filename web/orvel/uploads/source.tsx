@@ -55,7 +55,7 @@ export function ReferenceSource(props: { sheet: UploadSheet }) {
         </Mode>
         <Show when={sheet.libraryAvailable()}>
           <Mode name="library" icon="app-library">
-            Media Library
+            Media library
           </Mode>
         </Show>
       </div>
@@ -78,7 +78,7 @@ export function ReferenceSource(props: { sheet: UploadSheet }) {
           onClick={() => void openLibrary()}
         >
           <Icon name="app-library" />
-          <span class="font-medium">Choose from Media Library</span>
+          <span class="font-medium">Choose from media library</span>
           <span class="text-muted-foreground text-xs">{libraryDetail(sheet)}</span>
         </button>
       </Show>

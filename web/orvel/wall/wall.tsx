@@ -122,7 +122,7 @@ export function PictureWall(props: {
   );
   return (
     <>
-      <ListError list={loader} retryLabel={props.retryLabel ?? "Retry feed"} />
+      <ListError list={loader} retryLabel={props.retryLabel ?? "Try again"} />
       <Show
         when={slots().length > 0}
         fallback={

@@ -146,7 +146,7 @@ const StudioEditMenu = () => <CommandGroups groups={EDIT_MENU} />;
 const StudioToolMenu = () => (
   <>
     <Show when={!isFeatureOff("genai.tool-menu-generate")}>
-      <DropdownMenuItem onSelect={() => openPromptInput()}>Generate with AI...</DropdownMenuItem>
+      <DropdownMenuItem onSelect={() => openPromptInput()}>Generate with AI…</DropdownMenuItem>
       <DropdownMenuSeparator />
     </Show>
     <CommandGroups groups={[makingTools]} />

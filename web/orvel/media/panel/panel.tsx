@@ -30,7 +30,7 @@ function RemovalRow(props: { removal: BoardRemoval }) {
             disabled={state().pending}
             onClick={() => void refresh()}
           >
-            Retry loading boards
+            Try again
           </Button>
         </Show>
       </div>

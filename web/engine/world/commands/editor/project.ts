@@ -73,7 +73,7 @@ export const projectCommands: readonly Command[] = [
   },
   {
     name: "export-scene",
-    label: "Export scene...",
+    label: "Export scene…",
     keys: ["Mod+E"],
     perform: () => void announce("export-scene"),
   },
