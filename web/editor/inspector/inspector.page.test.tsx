@@ -724,6 +724,29 @@ test("captions lie where they do by themselves in another format, or as far down
   expect([below(given), Position.y[moved]! + height[moved]! / 2]).toEqual([margin, 480]);
 });
 
+test("the captions of a talk that was cut change their look together", async () => {
+  const { world } = stage;
+  const { Caption } = world.components;
+  const captions = [0, 1].map(() => {
+    const caption = layer(GeometryKind.TEXT, [0, 0, 100, 50]);
+    setComponent(world, caption, Caption, { type: CaptionType.CLASSIC });
+    applyCaptionLook(world, caption);
+    return caption;
+  });
+  await select(...captions);
+  await button(/^Caption preset/).click();
+  await page.getByRole("option", { name: /^Spotlight/ }).click();
+  await frames();
+  await field("Highlight").fill("FF3B30");
+  await userEvent.keyboard("{Enter}");
+  const looks = () => captions.map((eid) => [Caption.type[eid], ...(Caption.colors[eid] ?? [])]);
+  const changed = [CaptionType.SPOTLIGHT, 0xff3b30];
+  await vi.waitFor(() => expect(looks()).toEqual([changed, changed]));
+  expect(world.history.undoCount).toBe(2);
+  await select(captions[0]!, layer(GeometryKind.TEXT, [0, 0, 100, 50]));
+  expect(button(/^Caption preset/).elements()).toEqual([]);
+});
+
 test("what flies into the middle of a scene comes to rest there in another format, whatever shows now", async () => {
   const { world } = stage;
   const { Keyframe, KeyframeTrack } = world.components;

@@ -1,6 +1,7 @@
 import { AnimationsSection, InterpolationPanel } from "@editor/animation";
 import { clipAfterCut } from "@engine/clips";
 import {
+  isCaptionLayer,
   isFramedLayer,
   isScene,
   isSequence,
@@ -170,7 +171,11 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     modes: ["shape", "text", "text-multi", "scene", "caption", "group", "audio", "mask"],
     show: ({ nodes }) => <AppearanceSection selection={nodes} />,
   },
-  { modes: ["caption"], show: ({ nodes }) => <CaptionSection selection={nodes} /> },
+  {
+    modes: ["caption", "text-multi"],
+    when: ({ nodes }, world) => [...nodes].every((eid) => isCaptionLayer(world, eid)),
+    show: ({ nodes }) => <CaptionSection selection={nodes} />,
+  },
   {
     modes: { allBut: [] },
     when: ({ nodes }, world) => nodes.size === 1 && isVectorPathLayer(world, firstOf(nodes)),

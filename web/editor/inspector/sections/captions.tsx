@@ -24,7 +24,7 @@ import { CaptionSample } from "./caption-sample";
 
 const NO_COLORS: readonly number[] = [];
 
-/** How the words of a caption look and come in. */
+/** How the words of captions look and come in. It tells of the first, and changes all: a talk that was cut has several. */
 export function CaptionSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const caption = firstOf(props.selection);
@@ -36,6 +36,14 @@ export function CaptionSection(props: { selection: ReadonlySet<number> }) {
   const colorOf = (slot: number) => captionColor(preset(), chosen(), slot);
   const [open, setOpen] = useOpenEditor((slot) => slot < preset().colors.length);
   let header: HTMLElement | undefined;
+  const setType = ({ type }: CaptionPreset) =>
+    world.history.transaction("Caption style", () => {
+      for (const eid of props.selection) setCaptionType(world, eid, type);
+    });
+  const setColor = (slot: number, color: number) =>
+    world.history.transaction("Caption color", () => {
+      for (const eid of props.selection) setCaptionColor(world, eid, slot, color);
+    });
 
   return (
     <>
@@ -57,7 +65,7 @@ export function CaptionSection(props: { selection: ReadonlySet<number> }) {
             onChange={(choice) => {
               if (!choice) return;
               setOpen(null);
-              setCaptionType(world, caption, choice.type);
+              setType(choice);
             }}
             itemComponent={(item) => (
               <SelectItem item={item.item} class="h-10">
@@ -81,7 +89,7 @@ export function CaptionSection(props: { selection: ReadonlySet<number> }) {
               <PaintField
                 label={slot.label}
                 color={colorOf(at())}
-                onChangeColor={(color) => setCaptionColor(world, caption, at(), color)}
+                onChangeColor={(color) => setColor(at(), color)}
                 onClick={() => setOpen(open() === at() ? null : at())}
               />
             </LabelledRow>
@@ -95,7 +103,7 @@ export function CaptionSection(props: { selection: ReadonlySet<number> }) {
           open
           onClose={() => setOpen(null)}
           color={colorOf(open()!)}
-          onColorChange={(color) => setCaptionColor(world, caption, open()!, color)}
+          onColorChange={(color) => setColor(open()!, color)}
         />
       </Show>
     </>
