@@ -57,6 +57,10 @@ test.each<[string, number | null]>([
   ["1.234,5", 1234.5],
   ["1,234.5", 1234.5],
   ["2,5*2", 5],
+  // As input methods, the Swiss and text programs write them.
+  ["２，５", 2.5],
+  ["1'920", 1920],
+  ["–7", -7],
   ["no number", null],
 ])("a slider reads %s as %s", (text, value) => {
   expect(parseSliderText(text)).toBe(value);

@@ -23,6 +23,9 @@ test.each([
   ["Mod++", press("+", ["ctrl", "shift"], "Equal")],
   ["1", press("1", ["shift"], "Digit1")],
   ["[", press("[", ["ctrl", "alt", "third"], "Digit8")],
+  // Where the system tells of the third level alone, Control was pressed, too.
+  ["Mod+[", press("[", ["ctrl", "third"], "Digit8")],
+  ["Mod+[", press("х", ["ctrl"], "BracketLeft")],
   ["Ctrl+Mod+M", press("m", ["ctrl", "meta"])],
   ["Shift+ArrowLeft", press("ArrowLeft", ["shift"])],
   ["R", press("R")],

@@ -23,7 +23,7 @@ import {
   TextDecoration,
 } from "@engine/world/core";
 import { applyAffine } from "@engine/world/geometry";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { caretPlace } from "./geometry";
 import { activeTextEdit, beginTextEdit, endTextEdit, wordCommands } from "./index";
@@ -166,6 +166,23 @@ describe("typing", () => {
     startEdit(plain);
     await userEvent.keyboard("{Tab}");
     expect(activeTextEdit()).toBeNull();
+  });
+
+  test("one undo takes back the last word of an input method", () => {
+    const text = addText(world, "", { x: 50, y: 50 });
+    startEdit(text);
+    const ta = area();
+    const clock = vi.spyOn(performance, "now");
+    for (const [at, words] of ["今日は", "今日は天気が", "今日は天気がいいから"].entries()) {
+      clock.mockReturnValue(1e6 + 1500 * at);
+      ta.dispatchEvent(new CompositionEvent("compositionstart"));
+      ta.value = words;
+      ta.dispatchEvent(new InputEvent("input", { inputType: "insertCompositionText" }));
+      ta.dispatchEvent(new CompositionEvent("compositionend"));
+    }
+    clock.mockRestore();
+    ta.dispatchEvent(new KeyboardEvent("keydown", { key: "z", code: "KeyZ", ctrlKey: true }));
+    expect(charsOf(text)).toBe("今日は天気が");
   });
 
   test("an input method's text arrives once", () => {
