@@ -1,10 +1,11 @@
 import { lendSlots } from "@engine/basics";
+import { groupSelection } from "@engine/clips";
 import { answer, signInHere } from "@engine/cloud/testing";
 import { notices } from "@engine/page";
 import { replaceBackgroundFills } from "@engine/paints";
 import { addAsset, createStage } from "@engine/render/offline/testing";
 import { getEntityPixelSize } from "@engine/world/commands";
-import { hasComponent, setComponent } from "@engine/world/core";
+import { hasComponent, selectOnly, setComponent } from "@engine/world/core";
 import { catalogueEntry, entryOfArrival, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { listTemplateMounts, mountTemplatePreset, replaceTemplate, withBackdrop } from "@templates/programs";
 import { DocumentContext } from "@ui/controls/document";
@@ -81,6 +82,10 @@ test("a dock comes out in the frame and at the place where it was left", async (
   const again = await mountTemplatePreset(world, family, preset);
   expect(getEntityPixelSize(world, again)).toEqual(getEntityPixelSize(world, frame));
   expect(placeOf(listTemplateMounts(world).find((layer) => layer !== dock)!)).toEqual(placeOf(dock));
+
+  selectOnly(world, dock);
+  expect(groupSelection(world)).not.toBeNull();
+  expect(JSON.parse(JSON.stringify(await describePreset(world, dock)))).toEqual(sent);
 });
 
 test("what the service refuses is saved on this device, and the project stays as it is", async () => {

@@ -1,7 +1,8 @@
 import { notices } from "@engine/page";
 import { copySubtree } from "@engine/render/offline/copy";
+import { boundsAtRest } from "@engine/transforms";
 import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, parentOf } from "@engine/world/core";
+import { type EditorWorld, parentOf, sceneAround } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
 import type { TemplateParams } from "@engine/world/templates";
 import { CATALOGUE } from "@templates/catalogue";
@@ -79,11 +80,11 @@ export async function describePreset(world: EditorWorld, host: number): Promise<
   // Phones stand with phones, and prints with prints.
   const like = contents.presets.find((preset) => preset.params.device === params.device);
   const beside = CATALOGUE.find((listed) => listed.family === family && listed.slug === like?.slug)?.key;
-  const around = family.bringsFrame?.(params) ? parentOf(world, host) : null;
+  const around = family.bringsFrame?.(params) ? sceneAround(world, parentOf(world, host)) : null;
   if (around === null) return { ...entry, family: family.id, beside, params };
-  // Such a template is only a part of its frame.
-  const { Position } = world.components;
-  const place = { x: Position.x[host] ?? 0, y: Position.y[host] ?? 0, ...entry.frame };
+  // Such a template is only a part of its frame, though a group may lie between them.
+  const [own, frame] = [boundsAtRest(world, host), boundsAtRest(world, around)];
+  const place = { x: own.minX - frame.minX, y: own.minY - frame.minY, ...entry.frame };
   return {
     ...{ ...entry, family: family.id, beside },
     frame: wholeSize(world, around),
