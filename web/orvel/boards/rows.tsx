@@ -25,6 +25,9 @@ export function SavePlace(props: {
     <>
       {props.thumb}
       <RowText title={props.title} meta={props.meta} />
+      <Show when={props.board?.visibility === "private"}>
+        <Icon name="lock-closed-small" title="Private" class="text-muted-foreground" />
+      </Show>
       <Show when={props.board}>{(board) => <BoardMemberAvatars board={board()} size="picker" />}</Show>
       <Show when={!props.busy} fallback={<Spinner label="Saving" class="text-muted-foreground" />}>
         <Icon

@@ -11,7 +11,7 @@ import { useBoards } from "./state";
 
 /** The person's boards, on which of them a picture is, and how that is changed. */
 export function createSavePicker(item: MediaItem) {
-  const { client, viewer } = useOrvel();
+  const { client, collection, viewer } = useOrvel();
   const boards = useBoards();
   const { saves, queue, creator } = boards;
   // Rows stay where they are while the list is told anew.
@@ -77,6 +77,12 @@ export function createSavePicker(item: MediaItem) {
     if (!now) return;
     setMembership(now);
     if (!now.includes(board.id) || !saved) return;
+    // Its own person makes a private picture public by that.
+    const isOwn = item.ownerId === viewer().id;
+    if (isOwn && collection.current(item)?.isPrivate && board.visibility === "public") {
+      setNotice("Everybody can see it now.");
+      collection.update(item.id, { isPrivate: false });
+    }
     boards.setCover(board.id, mediaSources.layerSource(item));
     const newest = { ...item, savedAt: new Date().toISOString() };
     boards.setPreview([newest, ...boards.preview().filter(({ id }) => id !== item.id)]);

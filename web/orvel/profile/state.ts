@@ -18,6 +18,12 @@ export const useProfile = sharedInOrvel((root) => {
   const loader = createProfileLoader(client, viewerId);
   createComputed(on(place.url, (url) => loader.select(parseProfileRoute(url, routes))));
 
+  // Links on tiles name people by their handles, which may be new.
+  createEffect(() => {
+    const profile = loader.state().data?.profile;
+    if (profile?.username) untrack(() => root.collection.profile(profile.id, profile.username!));
+  });
+
   const isOwnRoute = () => {
     const route = loader.route();
     if (!route || route.identifier === null) return !!route;
