@@ -1,11 +1,6 @@
 import type { StockQuality } from "@contracts/stock";
 import { downloadFile } from "@engine/desktop";
-import {
-  downloadProgress,
-  fetchStockImageBlob,
-  type StockImage,
-  velkStockBlobForProject,
-} from "@library/stock";
+import { fetchStockImageBlob, type StockImage, velkStockBlobForProject } from "@library/stock";
 import { toast } from "@ui/kit";
 import { addImageToProject } from "../handoff/add-image";
 import { trackEvent } from "../start/analytics";
@@ -15,13 +10,26 @@ export interface StockAddToProjectTarget {
   name: string;
 }
 
+let last: Promise<unknown> = Promise.resolve();
+/** Pictures that are asked for while another one comes follow it. */
+function inTurn(work: () => Promise<void>): Promise<void> {
+  const turn = last.then(work);
+  last = turn.catch(() => {});
+  return turn;
+}
+
 /** Puts a picture into a project, or into a new one. The person is told how that ended. */
-export async function addStockImageToProject(
+export const addStockImageToProject = (
+  image: StockImage,
+  target: StockAddToProjectTarget | undefined,
+  navigate: (route: string) => void,
+): Promise<void> => inTurn(() => add(image, target, navigate));
+
+async function add(
   image: StockImage,
   target: StockAddToProjectTarget | undefined,
   navigate: (route: string) => void,
 ): Promise<void> {
-  if (downloadProgress()) return;
   trackEvent("stock_added_to_project", { id: image.id, created: !target });
   const label = target ? `Adding to "${target.name}"` : "Adding to new project";
   const answer = await fetchStockImageBlob(image, "large", { label });
@@ -32,8 +40,10 @@ export async function addStockImageToProject(
 }
 
 /** Saves a picture among the person's downloads. */
-export async function downloadStockImage(image: StockImage, quality: StockQuality): Promise<void> {
-  if (downloadProgress()) return;
+export const downloadStockImage = (image: StockImage, quality: StockQuality): Promise<void> =>
+  inTurn(() => download(image, quality));
+
+async function download(image: StockImage, quality: StockQuality): Promise<void> {
   trackEvent("stock_image_downloaded", { id: image.id, size: quality });
   const answer = await fetchStockImageBlob(image, quality);
   if ("error" in answer) return void toast.error(answer.error);

@@ -2,6 +2,7 @@ import { formatDimensions, unlessAborted } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import { factsOfFormat } from "@export/formats";
 import { recordUnfinishedVideoExport, recordVideoExport } from "@export/history";
+import { workAreaNote } from "@export/panels/work-area-note";
 import { configForDevice, type ExportConfig, exportFormatLabel, fitExportSize } from "@export/settings";
 import {
   beginDesktopExportStatus,
@@ -56,7 +57,9 @@ async function describeFilm(
   const { hasPicture } = factsOfFormat(config.format);
   const size = hasPicture && fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
   const bytes = await sizeOf(target);
-  return `${size ? `${formatDimensions(size.width, size.height)} ` : ""}${exportFormatLabel(config)}${bytes ? `, ${formatFileSize(bytes)}` : ""}`;
+  // Whoever exports by a key hasn't seen it said in the panel.
+  const note = workAreaNote(world, scene);
+  return `${size ? `${formatDimensions(size.width, size.height)} ` : ""}${exportFormatLabel(config)}${bytes ? `, ${formatFileSize(bytes)}` : ""}${note ? `. ${note.replace(" is exported", " was exported")}` : ""}`;
 }
 
 /** Exports a scene into a file, and tells how that ended; `place` is that among several, which are told of together. */
