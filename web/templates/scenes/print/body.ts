@@ -1,3 +1,4 @@
+import { hasGraphicsCard } from "@engine/page";
 import type { TemplateParams } from "@engine/world/templates";
 import { Color, Group, Vector3 } from "three";
 import type { PictureSize } from "../../draw/cards";
@@ -18,6 +19,7 @@ import {
 } from "./products";
 import { createShadowUniforms } from "./shader";
 import { PrintShadowCaster } from "./shadow";
+import { isFlatSheet } from "./slabs";
 import { createPrintSurfaces, type PrintSlotTexture } from "./surfaces";
 
 /** A bright wall behind the paper, so that its edges glow, and a large lamp beside the camera. */
@@ -104,6 +106,8 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
         });
         const byFace = new Map(shown);
         surfaces.setInked(byFace.has("finish") || (wanted.ink !== "print" && byFace.has("front")));
+        // Without a graphics card it takes as long to look for shadows as for all the other light.
+        if (hasGraphicsCard() || !isFlatSheet(product, wanted)) surfaces.shade();
         const made = take(params);
         const { bodyColor } = params;
         const colour = channelsOf(bodyColor) ? String(bodyColor) : paperColoursFor(product)[0].hex;
@@ -111,7 +115,7 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
       },
       castShadow(renderer, scene, camera, sample) {
         shadows.uSample.value = sample;
-        if (!options?.shadows) {
+        if (!options?.shadows || !surfaces.isShaded()) {
           shadows.uShadowOn.value = 0;
           return;
         }

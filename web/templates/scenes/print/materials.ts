@@ -9,7 +9,13 @@ import {
   Vector4,
 } from "three";
 import type { PrintInk, PrintParams } from "./params";
-import { createPaperUniforms, type PaperUniforms, patchPaperShader, type ShadowUniforms } from "./shader";
+import {
+  createPaperUniforms,
+  type PaperPasses,
+  type PaperUniforms,
+  patchPaperShader,
+  type ShadowUniforms,
+} from "./shader";
 
 export type Stock = "paper" | "cover" | "plastic" | "pages" | "chip" | "plate" | "bed" | "metalEdge";
 
@@ -72,7 +78,7 @@ const PLASTIC: MeshPhysicalMaterialParameters = {
 export function createPrintMaterial(
   stock: Stock,
   face: string,
-  hasInk: boolean,
+  passes: PaperPasses,
   shadows: ShadowUniforms,
 ): PrintMaterial {
   const side = stock === "metalEdge" || stock === "pages" || face === "-" ? DoubleSide : FrontSide;
@@ -84,7 +90,7 @@ export function createPrintMaterial(
   const material = new MeshPhysicalMaterial({ ...look, metalness: 0, dithering: true, side });
   const uniforms = createPaperUniforms();
   uniforms.uPages.value = stock === "pages" ? 1 : 0;
-  patchPaperShader(material, stock === "plastic" ? "plastic" : "stock", hasInk, { ...uniforms, ...shadows });
+  patchPaperShader(material, stock === "plastic" ? "plastic" : "stock", passes, { ...uniforms, ...shadows });
   return { material, uniforms, stock, face };
 }
 

@@ -146,6 +146,7 @@ const vec3 TAPS[ 9 ] = vec3[]( vec3( 0.0, 0.0, 4.0 ), vec3( 1.0, 0.0, 2.0 ), vec
   vec3( 0.0, -1.0, 2.0 ), vec3( 1.0, 1.0, 1.0 ), vec3( -1.0, -1.0, 1.0 ), vec3( 1.0, -1.0, 1.0 ), vec3( -1.0, 1.0, 1.0 ) );
 #endif
 
+#ifdef PAPER_SHADED
 /** How much of the key light reaches a place: soft where what stands before it is far. */
 float litShare( vec3 place, vec3 facing ) {
   vec4 seen = uShadowMatrix * vec4( place + facing * 0.002 * uShadowRange.x, 1.0 );
@@ -177,6 +178,7 @@ float litShare( vec3 place, vec3 facing ) {
   }
   return lit / 16.0;
 }
+#endif
 `;
 
 const COLOUR = /* glsl */ `
@@ -306,6 +308,7 @@ if ( foiled > 0.0 ) {
   vec3 grey = vec3( dot( mirrored, vec3( 0.2126, 0.7152, 0.0722 ) ) );
   reflectedLight.indirectSpecular = mix( mirrored, max( 0.4 * mirrored, grey + ( mirrored - grey ) * mix( 2.1, 1.6, uFoilShine ) ), foiled );
 }
+#ifdef PAPER_SHADED
 if ( uShadowOn * uShadows > 0.0 ) {
   vec3 facing = normalize( ( vec4( nonPerturbedNormal, 0.0 ) * viewMatrix ).xyz );
   float turned = uShadows * smoothstep( 0.12, 0.45, dot( facing, uKeyDir ) );
@@ -313,6 +316,7 @@ if ( uShadowOn * uShadows > 0.0 ) {
   reflectedLight.indirectDiffuse *= mix( 1.0, lit, turned );
   reflectedLight.indirectSpecular *= mix( 1.0, mix( 1.0, lit, 0.8 * max( uHolo * foil, holoStock ) ), turned );
 }
+#endif
 `;
 
 const STEPS: readonly (readonly [chunk: string, added: string, isBefore?: boolean])[] = [
@@ -330,11 +334,18 @@ function insert(text: string, chunk: string, added: string, isBefore = false): s
   return text.replace(piece, () => (isBefore ? `${added}\n${piece}` : `${piece}\n${added}`));
 }
 
+/** What only some prints need of the shader: it is worked out for each pixel, whatever comes of it. */
+export interface PaperPasses {
+  hasInk: boolean;
+  /** Whether parts of the print can lie in the shadow of others. */
+  isShaded: boolean;
+}
+
 /** Has a material look like printed stock, at any distance. */
 export function patchPaperShader(
   material: MeshPhysicalMaterial,
   kind: string,
-  hasInk: boolean,
+  { hasInk, isShaded }: PaperPasses,
   uniforms: PaperUniforms & ShadowUniforms,
 ): void {
   material.onBeforeCompile = (shader) => {
@@ -344,6 +355,7 @@ export function patchPaperShader(
     for (const step of STEPS) text = insert(text, ...step);
     shader.fragmentShader = text;
   };
-  if (hasInk) material.defines = { ...material.defines, PAPER_INK: "" };
-  material.customProgramCacheKey = () => `velk-paper-${kind}${hasInk ? "-ink" : ""}`;
+  const defines = { ...(hasInk && { PAPER_INK: "" }), ...(isShaded && { PAPER_SHADED: "" }) };
+  material.defines = { ...material.defines, ...defines };
+  material.customProgramCacheKey = () => ["velk-paper", kind, ...Object.keys(defines)].join("-");
 }

@@ -33,11 +33,12 @@ export function createPrintSurfaces(
 
   /** Plain fronts do without what foil and the like need. */
   let isInked = false;
+  let isShaded = false;
   const materialOf = (stock: Stock, face = "-"): PrintMaterial => {
     const hasInk = face === "front" && isInked;
-    const key = `${stock}:${face}:${hasInk}`;
+    const key = `${stock}:${face}:${hasInk}:${isShaded}`;
     let known = materials.get(key);
-    if (!known) materials.set(key, (known = createPrintMaterial(stock, face, hasInk, shadows)));
+    if (!known) materials.set(key, (known = createPrintMaterial(stock, face, { hasInk, isShaded }, shadows)));
     return known;
   };
 
@@ -124,6 +125,11 @@ export function createPrintSurfaces(
     setInked(inked: boolean): void {
       isInked = inked;
     },
+    /** From now on parts of the print may lie in the shadow of others. It stays so: what bends once often does again. */
+    shade(): void {
+      isShaded = true;
+    },
+    isShaded: () => isShaded,
     light(surroundings: Texture, turn: Euler): void {
       for (const { material } of materials.values()) {
         material.envMap = surroundings;
