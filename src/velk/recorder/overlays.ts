@@ -31,6 +31,8 @@ interface OpenOverlay {
   state: RecorderOverlay;
   /** Where the set-up bar lay before something opened above it, and with that. */
   grown: { from: Rect; to: Rect } | null;
+  /** The screens have changed since it was placed. */
+  isAstray?: boolean;
 }
 
 export interface OverlayHost {
@@ -70,6 +72,9 @@ function placementFor(kind: WindowKind, display: Rect, setup: RecorderSetup | un
   const bar = recorderBarBounds(display, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
   return grownUpward(bar, setupHeight(setup), display);
 }
+
+/** How often to look whether the person's screens are still the same. */
+const SCREENS_MS = 1000;
 
 const keysText = (accelerator: string) =>
   accelerator.replace("CommandOrControl", "Ctrl").replaceAll("+", " + ");
@@ -204,13 +209,18 @@ export class RecorderOverlays {
     const place = placementFor(kind, display.bounds, state.setup);
     const { overlay } = this;
     if (overlay && !overlay.window.gone && overlay.kind === kind && overlay.owner === owner) {
-      if (kind === "setup") this.fitSetup(overlay, place.height, screens);
+      if (overlay.isAstray) {
+        overlay.isAstray = false;
+        overlay.grown = null;
+        overlay.window.setBounds(place);
+      } else if (kind === "setup") this.fitSetup(overlay, place.height, screens);
       else if (overlay.window.bounds.x !== place.x || overlay.window.bounds.y !== place.y) {
         overlay.window.setBounds(place);
       }
     } else {
       await this.close();
       this.show(kind, place, owner, state);
+      if (kind === "setup") this.followScreens(this.overlay!, screens);
     }
     this.push(state);
     if (kind === "setup") await showAround();
@@ -260,6 +270,25 @@ export class RecorderOverlays {
     this.overlay = overlay;
     // Its document hears nothing before it has loaded.
     window.view.onLoaded(() => this.overlay === overlay && this.push(overlay.state));
+  }
+
+  /** Nobody could press a bar beyond the edge of a screen that became smaller or was unplugged. */
+  private followScreens(overlay: OpenOverlay, screens: readonly ScreenFacts[]) {
+    const describe = (all: readonly ScreenFacts[]) =>
+      JSON.stringify(all.map(({ id, bounds }) => [id, bounds]));
+    let known = describe(screens);
+    const look = setInterval(async () => {
+      if (this.overlay !== overlay || overlay.window.gone) return clearInterval(look);
+      const now = await this.host.ground.screens.all().then(describe, () => known);
+      if (now === known) return;
+      known = now;
+      await this.inTurn(async () => {
+        if (this.overlay !== overlay || overlay.window.gone) return;
+        overlay.isAstray = true;
+        await this.apply(overlay.state, overlay.owner);
+      }).catch(() => {});
+    }, SCREENS_MS);
+    look.unref();
   }
 
   private fitSetup(overlay: OpenOverlay, height: number, screens: readonly ScreenFacts[]) {

@@ -128,6 +128,12 @@ it("hides the window behind the set-up bar, and hears its presses", async () => 
   }
   await show(home(), { kind: "setup", setup: setup() });
   expect(theBar().bounds).toMatchObject({ y: 636, height: 56 });
+  const { bounds } = screens[1]!;
+  screens[1] = { ...screens[1]!, bounds: { ...bounds, width: 1000, height: 500 } };
+  await until(() => theBar().bounds.y === 416);
+  expect(theBar().bounds).toMatchObject({ x: 1960, height: 56 });
+  screens[1] = { ...screens[1]!, bounds };
+  await until(() => theBar().bounds.y === 636);
   // A second launch brings it forward; the film isn't to show it.
   window.show();
   await show(home(), { kind: "setup", setup: setup() });
