@@ -52,7 +52,9 @@ export function proResArea(
       [C.PRORES_ABORT]: (data, { view }) => jobs.abort(view, idOf(data)),
       [C.MEDIA_MAKE_PLAYABLE](data, { view }) {
         const program = findEncoder();
-        return program ? makePlayable(view, textOf(recordOf(data), "path"), program, unfinished) : null;
+        const { keepsPicture } = recordOf(data);
+        const path = textOf(recordOf(data), "path");
+        return program ? makePlayable(view, path, program, unfinished, keepsPicture === true) : null;
       },
     },
   };

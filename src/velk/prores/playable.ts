@@ -28,11 +28,12 @@ function run(program: string, args: string[], onStart: (end: () => void) => void
 /** H.264 has colours for whole pairs of pixels only. */
 const EVEN = ["-vf", "crop=trunc(iw/2)*2:trunc(ih/2)*2:0:0"];
 const SHARP = [...EVEN, "-c:v", "libx264", "-preset", "veryfast", "-crf", "16", "-pix_fmt", "yuv420p"];
-/** Pages can play H.264, and VP9 where parts of the picture are clear. */
 /** Else the encoder would take the sound with most channels, which may be a silent one. */
 const FIRST_TRACKS = ["-map", "0:V:0", "-map", "0:a:0?"];
+const SOUND = ["-c:a", "aac", "-b:a", "256k", "-movflags", "+faststart"];
+/** Pages can play H.264, and VP9 where parts of the picture are clear. */
 const ENCODINGS = {
-  mp4: [...SHARP, "-c:a", "aac", "-b:a", "256k", "-movflags", "+faststart"],
+  mp4: [...SHARP, ...SOUND],
   webm: [
     "-c:v",
     "libvpx-vp9",
@@ -51,13 +52,14 @@ const ENCODINGS = {
 
 /**
  * Makes a film that pages can't play, such as ProRes, into one that they can. The copy goes with its page, which has taken
- * it over long before.
+ * it over long before. `keepsPicture` leaves a picture as it is whose sound alone can't be played.
  */
 export async function makePlayable(
   owner: Owner,
   path: string,
   program: string,
   unfinished?: Pick<UnfinishedFiles, "add" | "delete">,
+  keepsPicture = false,
 ): Promise<string> {
   if (!isAbsolute(path)) throw new Error("The film needs its whole path.");
   const input = [...FILMS_ONLY, "-i", `file:${path}`];
@@ -72,7 +74,8 @@ export async function makePlayable(
     unfinished?.delete(copy);
   };
   whenPageLeaves(owner, () => void drop());
-  const args = ["-hide_banner", "-nostdin", "-y", ...input, ...FIRST_TRACKS, ...ENCODINGS[kind], copy];
+  const encoding = keepsPicture && kind === "mp4" ? ["-c:v", "copy", ...SOUND] : ENCODINGS[kind];
+  const args = ["-hide_banner", "-nostdin", "-y", ...input, ...FIRST_TRACKS, ...encoding, copy];
   const { code, said: told } = await run(program, args, (kill) => {
     end = kill;
   });

@@ -11,6 +11,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, test } from "vitest";
+import { fixture } from "../../../e2e/fixtures.mjs";
 import { type ProcessGone, signalSource } from "../../ground";
 import { until } from "../../ground/testing";
 import { FileWrites } from "../file-writes/file-writes";
@@ -191,3 +192,17 @@ test.each([
     await expect(makePlayable(page(), path, resolveFfmpeg()!)).rejects.toThrow("ffmpeg failed");
   },
 );
+
+it("gives a camcorder's film another sound and leaves its picture as it is", async () => {
+  const film = await fixture("uncompressed.m2ts");
+  const copy = await makePlayable(page(), film, resolveFfmpeg()!, undefined, true);
+  const pictures = (path: string) =>
+    execFileSync("ffmpeg", ["-v", "error", "-i", path, "-map", "0:v", "-f", "md5", "-"]).toString();
+  expect(pictures(copy)).toBe(pictures(film));
+  const ask = ["-v", "error", "-select_streams", "a", "-show_entries", "stream=codec_name", "-of", "csv=p=0"];
+  expect(
+    execFileSync("ffprobe", [...ask, copy])
+      .toString()
+      .trim(),
+  ).toBe("aac");
+});

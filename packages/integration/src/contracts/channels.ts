@@ -251,7 +251,7 @@ export interface MainRequests {
   [C.PRORES_FINISH]: [{ id: string }, { size: number } | undefined];
   [C.PRORES_ABORT]: [{ id: string }, undefined];
   /** Null where nothing here can do it. */
-  [C.MEDIA_MAKE_PLAYABLE]: [{ path: string }, string | null];
+  [C.MEDIA_MAKE_PLAYABLE]: [{ path: string; keepsPicture: boolean }, string | null];
 
   [C.RECORDER_AVAILABLE]: [undefined, RecorderAvailability];
   [C.RECORDER_OPEN]: [undefined, undefined];

@@ -6,7 +6,7 @@ import { imageTypeOf, normalizeImageFile } from "./normalize-image";
 import { playableFile } from "./playable";
 import { normalizeSubtitleFile } from "./subtitle-text";
 import { normalizeSvgFile } from "./svg";
-import { isTransportStream, unwrapTransportStream } from "./transport-stream";
+import { hasUnreadSound, isTransportStream, unwrapTransportStream } from "./transport-stream";
 
 const isMp4 = (file: File) =>
   /^video\/(mp4|quicktime|x-m4v)/i.test(file.type) || (!file.type && /\.(mp4|mov|m4v)$/i.test(file.name));
@@ -40,9 +40,8 @@ export async function normalizeImportedFile(
     return playable;
   }
   if (isFilm(file) && (await isTransportStream(file))) {
-    const unwrapped = await unwrapTransportStream(file);
-    if (unwrapped.isSilenced) tellUnplayable(tell, ["sound"], file.name);
-    return unwrapped.file;
+    if (await hasUnreadSound(file)) tellUnplayable(tell, ["sound"], file.name);
+    return unwrapTransportStream(file);
   }
   if (isMp4(file)) {
     if (!(await inspectMp4Timeline(file)).suspect) return file;

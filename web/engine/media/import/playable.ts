@@ -1,29 +1,36 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { DesktopFileHandle, desktopBridge, mainBridgeClient } from "@engine/desktop";
 import { listUnplayable, probeMediaFile } from "./probe";
+import { hasUnreadSound } from "./transport-stream";
 
-/** Films of DVDs and old cameras can't be opened here at all, or seem to hold a sound alone. */
-async function isPictureShown(film: File): Promise<boolean> {
+/** What of a film can't be played here, if only its sound. */
+async function findUnplayed(film: File): Promise<"picture" | "sound" | null> {
   try {
-    const hasPicture = (await probeMediaFile(film, "video/mp4")).type === "VIDEO";
-    return hasPicture && !(await listUnplayable(film)).includes("picture");
+    if ((await probeMediaFile(film, "video/mp4")).type !== "VIDEO") return "picture";
+    const [unplayed = null] = await listUnplayable(film);
+    return unplayed ?? ((await hasUnreadSound(film)) ? "sound" : null);
   } catch {
-    return false;
+    // Films of DVDs and old cameras can't be opened here at all, or seem to hold a sound alone.
+    return "picture";
   }
 }
 
 /**
- * A film whose picture can't be played here, such as ProRes, as one that can, where the desktop application has an encoder;
+ * A film that can't be played here, such as ProRes, as one that can, where the desktop application has an encoder;
  * else the very same file.
  */
 export async function playableFile(file: File): Promise<File> {
   const path = desktopBridge()?.getPathForFile(file);
-  if (!path || (await isPictureShown(file))) return file;
-  const copy = await mainBridgeClient.call(MAIN_CHANNELS.MEDIA_MAKE_PLAYABLE, { path }).catch((error) => {
-    // It stays as it is, for other devices may play it.
-    console.warn("[velk] A film could not be converted.", error);
-    return null;
-  });
+  const unplayed = path && (await findUnplayed(file));
+  if (!unplayed) return file;
+  const keepsPicture = unplayed === "sound";
+  const copy = await mainBridgeClient
+    .call(MAIN_CHANNELS.MEDIA_MAKE_PLAYABLE, { path, keepsPicture })
+    .catch((error) => {
+      // It stays as it is, for other devices may play it.
+      console.warn("[velk] A film could not be converted.", error);
+      return null;
+    });
   if (!copy) return file;
   const { name, lastModified } = file;
   const ending = copy.slice(copy.lastIndexOf("."));

@@ -53,6 +53,18 @@ async function listParts(file: Blob): Promise<number[]> {
   return [];
 }
 
+/** Whether a film has a sound that can't even be found here, such as the uncompressed one of camcorders. */
+export async function hasUnreadSound(file: Blob): Promise<boolean> {
+  if (!(await isTransportStream(file))) return false;
+  const input = await openMediaInput(file);
+  try {
+    const isRead = (await input.getPrimaryAudioTrack()) !== null;
+    return !isRead && (await listParts(file)).some((kind) => SOUNDS.has(kind));
+  } finally {
+    input.dispose();
+  }
+}
+
 /** What is written piece by piece, also over earlier pieces, as one file that needn't fit into memory. */
 function createBlobWriter() {
   let whole = new Blob([]);
@@ -66,17 +78,14 @@ function createBlobWriter() {
 
 /**
  * A camcorder's film in an MP4, with picture and sound as they are: the browser's own player, which shows films beside the
- * canvas, opens no transport streams. The very same file where that can't be done. `isSilenced` tells of a sound that
- * can't be read here.
+ * canvas, opens no transport streams. The very same file where that can't be done.
  */
-export async function unwrapTransportStream(file: File): Promise<{ file: File; isSilenced: boolean }> {
+export async function unwrapTransportStream(file: File): Promise<File> {
   const input = await openMediaInput(file);
   try {
-    const parts = await listParts(file);
     const hasPicture = (await input.getPrimaryVideoTrack()) !== null;
     // It would pass for its sound.
-    if (!hasPicture && parts.some((kind) => PICTURES.has(kind))) return { file, isSilenced: false };
-    const isSilenced = !(await input.getPrimaryAudioTrack()) && parts.some((kind) => SOUNDS.has(kind));
+    if (!hasPicture && (await listParts(file)).some((kind) => PICTURES.has(kind))) return file;
     const { Conversion, Mp4OutputFormat, Output, StreamTarget } = await import("mediabunny");
     const { result, writable } = createBlobWriter();
     const output = new Output({
@@ -87,15 +96,14 @@ export async function unwrapTransportStream(file: File): Promise<{ file: File; i
     const tags = { creationTime: null };
     const conversion = await Conversion.init({ input, output, tags, showWarnings: false });
     // Tracks that an MP4 can't hold stay in the stream, which plays on the canvas.
-    if (!conversion.isValid || conversion.discardedTracks.length > 0) return { file, isSilenced };
+    if (!conversion.isValid || conversion.discardedTracks.length > 0) return file;
     await conversion.execute();
     const [ending, type] = hasPicture ? [".mp4", "video/mp4"] : [".m4a", "audio/mp4"];
     const { name, lastModified } = file;
-    const unwrapped = new File([result()], baseName(name, "video") + ending, { type, lastModified });
-    return { file: unwrapped, isSilenced };
+    return new File([result()], baseName(name, "video") + ending, { type, lastModified });
   } catch (error) {
     console.warn("[velk] A transport stream stays as it is.", error);
-    return { file, isSilenced: false };
+    return file;
   } finally {
     input.dispose();
   }
