@@ -112,3 +112,19 @@ test("presses move the view alone, and drops, pastes and menus reach nothing", (
   expect(wheels).toEqual([false]);
   expect(heard).toEqual(["canvas", "button"].flatMap((name) => ofPointer.map((type) => `${type} ${name}`)));
 });
+
+test("what may be used has the browser's own menu and copying, of which the editor hears nothing", () => {
+  const heard: string[] = [];
+  const types = ["contextmenu", "copy", "auxclick", "paste"];
+  for (const type of types) document.body.addEventListener(type, () => heard.push(type));
+  const isPrevented = (selector: string) =>
+    types.map(
+      (type) =>
+        !document
+          .querySelector(selector)!
+          .dispatchEvent(new Event(type, { bubbles: true, cancelable: true })),
+    );
+  expect(isPrevented("button")).toEqual([false, false, false, true]);
+  expect(isPrevented("#panel input")).toEqual([true, true, true, true]);
+  expect(heard).toEqual([]);
+});

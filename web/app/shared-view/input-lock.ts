@@ -26,6 +26,8 @@ const OTHER_EVENTS = [
   ...["auxclick", "dblclick", "contextmenu", "dragstart", "dragover", "drop"],
   ...["paste", "cut", "copy", "beforeinput"],
 ];
+/** A link may be opened in a new tab, and a name copied: that is the browser's work. */
+const BROWSER_EVENTS = new Set(["auxclick", "contextmenu", "copy"]);
 
 /** Whether the project must not hear of an event, but its target may. */
 type Place = "editor" | "canvas" | "allowed" | "elsewhere";
@@ -68,6 +70,7 @@ export function lockSharedViewInput(project?: HTMLElement): () => void {
     press = null;
     const pans = place === "canvas" && (event.button === 0 || event.button === MIDDLE_BUTTON);
     if (pans || place === "elsewhere" || (place === "allowed" && event.button === 0)) return;
+    if (place === "allowed") return event.stopImmediatePropagation();
     if (event.button === 0) press = { x: event.clientX, y: event.clientY };
     swallow(event);
   });
@@ -93,6 +96,10 @@ export function lockSharedViewInput(project?: HTMLElement): () => void {
   });
   // With Alt it would change the device that the pointer is over.
   listen<WheelEvent>(["wheel"], (event, place) => place !== "elsewhere" && event.altKey && swallow(event));
-  listen(OTHER_EVENTS, (event, place) => place !== "elsewhere" && swallow(event));
+  listen(OTHER_EVENTS, (event, place) => {
+    if (place === "elsewhere") return;
+    if (place === "allowed" && BROWSER_EVENTS.has(event.type)) event.stopImmediatePropagation();
+    else swallow(event);
+  });
   return () => ending.abort();
 }
