@@ -1,6 +1,6 @@
 import { CreationsPage } from "@ai/creations/page";
 import { currentUser } from "@engine/cloud";
-import { useSearchParams } from "@solidjs/router";
+import { useNavigate, useSearchParams } from "@solidjs/router";
 import { openSignIn } from "@ui/controls";
 import { Button, EmptyState } from "@ui/kit";
 import { Show } from "solid-js";
@@ -25,16 +25,26 @@ export default function CreationsPageRoute() {
   );
 }
 
-const SignInFirst = () => (
-  <main>
-    <EmptyState
-      page
-      isWhole
-      icon="ai-generate"
-      title="Make pictures and films from words"
-      action={<Button onClick={() => openSignIn()}>Sign in</Button>}
-    >
-      Your creations are kept in your account, so they are there on each of your devices.
-    </EmptyState>
-  </main>
-);
+function SignInFirst() {
+  const navigate = useNavigate();
+  return (
+    <main>
+      <EmptyState
+        page
+        isWhole
+        icon="ai-generate"
+        title="Make pictures and films from words"
+        action={
+          <div class="flex gap-2">
+            <Button variant="secondary" onClick={() => navigate("/")}>
+              Back to dashboard
+            </Button>
+            <Button onClick={() => openSignIn()}>Sign in</Button>
+          </div>
+        }
+      >
+        Your creations are kept in your account, so they are there on each of your devices.
+      </EmptyState>
+    </main>
+  );
+}

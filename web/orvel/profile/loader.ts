@@ -10,10 +10,12 @@ import { isProfileIdentifier, type ProfileRoute } from "./route";
 
 const KEPT_PAGES = 8;
 
+/** Trying again can't help there. */
+export const PROFILE_LOST = "This person may have another handle by now, or no account any more.";
 const ERRORS: Record<number, string> = {
   401: "Sign in through Velk to view this profile.",
-  403: "This profile is unavailable.",
-  404: "This profile is unavailable.",
+  403: PROFILE_LOST,
+  404: PROFILE_LOST,
   429: "Too many requests. Wait a moment, then try again.",
 };
 

@@ -13,6 +13,7 @@ import { ChatDockActions, OrganiseChatDock, useChatTab } from "../organise/dock"
 import { PHONE_WIDTH } from "../wall/masonry";
 import { ListError, type PictureList } from "../wall/wall";
 import { ProfileHeader } from "./header";
+import { PROFILE_LOST } from "./loader";
 import { LostPage } from "./lost-page";
 import { PendingProfile } from "./pending";
 import { useProfile } from "./state";
@@ -32,7 +33,11 @@ export function ProfileView() {
             <LostPage
               title="Profile unavailable"
               text={state().error}
-              onRetry={loader.route()?.identifier === "" ? undefined : () => void loader.load()}
+              onRetry={
+                loader.route()?.identifier === "" || state().error === PROFILE_LOST
+                  ? undefined
+                  : () => void loader.load()
+              }
             />
           </main>
         </Show>
