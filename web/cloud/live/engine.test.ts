@@ -398,7 +398,7 @@ async function editTogether(seed: number, operations: number, allAway: number) {
 const [first, last] = (process.env.LIVE_SEEDS ?? "").split("-").map(Number);
 const SEEDS = last
   ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i)
-  : [1, 2, 61, 219, 384, 5, 6, 11];
+  : [1, 2, 61, 219, 384, 5, 6, 11, 89];
 test.each([0, 0.02])(
   "ends with equal documents, however people edit, come and go (%d all at once)",
   async (allAway) => {
@@ -454,6 +454,38 @@ function draw(world: EditorWorld, name: string, parent: number): number {
   appendChild(world, eid, parent);
   return eid;
 }
+
+test.each([
+  ["the other one", 1],
+  ["somebody who came later", 2],
+])(
+  "whoever left without giving their copy keeps what only they have, also when %s loads anew",
+  async (_, last) => {
+    const { pages, act, settle, find, room } = await twoPeople();
+    const [ada, ben] = pages;
+    ben.disconnect();
+    await act(ada, (world, find) => void draw(world, "New", find("Scene")));
+    ada.answer = () => {};
+    ben.connect();
+    await act(ada, (world, find) =>
+      setComponent(world, find("Box"), world.components.Position, { x: 50, y: 5 }),
+    );
+    ada.disconnect();
+    await settle();
+    const late = await createPage(room, await createDisk(START));
+    if (last === 2) {
+      late.connect();
+      await settle();
+      ben.disconnect();
+    }
+    const again = await [ada, ben, late][last]!.reload();
+    again.connect();
+    await settle();
+    ada.connect();
+    await settle();
+    expect([find(ada, "New"), find(again, "New")]).not.toContain(undefined);
+  },
+);
 
 test.each(["load anew", "lose the connection"])(
   "whoever was away doesn't decide what there is when all others %s at once",

@@ -348,7 +348,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     heardBy(id: string): string | undefined {
       const sent = batches.findLast(({ applied, wasSent }) => wasSent && applied.touched.has(id));
       const [edit, ...others] = sent ? [sent.id] : past.newestEdits(id);
-      return others.length === 0 ? edit : undefined;
+      // It would stand for all that this person did before, too.
+      const isWhole = others.length === 0 && !missed.has(edit?.split("-")[0] ?? "");
+      return isWhole ? edit : undefined;
     },
     /** When an entity became as it is here, in milliseconds. */
     lastChange: (id: string): number | undefined => changedAt.get(id) ?? past.changedAt(id),
