@@ -143,7 +143,11 @@ const recipes = {
     const bytes = await readFile(output);
     await writeFile(output, bytes.subarray(0, 0.6 * bytes.length));
   },
-  // Of a stream that had run for a while.
+  // Of streams that had run for a while.
+  "stream.mkv": async (output) => {
+    const film = ["-i", await fixture("frames.mp4"), "-c", "copy", "-output_ts_offset", "3.5"];
+    await run("ffmpeg", ["-y", "-v", "error", ...film, output]);
+  },
   "stream.mka": [...beeps(4), "-c:a", "libopus", "-output_ts_offset", "100"],
   // Cut without being encoded anew where no picture stands for itself.
   "middle.mkv": async (output) => {

@@ -1,10 +1,12 @@
 import { seededRandom } from "@engine/basics";
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, openMediaInput } from "@engine/media/source";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
 import { addAsset, toneFile } from "@engine/render/offline/testing";
+import { CanvasSink } from "mediabunny";
 import { expect, test } from "vitest";
 import { alignAudioClips, renderFrameSheets, renderVideoFilmstrip, renderWaveformImage } from ".";
+import { openMediaAnalysisStream } from "./analysis-copy";
 import { createFrameFingerprinter, FINGERPRINT_SIDE, fingerprintDistance } from "./fingerprint";
 import { pickNovelFrames } from "./novel-frames";
 
@@ -150,4 +152,16 @@ test("of a film, the first frame of each shot is picked, and the calmest of a lo
   expect(await pickNovelFrames(looks(shots), 1)).toEqual([0]);
   const pan = Array.from({ length: 21 }, (_, at) => at * 0.04 - 0.015 * Math.floor(at / 7.5));
   expect(await pickNovelFrames(looks(pan), 30)).toEqual([0, 4, 7.5]);
+});
+
+test("a copy of a stretch holds the clip's own seconds, whenever its file begins to count", async () => {
+  const asset = await fixtureAsset("stream.mkv", FILM);
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
+  const copied = new Response(readable).blob();
+  await openMediaAnalysisStream(asset, { start: 1, end: 2 }).run(writable);
+  const track = await (await openMediaInput(await copied)).getPrimaryVideoTrack();
+  const numbers: (number | null)[] = [];
+  for await (const { canvas } of new CanvasSink(track!).canvases())
+    numbers.push(paintedNumber(canvas as OffscreenCanvas));
+  expect([numbers[0], numbers.at(-1)! >= 57 && numbers.at(-1)! < 60]).toEqual([30, true]);
 });
