@@ -32,7 +32,7 @@ import { createSignal, For, Show } from "solid-js";
 import { keepKeys } from "../sign-in/fields";
 import { FormError } from "../sign-in/frame";
 import { messageFate } from "../sign-in/wording";
-import { closeFeedback, feedbackSource } from "./open";
+import { closeFeedback, feedbackSource, isFeedbackPreview } from "./open";
 import { recordPromptTime } from "./prompt-record";
 import { FeedbackError, sendFeedback } from "./send";
 
@@ -94,7 +94,7 @@ export default function FeedbackDialog() {
       });
       setPhase("sent");
       forgetMessage();
-      recordPromptTime("sentAt");
+      if (!isFeedbackPreview()) recordPromptTime("sentAt");
     } catch (error) {
       setPhase("idle");
       const isTold = error instanceof FeedbackError;

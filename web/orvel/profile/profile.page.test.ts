@@ -147,7 +147,7 @@ it("groups uploads by day as they follow each other", () => {
   ];
   const groups = groupByDay(days.map((createdAt, at) => ({ ...item(at, ADA), createdAt })));
   expect(groups.map(({ label, items }) => `${label}: ${items.length}`)).toEqual([
-    ...["May 3, 2026: 2", "May 4, 2026: 1", "May 3, 2026: 1", "Undated: 1"],
+    ...["3 May 2026: 2", "4 May 2026: 1", "3 May 2026: 1", "Undated: 1"],
   ]);
 });
 

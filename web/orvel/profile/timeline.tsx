@@ -1,3 +1,4 @@
+import { formatDay } from "@engine/basics";
 import { createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js";
 import type { ListScroll } from "../app/list-scroll";
 import type { MediaSlot } from "../lists/page-cache";
@@ -12,7 +13,6 @@ const PADDING = 32;
 const GROUP_GAP = 24;
 const LABEL_GAP = 12;
 const UNDATED = "undated";
-const format = new Intl.DateTimeFormat("en", { dateStyle: "long", timeZone: "UTC" });
 
 interface Group {
   /** "2026-05-03" */
@@ -30,7 +30,7 @@ export function groupByDay(slots: readonly MediaSlot[]): Group[] {
     const key = isDated ? new Date(time).toISOString().slice(0, 10) : UNDATED;
     const last = groups.at(-1);
     if (last?.key === key) last.items.push(slot);
-    else groups.push({ key, label: isDated ? format.format(time) : "Undated", items: [slot] });
+    else groups.push({ key, label: isDated ? formatDay(`${key}T12:00`) : "Undated", items: [slot] });
   }
   return groups;
 }

@@ -21,7 +21,8 @@ export const MOST_ENTRIES = 8;
 export const MOST_KEPT_ITEMS = 18;
 const IMAGE_SEARCH_HISTORY_MAX_TEXT = 2_000_000;
 const IMAGE_PREVIEW_MAX_LENGTH = 400_000;
-const MAX_PREVIEW_PIXELS = 40e6;
+/** Phones take 50 megapixels. */
+const MAX_PREVIEW_PIXELS = 64e6;
 const PREVIEW_SIDE = 320;
 
 export const isPreview = (value: unknown): value is string =>
