@@ -93,6 +93,21 @@ test("arrows step through the film while no layer is selected", async () => {
   expect([x(scene), Computed.localTime[scene]]).toEqual([1, 12]);
 });
 
+test("all clips are selected over the timeline, and all scenes over the canvas", async () => {
+  const timeline = Object.assign(document.createElement("canvas"), { id: "timeline-canvas" });
+  const canvas = document.createElement("canvas");
+  document.body.append(timeline, canvas);
+  const clips = [layer(), layer()];
+  const selectAllOver = async (place: HTMLElement) => {
+    selectEntitiesOnly(world, [scene]);
+    await userEvent.hover(place);
+    await userEvent.keyboard("{Control>}a{/Control}");
+    return [...queryEntities(world, [world.components.Selected])].sort();
+  };
+  expect(await selectAllOver(timeline)).toEqual(clips);
+  expect(await selectAllOver(canvas)).toEqual([scene]);
+});
+
 test("one key cuts captions with their film, and makes texts bold", async () => {
   const { Caption, Computed, Geometry, Trim } = world.components;
   const clips = [layer(), layer()] as const;

@@ -11,6 +11,7 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { selectedForEdit } from "../delete";
+import { isOverTimeline } from "./hold-space";
 import { cameraOf } from "./keyboard";
 
 /**
@@ -20,8 +21,10 @@ import { cameraOf } from "./keyboard";
 export function selectAllLayers(world: EditorWorld): void {
   const { Hidden } = world.components;
   const alone = sceneFocus.focusedScene(world);
+  // A click on the timeline's ground leaves its scene selected. Who then selects all means the clips.
+  const isGround = (eid: number) => isOverTimeline() && hasComponent(world, eid, world.components.Scene);
   const [first] = selectedForEdit(world).filter(
-    (eid) => alone === null || (eid !== alone && sceneOf(world, eid) === alone),
+    (eid) => !isGround(eid) && (alone === null || (eid !== alone && sceneOf(world, eid) === alone)),
   );
   const scene = alone ?? world.selection.scene;
   const holds = (parent: number | null) =>
