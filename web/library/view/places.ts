@@ -46,7 +46,10 @@ export function createLibraryPlaces(options: {
 }) {
   const { world, isPage } = options;
   const { listing } = libraryListingStore;
-  const projects = createProjectSources(world?.projectId ?? null);
+  const projects = createProjectSources(world?.projectId ?? null, ({ entries }) => {
+    const rows = entries.map(({ row }) => row);
+    return offered(buildLibraryEntries({ rows }, [], [])).length;
+  });
   const [place, setPlace] = createSignal<LibraryPlace | null>(
     isPage ? null : { home: "account", folderId: null },
   );

@@ -3,7 +3,7 @@ import { type CloudProject, listCloudProjects, StudioApiError, withinPatience } 
 import { watchForRefresh } from "@engine/page";
 import { listProjectMedia, type ProjectMediaIndex } from "@engine/store";
 import { userFacingErrorMessage } from "@ui/kit";
-import { batch, createSignal, onCleanup } from "solid-js";
+import { batch, createMemo, createSignal, onCleanup } from "solid-js";
 import { projectIndexCache, readStoredProjectList, storeProjectList } from "../account";
 import type { SavedProjectDocument } from "../assets/other-projects";
 
@@ -16,12 +16,13 @@ const hasSyncedMedia = ({ version, doc_bytes }: CloudProject): boolean => versio
 /** Of so many projects the list tells how much they hold; it reads each of them for that. */
 const COUNTED = 30;
 
-/** How many files a project has that was looked into already. */
-function createFileCounts() {
-  const [counts, setCounts] = createSignal<ReadonlyMap<string, number>>(new Map());
+/** How many files can be chosen in a project that was looked into already. */
+function createFileCounts(countOffered: (media: ProjectMediaIndex) => number) {
+  const [known, setKnown] = createSignal<ReadonlyMap<string, ProjectMediaIndex>>(new Map());
+  const counts = createMemo(() => new Map([...known()].map(([key, media]) => [key, countOffered(media)])));
   const keyOf = ({ id, version }: CloudProject) => `${id}@${version}`;
   const note = (project: CloudProject, media: ProjectMediaIndex) =>
-    void setCounts((before) => new Map(before).set(keyOf(project), media.entries.length));
+    void setKnown((before) => new Map(before).set(keyOf(project), media));
   return {
     note,
     countOf: (project: CloudProject) => counts().get(keyOf(project)),
@@ -36,7 +37,10 @@ function createFileCounts() {
 }
 
 /** The account's projects, and the media of the one that is looked at. */
-export function createProjectSources(openProjectId: string | null) {
+export function createProjectSources(
+  openProjectId: string | null,
+  countOffered: (media: ProjectMediaIndex) => number,
+) {
   const [projects, setProjects] = createSignal<readonly CloudProject[]>([]);
   const [areLoading, setAreLoading] = createSignal(true);
   const [listError, setListError] = createSignal<string | null>(null);
@@ -45,7 +49,7 @@ export function createProjectSources(openProjectId: string | null) {
   );
   const [isOpening, setIsOpening] = createSignal(false);
   const [openError, setOpenError] = createSignal<string | null>(null);
-  const counts = createFileCounts();
+  const counts = createFileCounts(countOffered);
   /** Whose media are on their way. */
   let coming: CloudProject | null = null;
   let listing = new AbortController();
