@@ -170,7 +170,11 @@ function PermissionsSection() {
           {(row) => {
             const queried = usePermissionState(row.name);
             // The desktop application never clears what it stores.
-            const state = () => (row.name === "persistent-storage" && isDesktopApp() ? "granted" : queried());
+            const state = () => {
+              if (row.name !== "persistent-storage") return queried();
+              if (isDesktopApp()) return "granted";
+              return queried() === "prompt" && ASKS_NOBODY ? "automatic" : queried();
+            };
             return (
               <SettingRow
                 titleContent={row.title}
@@ -191,14 +195,25 @@ function PermissionsSection() {
   );
 }
 
-const SETTLED = { granted: "Granted", denied: "Denied", unsupported: "Unavailable" };
+/** Chromium-based browsers keep the data of pages that are used often, whatever their people would answer. */
+const ASKS_NOBODY = "userAgentData" in navigator;
+const SETTLED = {
+  granted: "Granted",
+  denied: "Denied",
+  unsupported: "Unavailable",
+  automatic: "Your browser decides",
+};
 
 /** How things stand, or the way to change it. */
-function PermissionAction(props: { state: PermissionAnswer; ask: string; onRequest: () => void }) {
+function PermissionAction(props: {
+  state: PermissionAnswer | "automatic";
+  ask: string;
+  onRequest: () => void;
+}) {
   return (
     <Button
       variant={props.state === "granted" ? "on" : "secondary"}
-      disabled={props.state === "denied" || props.state === "unsupported"}
+      disabled={props.state !== "prompt" && props.state !== "granted"}
       onClick={() => props.state === "prompt" && props.onRequest()}
     >
       {props.state === "prompt" ? props.ask : SETTLED[props.state]}
