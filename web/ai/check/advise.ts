@@ -4,11 +4,12 @@ import { judgeFrame, sheetOf } from "./judge";
 import type { Trial } from "./trial";
 
 /** Attempts that a check may take: a frame in which all is wrong is mended in rounds. */
-const MOST_ATTEMPTS = 100;
+const MOST_ATTEMPTS = 160;
 /** One that is hard to mend leaves some for the others. */
-const MOST_FOR_ONE = 20;
+const MOST_FOR_ONE = 45;
+const MOST_AGAIN = 12;
 /** After this no more is tried: devices in 3D may take a second to draw. */
-const LONGEST_MS = 4000;
+const LONGEST_MS = 3000;
 /** What one mend brings up may need a second one. */
 const DEEPEST = 2;
 /** Ways that are tried then. */
@@ -132,7 +133,7 @@ export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): P
     for (const { key } of found)
       for (;;) {
         const finding = left.find((one) => one.key === key);
-        most = Math.min(MOST_ATTEMPTS, attempts + MOST_FOR_ONE);
+        most = Math.min(MOST_ATTEMPTS, attempts + (round ? MOST_AGAIN : MOST_FOR_ONE));
         const calls = finding && (await mend(finding, left, 0));
         if (!calls) break;
         isNew = true;

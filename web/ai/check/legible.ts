@@ -89,8 +89,12 @@ export async function checkLegible(
       const covered = free ? coveredShare(world, text, sight, free) : 0;
       return unread <= (isLarge ? UNREAD_LARGE : UNREAD) && covered <= (isLarge ? COVERED_LARGE : COVERED);
     };
-    if (isRead(await without([]))) continue;
-    if (!free || !isRead(free)) {
+    const now = await without([]);
+    if (isRead(now)) continue;
+    const isPainted = ({ shown, behind }: Sight) => changedShare(shown, behind, text) > 0.002;
+    // One that is quite covered may be hard to read without that, too.
+    const isCovered = free && (isRead(free) || (isPainted(free) && !isPainted(now)));
+    if (!isCovered) {
       findings.push(await hardToRead(trial, text, sheet, moment));
       continue;
     }
@@ -136,13 +140,18 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
     if (changedShare(behind, bare, text) > 0.2) under = layer;
   }
   const own = node.text!.color;
-  const colors = [...new Set([...sheet.colors, "#ffffff", "#111111"])]
+  const readable = [...new Set([...sheet.colors, "#ffffff", "#111111"])]
     .filter((one) => one !== own)
-    .map((one) => ({ one, share: readableShare(text, behind, one) }))
-    .filter(({ share }) => share > 0.6)
-    .sort((a, b) => Math.round(10 * b.share) - Math.round(10 * a.share))
-    .slice(0, 4)
-    .map(({ one }): Step => updateCall(eid, { color: one }));
+    .map((one) => ({
+      call: updateCall(eid, { color: one }),
+      well: readableShare(text, behind, one),
+      just: readableShare(text, behind, one, 3.1),
+    }))
+    .filter(({ just }) => just > 0.6)
+    .sort((a, b) => Math.round(10 * (b.well + b.just)) - Math.round(10 * (a.well + a.just)))
+    .slice(0, 4);
+  const colors = readable.filter(({ well, just }) => well > 0.8 || just > 0.95).map(({ call }) => call);
+  const otherColors = readable.map(({ call }) => call).filter((call) => !colors.includes(call));
   // It or what it lies in may be see-through.
   const dense = path.filter((layer) => (world.components.Appearance.opacity[layer] ?? 1) < 0.98);
   const opaque: Step[] = [
@@ -171,6 +180,7 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
   const near = moveAway(text, sheet, (place) => isNear(place) && isCalm(place));
   const far = moveAway(text, sheet, (place) => !isNear(place) && isCalm(place));
   const isFaint = text.cover < 0.98;
+  const restored = [...(isFaint ? opaque : []), ...plain];
   const canShade = own && under && !brightened(under.node);
   const shaded = (canShade ? [0.6, 0.35] : []).flatMap((amount): Step[][] => {
     const darker: Step = ["add_effect", { layer_id: under!.eid, effect: "brightness", amount }];
@@ -184,12 +194,17 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
         : `${quote(text, 30)} can hardly be read on the ${under ? "picture" : "colours"} behind it`,
     layer_id: eid,
     mends: [
-      ...(isFaint ? [opaque, ...colors.map((step) => [...opaque, step])] : []),
+      ...(isFaint ? [opaque] : []),
       ...(own ? colors.map((step) => [step]) : []),
-      ...(plain.length ? [plain, ...colors.map((step) => [...plain, step])] : []),
+      ...(plain.length ? [plain] : []),
+      ...(restored.length
+        ? [restored, ...[...colors, ...otherColors].map((step) => [...restored, step])]
+        : []),
       ...near.slice(0, 3),
       ...shaded,
+      ...(own ? otherColors.map((step) => [step]) : []),
       ...far,
+      ...makeRoom(text, sheet),
     ],
     advice: "give it a calm ground of one colour, or another place",
   };

@@ -119,12 +119,12 @@ export function backdropOf(world: EditorWorld, text: TextLayer, { shown, behind 
   };
 }
 
-/** How much of a box a colour can be read on, 0 to 1. */
-export function readableShare(box: Box, behind: Picture, color: string): number {
+/** How much of a box a colour can be read on, 0 to 1: well, or at least if it is large. */
+export function readableShare(box: Box, behind: Picture, color: string, least = 4.5): number {
   const light = luminanceOf(...channelsOf(color));
   const pixels = [...pixelsIn(behind, box)].filter((_at, index) => index % 7 === 0);
   return (
-    pixels.filter((at) => ratioOf(light, lightAt(behind, at)) >= 4.5).length / Math.max(1, pixels.length)
+    pixels.filter((at) => ratioOf(light, lightAt(behind, at)) >= least).length / Math.max(1, pixels.length)
   );
 }
 
