@@ -19,12 +19,20 @@ export function CollectionLinks(props: {
     const by = left < view.left ? left - view.left : Math.max(0, right - view.right);
     if (by) row.scrollBy({ left: by, behavior: prefersStillness() ? "instant" : "smooth" });
   });
+  /** A mouse has one wheel: it moves the row as far as that goes, then the page. */
+  const onWheel = (event: WheelEvent) => {
+    if (event.deltaX !== 0 || event.ctrlKey) return;
+    const before = row.scrollLeft;
+    row.scrollLeft += event.deltaY;
+    if (row.scrollLeft !== before) event.preventDefault();
+  };
   const isStop = (collection: string, index: number) =>
     props.active === null ? index === 0 : collection === props.active;
   return (
     <nav
       ref={row}
       aria-label="Collections"
+      on:wheel={onWheel}
       onKeyDown={(event) => moveFocusByArrows(event, [...row.children] as HTMLElement[])}
       class="relative flex h-11 items-center gap-5 overflow-x-auto whitespace-nowrap text-sm [scrollbar-width:none]"
     >
