@@ -6,6 +6,7 @@ import { flushLiveReaders } from "@engine/live";
 import type { EditorEngine } from "@engine/run";
 import {
   activateScene,
+  attachComponent,
   CaptionType,
   childrenInOrder,
   hasComponent,
@@ -73,6 +74,12 @@ test("a selected scene gets captions of what is said in it, and undo takes them 
   expect(Trim.start[captions]! / world.frameRate).toBeCloseTo(5, 0);
   world.history.undo();
   expect(world.components.AssetId[captions]).toBe(words);
+
+  // Those that somebody has hidden stay as they are, and new ones are seen.
+  const before = layers();
+  for (const layer of [captions, ...before]) attachComponent(world, layer, world.components.Hidden);
+  await button.click();
+  await vi.waitFor(() => expect(layers()).toHaveLength(before.length + 1));
   while (world.history.canUndo) world.history.undo();
   expect(layers()).toHaveLength(0);
 });

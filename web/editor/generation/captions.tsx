@@ -49,8 +49,8 @@ async function addFromFile(world: EditorWorld): Promise<void> {
  * the new words and keep their look.
  */
 function showCaptions(world: EditorWorld, scene: number, { asset, span }: SceneCaptions): void {
-  const { AssetId, Caption, Computed, Delay, Deleted, PlaybackRate, Trim } = world.components;
-  const [kept, ...others] = [...queryEntities(world, [Caption, noneOf(Deleted)])]
+  const { AssetId, Caption, Computed, Delay, Deleted, Hidden, PlaybackRate, Trim } = world.components;
+  const [kept, ...others] = [...queryEntities(world, [Caption, noneOf(Deleted, Hidden)])]
     .filter((eid) => sceneAround(world, eid) === scene && !!world.assets.get(AssetId[eid])?.generationKey)
     .sort((one, other) => Computed.start[one] - Computed.start[other]);
   if (kept === undefined) {
