@@ -2511,6 +2511,19 @@ const SCENARIOS: Record<string, (p: Together) => Promise<void>> = {
     ]);
     expect(p.seen("Inside")).toEqual([151]);
   },
+  "a layer deleted without a connection goes, also when somebody dissolves the group around it": async (
+    p,
+  ) => {
+    await p.away(p.ada, [
+      () =>
+        p.ada.world.history.transaction("Delete", () => deleteEntity(p.ada.world, p.find(p.ada, "Inside"))),
+      () =>
+        p.ben.world.history.transaction("Ungroup", () =>
+          ungroupEntities(p.ben.world, [p.find(p.ben, "Group")], "Ungroup"),
+        ),
+    ]);
+    expect(p.both((page) => p.find(page, "Inside"))).toBeUndefined();
+  },
   "a copy of a group in which somebody draws is taken back without that": async (p) => {
     await p.act(p.ada, (world, find) => {
       selectEntitiesOnly(world, [find("Group")]);

@@ -109,6 +109,16 @@ export function replay(edits: readonly LateEdit[], { before, own, room, isNewerI
     ];
   }
 
+  /** Whoever dissolved the group around a layer hasn't worked on it. */
+  const isLeftAlone = (id: string, was: SharedEntity, now: SharedEntity) => {
+    if (isMovedByThem(id)) return isUntouched(was, now);
+    const withoutPlace = ({ properties }: SharedEntity) => {
+      const { Position, Delay, ...rest } = properties;
+      return { parentId: null, properties: rest };
+    };
+    return isUntouched(withoutPlace(was), withoutPlace(now));
+  };
+
   const returned = new Set<string>();
   const replayed = edits.map(({ ops, own }) => ({
     own,
@@ -120,7 +130,7 @@ export function replay(edits: readonly LateEdit[], { before, own, room, isNewerI
       }
       if (op.k !== "del") return [op];
       const [was, now] = [before.get(op.e), room.records.get(op.e)];
-      if (!was || !now || isUntouched(was, now)) return [op];
+      if (!was || !now || isLeftAlone(op.e, was, now)) return [op];
       returned.add(op.e);
       return [{ ...op, h: "" }];
     }),
