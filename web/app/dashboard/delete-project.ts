@@ -1,5 +1,5 @@
-import { isProjectSomeoneElses, ownerOfProject } from "@engine/cloud/project-access";
-import { deleteProject } from "@engine/store/projects";
+import { addProjectToAccount, isProjectSomeoneElses, ownerOfProject } from "@engine/cloud/project-access";
+import { deleteProject, isProjectOnDevice } from "@engine/store/projects";
 
 async function isTeams(id: string): Promise<boolean> {
   if ((await ownerOfProject(id)) === null) return false;
@@ -17,5 +17,7 @@ export async function deletePersonsProject(id: string, isOfTeam?: boolean): Prom
   if (isOfTeam ?? (await isTeams(id))) {
     await (await import("@engine/cloud/studio")).deleteCloudProject(id);
   }
+  // A new device lists what the account has a moment before it notes whose that is: the account must hear of it.
+  if (!(await isProjectOnDevice(id))) await addProjectToAccount(id);
   await deleteProject(id);
 }

@@ -1,0 +1,16 @@
+import { fakeService, signInHere } from "@engine/cloud/testing";
+import { isProjectDeletePending } from "@engine/store/projects";
+import { afterEach, expect, it, vi } from "vitest";
+import { deletePersonsProject } from "./delete-project";
+
+afterEach(() => {
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+it("has the account hear of a project that a new device lists but hasn't taken in yet", async () => {
+  signInHere("ada");
+  fakeService({});
+  await deletePersonsProject("listedonly1234567890a", false);
+  expect(isProjectDeletePending("listedonly1234567890a")).toBe(true);
+});
