@@ -40,6 +40,9 @@ test("what somebody saved in the first generation becomes projects, though the p
 
   const listed = async (): Promise<Record<string, unknown>[]> =>
     (await velk.askJson("GET /v1/studio/projects?provisional=1", { token })).projects;
+  // The page may have asked when there was nothing yet, and wouldn't do so again today.
+  const forget = (key: string) => localStorage.removeItem(key);
+  await first.page.addInitScript(forget, `velk:import:empty:${user.id}`);
   await first.page.reload();
   await expect.poll(async () => (await listed()).length, { timeout: PATIENCE_MS }).toBeGreaterThan(0);
   const debugging = await context.newCDPSession(first.page);

@@ -166,6 +166,7 @@ it("keeps claimed keys from the page, and the browser from its own", async () =>
   ] as const) {
     await view.protocol("Input.dispatchKeyEvent", { type: "keyDown", key, code: "Digit2", modifiers });
   }
+  await until(() => pressed.length === 3);
   expect(pressed).toEqual(["t", "2", "2"]);
   // The browser's own commands are off, and the page cannot tell.
   const after = (key: string) =>
@@ -314,9 +315,11 @@ it("stays where it is, whatever the browser around it makes of a key, a drop or 
   view.onWantsPane((address) => wanted.push(address));
   const pages = async () => {
     const { targetInfos } = await ground.store().send("Target.getTargets");
-    return targetInfos.filter(({ type }: { type: string }) => type === "page").length;
+    const open = targetInfos as { type: string; targetId: string }[];
+    return open.filter(({ type }) => type === "page").map(({ targetId }) => targetId);
   };
-  const before = await pages();
+  // Those of earlier tests may still be closing.
+  const before = new Set(await pages());
 
   const { entries } = (await view.protocol("Page.getNavigationHistory")) as { entries: unknown[] };
   expect(entries).toHaveLength(1);
@@ -337,7 +340,7 @@ it("stays where it is, whatever the browser around it makes of a key, a drop or 
   }
   await until(() => wanted.length);
   expect(wanted).toEqual(["http://site.invalid/pressed"]);
-  await until(async () => (await pages()) === before);
+  await until(async () => (await pages()).every((page) => before.has(page)));
   expect(view.address).toBe(ground.page("frame.html"));
   view.leave("force");
 });
