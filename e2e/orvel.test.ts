@@ -123,7 +123,7 @@ test("learns in the feed what she likes, and comes back to where she was", async
     await page.getByRole("link", { name: "Feed" }).first().click();
     const cards = page.getByRole("article");
     await cards.locator("[data-loaded=true]").first().waitFor();
-    await cards.first().getByRole("button", { name: "Like" }).press("Enter");
+    await cards.first().getByRole("button", { name: "Like", exact: true }).press("Enter");
     await cards.first().getByRole("button", { name: "Unlike" }).getByText("1").waitFor();
     await cards.first().getByRole("button", { name: "More options" }).click();
     await page.getByRole("menuitem", { name: "More like this" }).click();
