@@ -67,8 +67,10 @@ export function EntryCard(props: ParentProps<{ title?: string; line?: JSX.Elemen
   onMount(() => {
     const first = () =>
       card.querySelector<HTMLElement>("input, [data-slot=select-trigger]") ?? card.querySelector("button");
-    // The panel around it takes the focus one turn after it opens.
-    const timer = setTimeout(() => first()?.focus({ preventScroll: true }), 20);
+    // The panel around it takes the focus one turn after it opens. Whoever has chosen a field by then stays in it.
+    const timer = setTimeout(() => {
+      if (!card.contains(document.activeElement)) first()?.focus({ preventScroll: true });
+    }, 20);
     onCleanup(() => clearTimeout(timer));
   });
   return (
