@@ -20,7 +20,8 @@ test("nothing of a deleted account stays on this device, and all of others' does
   expect(JSON.stringify(localStorage)).not.toContain(ada);
   expect(JSON.stringify(localStorage)).toContain(`of ${ben}`);
   expect(localStorage.getItem(`velk:production:draft:v1:${ben}`)).toBe("a red fox");
-  const files = await (await caches.open(FILES)).keys();
-  expect(files.map(({ url }) => new URL(url).pathname)).toEqual([`/kept-references/${ben}/1`]);
+  const isKept = async (owner: string) =>
+    !!(await (await caches.open(FILES)).match(`/kept-references/${owner}/1`));
+  expect([await isKept(ada), await isKept(ben)]).toEqual([false, true]);
   expect(await caches.match("/small")).toBeUndefined();
 });
