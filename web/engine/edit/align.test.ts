@@ -14,15 +14,21 @@ import { resizeEntity } from "@engine/world/geometry";
 import { expect, test } from "vitest";
 import { alignSelection, canDistribute, distributeSelection } from "./align";
 
-test("clips are aligned to their frame, alone and with the sequence that a cut has made", () => {
+function squareInScene() {
   const world = createTestWorld();
-  const { Computed, Geometry, Position, Scene } = world.components;
+  const { Geometry, Scene } = world.components;
   const [scene, square] = [createEntity(world), createEntity(world)];
   for (const eid of [scene, square]) setComponent(world, eid, Geometry, GeometryKind.RECT);
   attachComponent(world, scene, Scene);
   appendChild(world, square, scene);
   resizeEntity(world, scene, { width: 400, height: 300 });
   resizeEntity(world, square, { width: 100, height: 100 });
+  return { world, scene, square };
+}
+
+test("clips are aligned to their frame, alone and with the sequence that a cut has made", () => {
+  const { world, scene, square } = squareInScene();
+  const { Computed, Position } = world.components;
   world.selection.scene = scene;
   Computed.localTime[scene] = 30;
   selectEntitiesOnly(world, [square]);
@@ -69,14 +75,8 @@ test("a layer that was cut is spread among others as one", () => {
 });
 
 test("a layer that comes in is aligned to where it rests", () => {
-  const world = createTestWorld();
-  const { Computed, Geometry, Position, Scene } = world.components;
-  const [scene, square] = [createEntity(world), createEntity(world)];
-  for (const eid of [scene, square]) setComponent(world, eid, Geometry, GeometryKind.RECT);
-  attachComponent(world, scene, Scene);
-  appendChild(world, square, scene);
-  resizeEntity(world, scene, { width: 400, height: 300 });
-  resizeEntity(world, square, { width: 100, height: 100 });
+  const { world, scene, square } = squareInScene();
+  const { Computed, Position } = world.components;
   // What "Slide" and "Grow" show in their first frames.
   Computed.offsetX[square] = 200;
   Computed.scaleX[square] = Computed.scaleY[square] = 0.5;

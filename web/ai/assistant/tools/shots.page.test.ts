@@ -40,6 +40,16 @@ test("an exit in a shot ends with the shot, and a cut counts from its beginning"
   expect(world.components.Computed.end[texts[1]!]).toBe(80);
 });
 
+test("a shot that is made longer tells which ones are in its way", async () => {
+  const { reel } = await makeFilm();
+  const { children } = await call(world, "get_frame", { frame_id: reel });
+  const [first, second] = children.map(({ eid }: { eid: number }) => eid);
+  const { note } = await call(world, "update_layer", { layer_id: first, duration: 90 });
+  expect(note).toContain(`plays into ${second}:`);
+  expect(await call(world, "update_layer", { layer_id: second, start: 90 })).toEqual({ ok: true });
+  expect(await call(world, "update_layer", { layer_id: first, duration: 80 })).toEqual({ ok: true });
+});
+
 test("more shots come behind all that a film has, and leave it no shorter", async () => {
   const { frame_id } = await call(world, "create_frame", SIZE);
   await call(world, "add_shape", { parent_id: frame_id, ...SIZE, duration: 300 });

@@ -17,6 +17,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { requireLayerArg } from "../methods/entities";
+import { shotsInTheWay } from "../methods/shots";
 import { resizeLayer } from "../methods/size";
 import { moveInTime, setLength } from "../methods/time";
 import {
@@ -135,7 +136,10 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
   });
   const duration = numberOf("duration", LENGTH);
   if (duration !== undefined)
-    edits.push((layer) => setLength(world, layer, duration, { keepsOut: args.cut === true }));
+    edits.push((layer) => {
+      const said = setLength(world, layer, duration, { keepsOut: args.cut === true });
+      return said ?? shotsInTheWay(world, layer, duration);
+    });
   return edits;
 }
 
