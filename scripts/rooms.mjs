@@ -114,8 +114,7 @@ const FOR_TESTS = new Set([
   "web/templates/programs/kept/reading.ts",
   "web/templates/reels/measure-places.ts",
 ]);
-/** The test of all rights finds `rights.ts` by its name. */
-const STANDS_ALONE = /\/test(ing)?\b|\.d\.ts$|^services\/(.*\/)?rights\.ts$/;
+const STANDS_ALONE = /[/.]test(ing)?\b|\.d\.ts$/;
 
 /**
  * One sentence for each file that no program reaches: mostly, its line in a table was forgotten.

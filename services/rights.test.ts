@@ -2,13 +2,13 @@ import { randomUUID } from "node:crypto";
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { areas } from "./areas";
-import { WISH } from "./objects/rights";
+import { WISH } from "./objects/rights.testing";
 import { orvelHeaders } from "./orvel/testing";
-import type { AreaRights, Ask, Rule, Tester, Things } from "./rights";
+import type { AreaRights, Ask, Rule, Tester, Things } from "./rights.testing";
 import { startTestService, type TestService } from "./testing";
 
 const AREAS = Object.values(
-  import.meta.glob<AreaRights>("./*/**/rights.ts", { eager: true, import: "rights" }),
+  import.meta.glob<AreaRights>("./*/**/rights.testing.ts", { eager: true, import: "rights" }),
 );
 const RULES: readonly (readonly [route: string, rule: Rule, area: AreaRights])[] = AREAS.flatMap((area) =>
   Object.entries(area.routes).map(([route, rule]) => [route, rule, area] as const),
@@ -141,7 +141,7 @@ async function answerTo(route: string, { query, places = {}, ...asked }: ReturnT
   return `${answer.status} ${await answer.text()}`;
 }
 
-it("has a line in a rights.ts for every route", () => {
+it("has a line in a rights.testing.ts for every route", () => {
   const routes = areas.flatMap((area) => area.routes);
   const names = (isOpen: boolean) =>
     routes.filter((route) => route.isOpen === isOpen).map(({ name }) => name);

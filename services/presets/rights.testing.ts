@@ -1,4 +1,4 @@
-import type { AreaRights } from "../rights";
+import type { AreaRights } from "../rights.testing";
 
 const entry = { family: "carousel01", slug: "dusk", name: "Dusk", thumb: "", thumbDur: 0, params: {} };
 const dusk = () => ({ query: { slug: "dusk" } });

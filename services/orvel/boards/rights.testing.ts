@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { AreaRights } from "../../rights";
+import type { AreaRights } from "../../rights.testing";
 
 /** A board of one's own that nobody else sees, and everything on it. */
 interface Own {

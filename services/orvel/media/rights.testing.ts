@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { AreaRights } from "../../rights";
+import type { AreaRights } from "../../rights.testing";
 import { uploadFor } from "../testing";
 
 interface Own {

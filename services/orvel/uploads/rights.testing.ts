@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { type AreaRights, PIXEL } from "../../rights";
+import { type AreaRights, PIXEL } from "../../rights.testing";
 
 /** The place for a picture of one pixel. */
 interface Own {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { AreaRights } from "../rights";
+import type { AreaRights } from "../rights.testing";
 
 export const rights: AreaRights<{ generation: string }> = {
   async make(velk, { token }) {

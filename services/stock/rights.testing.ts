@@ -1,4 +1,4 @@
-import type { AreaRights } from "../rights";
+import type { AreaRights } from "../rights.testing";
 
 export const rights: AreaRights = {
   routes: {

@@ -1,4 +1,4 @@
-import type { AreaRights } from "../rights";
+import type { AreaRights } from "../rights.testing";
 
 const report = {
   ...{ total: 1, published: 1, deferred: 0, skipped: 0, failed: 0 },

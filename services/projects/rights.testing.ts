@@ -1,4 +1,4 @@
-import type { AreaRights, Ask } from "../rights";
+import type { AreaRights, Ask } from "../rights.testing";
 
 const ofProject: Ask = ({ project }) => ({ query: { id: project } });
 const save: Ask = ({ project }) => ({

@@ -1,5 +1,5 @@
 import { nanoid } from "nanoid";
-import type { AreaRights } from "../rights";
+import type { AreaRights } from "../rights.testing";
 
 export const rights: AreaRights = {
   routes: {

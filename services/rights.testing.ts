@@ -54,8 +54,8 @@ export interface Tester {
 }
 
 /**
- * Who may use the routes of a folder: an area exports it as `rights` from a file `rights.ts` beside them, where the
- * test of all rights finds it.
+ * What the test of all rights asks of a folder's routes: an area exports it as `rights` from a file `rights.testing.ts`
+ * beside them, where that test finds it.
  */
 export interface AreaRights<Own extends object = object> {
   /** What the requests need besides the things that everybody has here. */

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { AreaRights } from "../../rights";
+import type { AreaRights } from "../../rights.testing";
 
 /** A page of one's own feed. */
 interface Own {

@@ -1,4 +1,4 @@
-import type { AreaRights } from "../rights";
+import type { AreaRights } from "../rights.testing";
 
 /** A file that somebody wants to send. */
 export const WISH = { filename: "a.png", contentType: "image/png", size: 1, assetType: "assets" };

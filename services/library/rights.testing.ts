@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { type AreaRights, PIXEL } from "../rights";
+import { type AreaRights, PIXEL } from "../rights.testing";
 
 export const rights: AreaRights = {
   routes: {

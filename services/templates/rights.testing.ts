@@ -1,4 +1,4 @@
-import type { AreaRights } from "../rights";
+import type { AreaRights } from "../rights.testing";
 
 const listing = { title: "Launch", description: "", category: "general", tags: [], status: "published" };
 const aTemplate = { places: { slug: "launch" } };

@@ -1,4 +1,4 @@
-import type { AreaRights } from "../rights";
+import type { AreaRights } from "../rights.testing";
 
 /** Whoever installs a release trusts its signature. */
 export const rights: AreaRights = {

@@ -1,4 +1,4 @@
-import type { AreaRights } from "../../rights";
+import type { AreaRights } from "../../rights.testing";
 
 /** Whom everybody can look at and follow: somebody else who has put a picture on the wall. */
 interface Own {

@@ -1,4 +1,4 @@
-import { type AreaRights, PIXEL } from "../rights";
+import { type AreaRights, PIXEL } from "../rights.testing";
 
 export const rights: AreaRights = {
   routes: {
