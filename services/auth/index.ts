@@ -8,11 +8,9 @@ import { deleteAccount } from "./leave";
 import { returnAddress } from "./links";
 import { mailedRoutes, mailLink } from "./mailed";
 import { hashPassword, isPassword, refuseCommon } from "./password";
+import tables from "./people.sql?raw";
 import { providerRoutes } from "./providers";
 import { readUser, refreshSession, startSession } from "./sign-in";
-import tables from "./tables.sql?raw";
-import moreTables from "./tables-2.sql?raw";
-import senderTables from "./tables-3.sql?raw";
 
 export { forAdministrators, isAdministrator } from "./administrators";
 export { countAttempt, countInvitation } from "./attempts";
@@ -88,7 +86,7 @@ export const authArea: Area = {
     ...mailedRoutes,
     ...providerRoutes,
   ],
-  migrations: [tables, moreTables, senderTables],
+  migrations: [tables],
   tidyForAll: ({ db }) =>
     db.run(`
       delete from attempts where until < now();

@@ -15,9 +15,7 @@ import { findRight, type Guest, lookAtGuests } from "./guests";
 import { House } from "./house";
 import { listenTo } from "./listen";
 import { shareMedia } from "./media";
-import tables from "./tables.sql?raw";
-import notices from "./tables-2.sql?raw";
-import edits from "./tables-3.sql?raw";
+import tables from "./rooms.sql?raw";
 
 /** The database tells when a sign-in or seat was ended. Nobody ends those that run out. */
 const LOOK_EVERY_MS = 30_000;
@@ -95,7 +93,7 @@ export const collabArea: Area = {
   name: "collab",
   routes: [shareMedia],
   sockets: [door],
-  migrations: [tables, notices, edits],
+  migrations: [tables],
   tidyForAll: ({ db }) => forgetOldEdits(db),
   async end({ db }) {
     const open = opened.get(db);

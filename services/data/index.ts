@@ -4,14 +4,11 @@ import { RESERVED_HANDLES } from "@contracts/handles";
 import { isAdministrator } from "../auth";
 import { isTaken } from "../db";
 import { type Area, refuse, route } from "../server";
+import tables from "./accounts.sql?raw";
 import { savePublicDetails } from "./details";
 import { markRead, removeOldNews } from "./notifications";
 import { photoRoutes } from "./photos";
 import { openTables } from "./tables";
-import tables from "./tables.sql?raw";
-import detailsTable from "./tables-2.sql?raw";
-import newsTable from "./tables-3.sql?raw";
-import firstGeneration from "./tables-4.sql?raw";
 
 const readRows = route(readOwnRows, async ({ db, person, body }) => {
   const table = Object.hasOwn(openTables, body.table) ? openTables[body.table] : null;
@@ -63,6 +60,6 @@ export { notifyPeople } from "./notifications";
 export const dataArea: Area = {
   name: "data",
   routes: [readRows, readRole, claimHandle, savePublicDetails, markRead, ...photoRoutes],
-  migrations: [tables, detailsTable, newsTable, firstGeneration],
+  migrations: [tables],
   tidyForAll: ({ db }) => removeOldNews(db),
 };

@@ -1,5 +1,6 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, rmSync } from "node:fs";
+import { existsSync, readFileSync, rmSync } from "node:fs";
+import { gunzipSync } from "node:zlib";
 import { expect, it, onTestFinished } from "vitest";
 import { areas } from "../areas";
 import type { Area } from "../server";
@@ -29,46 +30,37 @@ it("leaves a database alone that a newer version has changed", async () => {
   await expect(migrate(db, areas(1))).rejects.toThrow("A newer version of Velk");
 });
 
-/** Everything that tables are made of, in an order that doesn't tell when it came. */
+/** Everything that tables are made of, and what works on them. */
 const tablesIn = ({ query }: Database) =>
   query(
-    `select table_name as place, column_name as name, concat(data_type, is_nullable, column_default) as what
-       from information_schema.columns where table_schema = 'public'
+    `select table_name as place, column_name as name, concat_ws(' ', data_type, is_nullable, column_default,
+         row_number() over (partition by table_name order by ordinal_position)) as what
+       from information_schema.columns where table_schema = 'public' and table_name <> 'migrations'
      union all
      select conrelid::regclass::text, conname, pg_get_constraintdef(oid) from pg_constraint
        where connamespace = 'public'::regnamespace
      union all
      select tablename, indexname, indexdef from pg_indexes where schemaname = 'public'
+     union all
+     select tgrelid::regclass::text, tgname, pg_get_triggerdef(oid) from pg_trigger where not tgisinternal
+     union all
+     select '', proname, pg_get_functiondef(oid) from pg_proc where pronamespace = 'public'::regnamespace
+     union all
+     select '', viewname, definition from pg_views where schemaname = 'public'
      order by place, name, what`,
   );
 
-const [ADA, PICTURE] = ["00000000-0000-4000-8000-000000000001", "00000000-0000-4000-8000-000000000002"];
-
-it("brings a database of the first version up to date, with what people have in it", async () => {
+it("goes on with a database whose tables several scripts for each area have made", async () => {
   const [db, fresh] = [await openEmpty(), await openEmpty()];
-  await migrate(
-    db,
-    areas.map((area) => ({ ...area, migrations: area.migrations.slice(0, 1) })),
-  );
-  await db.run(`
-    insert into people (id, email) values ('${ADA}', 'ada@example.com');
-    insert into stored_files (name, person_id, size, is_kept) values ('film', '${ADA}', 5000, true);
-    insert into projects (id, person_id, name, version) values ('p', '${ADA}', 'Film', 1);
-    insert into project_versions (project_id, version, file, bytes, sha256) values ('p', 1, 'film', 5000, 'a');
-    insert into objects (key, person_id, type, size) values ('a.png', '${ADA}', 'image/png', 1);
-    insert into library_rows (id, person_id, path, name, mime) values ('${PICTURE}', '${ADA}', 'a.png', 'A', 'image/png');
-    insert into mails (id, recipient, subject, body) values ('${PICTURE}', 'ada@example.com', 'Hello', '');
-    insert into orvel_media (id, owner_id, kind, title, width, height, colors, color_words, blurhash, tags)
-      values ('${PICTURE}', '${ADA}', 'image', 'Three lemons', 1, 1, '{#ffee00}', '{yellow}', '', '{fruit}');
-  `);
+  const scripts = readFileSync(new URL("testing/58-scripts.sql.gz", import.meta.url));
+  await db.run(gunzipSync(scripts).toString());
+  await db.run("insert into people (id, email) values (gen_random_uuid(), 'ada@example.com')");
   await migrate(db, areas);
-  expect(await db.query("select person_id from project_versions")).toEqual([{ person_id: ADA }]);
-  expect(await db.query("select used from rooms")).toEqual([{ used: 5000 }]);
-  expect(
-    await db.query("select id from orvel_media where words @@ 'lemon' and shades = '{fe0}'"),
-  ).toHaveLength(1);
   await migrate(fresh, areas);
   expect(await tablesIn(db)).toEqual(await tablesIn(fresh));
+  expect(await db.query("select email from people")).toEqual([{ email: "ada@example.com" }]);
+  await db.run("delete from migrations where name = 'projects 10'");
+  await expect(migrate(db, areas)).rejects.toThrow("from before 3 January 2027");
 });
 
 it("leaves scripts as they are that databases may have run: what comes later is a script of its own", () => {

@@ -1,8 +1,7 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypto";
 import type { Area } from "../server/route";
 import type { Database } from ".";
-import tables from "./secrets.sql?raw";
-import turns from "./turns.sql?raw";
+import tables from "./secrets-and-turns.sql?raw";
 
 const known = new WeakMap<Database, Map<string, string>>();
 
@@ -38,4 +37,4 @@ export function newToken(): { token: string; hash: string } {
 
 export const hashToken = (token: string): string => createHash("sha256").update(token).digest("base64url");
 
-export const secretsArea: Area = { name: "secrets", routes: [], migrations: [tables, turns] };
+export const secretsArea: Area = { name: "secrets", routes: [], migrations: [tables] };

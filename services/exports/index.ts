@@ -4,7 +4,7 @@ import * as contract from "@contracts/exports";
 import type { Queries } from "../db";
 import { addObject, removeFile, removeObjects, signMedia, storeBody } from "../objects";
 import { type Area, refuse, route } from "../server";
-import tables from "./tables.sql?raw";
+import tables from "./exports.sql?raw";
 
 const MAX_COPY_BYTES = 75 * 2 ** 20;
 /** The oldest copies go once all take more than this part of their person's room. */

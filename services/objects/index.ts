@@ -1,10 +1,7 @@
 import type { Area } from "../server";
 import { removeFilesOfNobody } from "./files";
+import tables from "./files.sql?raw";
 import { mediaRoutes, removeOldReferences } from "./media";
-import tables from "./tables.sql?raw";
-import rooms from "./tables-2.sql?raw";
-import digests from "./tables-3.sql?raw";
-import notes from "./tables-4.sql?raw";
 import { removeOldUploads, uploadRoutes } from "./uploads";
 
 export { checkStore } from "./check";
@@ -40,7 +37,7 @@ export { mediaAddress, thumbKeyOf } from "./uploads";
 export const objectsArea: Area = {
   name: "objects",
   routes: [...uploadRoutes, ...mediaRoutes],
-  migrations: [tables, rooms, digests, notes],
+  migrations: [tables],
   async tidyForAll(service) {
     await removeOldUploads(service);
     await removeOldReferences(service);

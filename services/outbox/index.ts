@@ -13,9 +13,7 @@ import {
   sendOwnPage,
 } from "../server";
 import { deliverMails } from "./mail-server";
-import tables from "./tables.sql?raw";
-import serverTables from "./tables-2.sql?raw";
-import personColumn from "./tables-3.sql?raw";
+import tables from "./mails.sql?raw";
 
 export interface Mail {
   to: string;
@@ -119,7 +117,7 @@ const readOutbox = openRoute(
 export const outboxArea: Area = {
   name: "outbox",
   routes: [readOutbox],
-  migrations: [tables, serverTables, personColumn],
+  migrations: [tables],
   tidyForAll: ({ db }) => db.run(`delete from mails where created_at < now() - interval '${KEPT_DAYS} days'`),
   tidy: async (service) => {
     await removeOldFiles(service.settings);

@@ -1,6 +1,6 @@
 import { readPreferences, savePreferences } from "@contracts/preferences";
 import { type Area, refuse, route } from "../server";
-import tables from "./tables.sql?raw";
+import tables from "./preferences.sql?raw";
 
 const read = route(readPreferences, async ({ db, person, query }) => {
   const [found] = await db.query<{ version: number; prefs: Record<string, unknown> }>(

@@ -18,7 +18,7 @@ import { addObject, findObject, removeObjects, sendObject, storeBytes } from "..
 import { shrinkPicture } from "../pictures";
 import { type Area, openRoute, refuse, route, type Service } from "../server";
 import { raiseCatalogue, readCatalogueRoute, showToAll } from "./catalogue";
-import tables from "./tables.sql?raw";
+import tables from "./presets.sql?raw";
 
 const MAX_POSTER_BYTES = 4 * 2 ** 20;
 const MAX_FILM_BYTES = 20 * 2 ** 20;

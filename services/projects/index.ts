@@ -6,6 +6,7 @@ import { type Area, refuse, route, type Service, sendBytes } from "../server";
 import { baseRoutes, forgetOldRooms, keepBase, keepPlace } from "./bases";
 import { editLock } from "./edit-lock";
 import { noteAllMedia, noteMediaAround, noteMediaSoon, noteUnsavedMedia, removeMediaOfNobody } from "./media";
+import tables from "./projects.sql?raw";
 import {
   describeProject,
   type EditRefusal,
@@ -17,16 +18,6 @@ import {
   refuseEdit,
 } from "./record";
 import { signKeys } from "./sign";
-import tables from "./tables.sql?raw";
-import bases from "./tables-2.sql?raw";
-import media from "./tables-3.sql?raw";
-import names from "./tables-4.sql?raw";
-import rights from "./tables-5.sql?raw";
-import pageLocks from "./tables-6.sql?raw";
-import unnoted from "./tables-7.sql?raw";
-import templates from "./tables-8.sql?raw";
-import rooms from "./tables-9.sql?raw";
-import arrived from "./tables-10.sql?raw";
 import { removeEmptyTeams } from "./team-projects";
 import { thinVersions } from "./thin";
 
@@ -299,7 +290,7 @@ export const projectsArea: Area = {
     editLock,
     signKeys,
   ],
-  migrations: [tables, bases, media, names, rights, pageLocks, unnoted, templates, rooms, arrived],
+  migrations: [tables],
   async tidyForAll(service) {
     await service.db.run("delete from edit_locks where until < now()");
     // First: a copy that was just saved may name what it has from a version that goes now.

@@ -13,7 +13,7 @@ import { isSigned, signText } from "../db/secrets";
 import { sendMail } from "../outbox";
 import { type Area, escapeHtml, openRoute, type Person, refuse, route, sendOwnPage } from "../server";
 import { importRun } from "./import-runs";
-import tables from "./tables.sql?raw";
+import tables from "./reports.sql?raw";
 
 const KEPT_DAYS = 90;
 

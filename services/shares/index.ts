@@ -13,7 +13,7 @@ import { hashToken, signText } from "../db/secrets";
 import { findObject, mediaSize, sendMedia } from "../objects";
 import { findOpen, listShownMedia, lockForEdit, openNewestVersion, refuseEdit } from "../projects";
 import { type Area, isLoopback, openRoute, refuse, route, type Service, sendBytes } from "../server";
-import tables from "./tables.sql?raw";
+import tables from "./shares.sql?raw";
 
 interface Share {
   project_id: string;

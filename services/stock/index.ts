@@ -29,8 +29,7 @@ import {
 import { COLLECTIONS } from "./collections";
 import { copyAddress, describePictures, fileRoutes, signAddress, signAddresses } from "./files";
 import { listSaved, saveRoutes } from "./saves";
-import tables from "./tables.sql?raw";
-import bookmarksAlone from "./tables-2.sql?raw";
+import tables from "./stock.sql?raw";
 
 /** Pictures as a listing tells of them, with the signed addresses that show them. */
 async function describe(db: Database, origin: string, rows: readonly PictureRow[]) {
@@ -224,5 +223,5 @@ export const stockArea: Area = {
     ...fileRoutes,
     ...saveRoutes,
   ],
-  migrations: [tables, bookmarksAlone],
+  migrations: [tables],
 };

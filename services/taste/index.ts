@@ -23,7 +23,7 @@ import { addObject, findObject, removeObjects, storeBody } from "../objects";
 import { type Area, refuse, route } from "../server";
 import { readSeedPicture, type Stored, signPictures } from "./pictures";
 import { plantTaste } from "./seeds";
-import tables from "./tables.sql?raw";
+import tables from "./taste.sql?raw";
 
 type Row = Omit<TasteItem, "url" | "thumb_url"> & Stored;
 

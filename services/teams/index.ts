@@ -24,7 +24,7 @@ import { type Area, LIMITS, refuse, route } from "../server";
 import { endLinksOf } from "../shares";
 import { invite, join, readInvitation, resend, seatPhrase } from "./invitations";
 import { describeTeam, findMembership, findOwnTeam } from "./record";
-import tables from "./tables.sql?raw";
+import tables from "./teams.sql?raw";
 
 const read = route(readTeam, async ({ db, person }) => {
   const own = await findMembership(db, person.id);

@@ -18,7 +18,7 @@ import {
   takeSnapshot,
 } from "../projects";
 import { type Area, openRoute, refuse, route, type Service } from "../server";
-import tables from "./tables.sql?raw";
+import tables from "./templates.sql?raw";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
 const MAX_COVER_BYTES = 2 * 2 ** 20;

@@ -7,6 +7,7 @@ import { type Area, readNewest, refuse, route } from "../../server";
 import { isFoundBy } from "../media/audience";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
+import tables from "./boards.sql?raw";
 import { acceptBoard, addToBoard, countBoards } from "./members";
 import { nameTaken } from "./names";
 import {
@@ -20,8 +21,6 @@ import {
 } from "./record";
 import { changeSaves, readSaves } from "./saves";
 import { addMember, deleteBoard, editBoard, readMembers, removeMember } from "./settings";
-import tables from "./tables.sql?raw";
-import openings from "./tables-2.sql?raw";
 
 /** Everybody has a first board, for what they save without choosing. */
 async function makeInbox({ query }: Queries, ownerId: string): Promise<void> {
@@ -179,5 +178,5 @@ export const boardsArea: Area = {
     readSaves,
     changeSaves,
   ],
-  migrations: [tables, openings],
+  migrations: [tables],
 };

@@ -1,7 +1,7 @@
 import type { Area } from "../../server";
 import { changePreference, readOnboarding, removeOldEvents, takeEvents } from "./deeds";
+import tables from "./feed.sql?raw";
 import { readFeed, removeOldPages } from "./pages";
-import tables from "./tables.sql?raw";
 import { readWall } from "./wall";
 
 export const feedArea: Area = {

@@ -3,14 +3,12 @@ import { z } from "zod";
 import type { Answering } from "../../objects";
 import { type Area, refuse, route } from "../../server";
 import { noMedia, readPicture, sendWhole } from "./files";
-import files from "./files.sql?raw";
+import tables from "./media.sql?raw";
 import { ownerRoutes } from "./owner";
 import { reactionRoutes } from "./reactions";
-import reactions from "./reactions.sql?raw";
 import { describeMediaFor, findMedia, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./record";
 import { readRendition, removeOldRenditions } from "./renditions";
 import { reportRoutes } from "./reports";
-import tables from "./tables.sql?raw";
 
 const readMedia = route(contract.readMedia, async ({ db, person, path }) => {
   const [media] = await describeMediaFor(db, person.id, [await findMedia(db, person.id, path.id)]);
@@ -86,6 +84,6 @@ export const mediaArea: Area = {
     ...[readMedia, countView, listRelated, sendMedia, sendPoster],
     ...[...reactionRoutes, ...reportRoutes, ...ownerRoutes],
   ],
-  migrations: [tables, files, reactions],
+  migrations: [tables],
   tidy: ({ settings }) => removeOldRenditions(settings),
 };

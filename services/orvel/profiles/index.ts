@@ -9,7 +9,7 @@ import { isFoundBy, isKnownTo, isSeenBy } from "../media/audience";
 import { tellFollowed, untellFollowed } from "../media/notices";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, type PersonRow } from "../people";
-import tables from "./tables.sql?raw";
+import tables from "./follows.sql?raw";
 
 const LONGEST_BIO = 2000;
 /** Strangers see so many boards of a person. */

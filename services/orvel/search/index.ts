@@ -4,9 +4,7 @@ import { describeMediaFor } from "../media/record";
 import { searchMedia } from "./find";
 import { similarRoutes } from "./similar-routes";
 import { suggest } from "./suggest";
-import tables from "./tables.sql?raw";
-import indexes from "./tables-2.sql?raw";
-import spelling from "./tables-3.sql?raw";
+import tables from "./words.sql?raw";
 
 const SHORTEST_QUERY = 2;
 
@@ -61,5 +59,5 @@ const suggestSearches = route(contract.suggestSearches, async ({ db, query }) =>
 export const searchArea: Area = {
   name: "orvel-search",
   routes: [search, suggestSearches, ...similarRoutes],
-  migrations: [tables, indexes, spelling],
+  migrations: [tables],
 };

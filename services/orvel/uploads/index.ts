@@ -16,10 +16,9 @@ import { isKnownTo } from "../media/audience";
 import { removeMedia } from "../media/owner";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { copyWaitingFilms, removeLeftFilms } from "./copies";
-import films from "./films.sql?raw";
 import { fetchMedia } from "./import";
-import tables from "./tables.sql?raw";
 import { findKnown, noRoom, takeFile, tellKnown, type Wish } from "./take";
+import tables from "./uploads.sql?raw";
 
 async function readWish(
   db: Queries,
@@ -142,7 +141,7 @@ const readStatus = route(contract.readUploadStatus, async (call) => {
 export const uploadsArea: Area = {
   name: "orvel-uploads",
   routes: [promiseUpload, takeUpload, importLink, readStatus],
-  migrations: [tables, films],
+  migrations: [tables],
   async tidy(service) {
     copyWaitingFilms(service);
     await removeLeftFilms(service);

@@ -20,6 +20,8 @@ create table orvel_board_members (
   board_id uuid not null references orvel_boards on delete cascade,
   person_id uuid not null references people on delete cascade,
   joined_at timestamptz(3) not null default clock_timestamp(),
+  -- Whom somebody has put on a board is asked by a link, and has it among their own boards once they have opened it.
+  opened_at timestamptz(3),
   primary key (board_id, person_id)
 );
 create index on orvel_board_members (person_id);

@@ -9,9 +9,25 @@ alter table orvel_media
   -- The first digit of each channel of its colours, in their order.
   add column shades text[];
 
--- In the spellings of searches.
+-- Letters as searches are compared: `normalizeSearchQuery` does the same to what somebody types.
+create function orvel_plain(line text) returns text language sql immutable as $$
+  select replace(replace(replace(replace(translate(lower(translate(
+    regexp_replace(normalize(line, NFKD), '[\u0300-\u036f]', '', 'g'),
+    'ẞÆŒÞØĐÐŁ’', 'ßæœþøđðł''')), 'øđðłı', 'oddli'), 'ß', 'ss'), 'æ', 'ae'), 'œ', 'oe'), 'þ', 'th')
+$$;
+
 create function orvel_words(line text) returns tsvector language sql immutable as $$
-  select to_tsvector('orvel', replace(replace(lower(line), 'colour', 'color'), 'grey', 'gray'))
+  select to_tsvector('orvel',
+    regexp_replace(regexp_replace(regexp_replace(regexp_replace(regexp_replace(
+      regexp_replace(replace(plain, '''', ''), '[^a-z0-9]+', ' ', 'g')
+        -- What an apostrophe joins is found by its parts, too: "l'été" by "été".
+        || ' ' || array_to_string(array(
+          select translate(joined[1], '''', ' ')
+          from regexp_matches(plain, '[a-z0-9]+(?:''[a-z0-9]+)+', 'g') as joined
+        ), ' '),
+      '\mwhitebackround\M', 'white background', 'g'), '\m(backround|bg)\M', 'background', 'g'),
+      '\mcolour\M', 'color', 'g'), '\mgrey\M', 'gray', 'g'), '\mmonochrome\M', 'black white', 'g'))
+  from orvel_plain(line) as plain
 $$;
 
 -- Whoever puts pictures on the wall or changes them needn't know how they are found.
@@ -29,7 +45,7 @@ begin
 end $$;
 create trigger orvel_describe_media before insert or update of title, tags, description, color_words, source_url, colors
   on orvel_media for each row execute function orvel_describe_media();
-update orvel_media set title = title;
 
-create index on orvel_media using gin (words);
-create index on orvel_media using gin (shades);
+-- Without a server that tidies up, what was added lately would lie unsorted, and each search would read all of it.
+create index on orvel_media using gin (words) with (fastupdate = off);
+create index on orvel_media using gin (shades) with (fastupdate = off);

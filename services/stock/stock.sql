@@ -24,7 +24,6 @@ create table folders (
 create index on folders (user_id);
 
 create table bookmarks (
-  id bigint generated always as identity primary key,
   user_id uuid not null references people on delete cascade,
   image_id integer not null references images,
   folder_id uuid references folders on delete cascade,

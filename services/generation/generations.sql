@@ -20,6 +20,10 @@ create table generations (
   completed_at timestamptz(3),
   -- The row stays for a while: the same request may still be on its way.
   deleted_at timestamptz(3),
+  -- What was told to a maker elsewhere, so that it is never asked, and paid, twice.
+  maker_note text,
+  -- The model of a maker elsewhere that made it; null for what Velk itself made.
+  made_by text,
   unique (person_id, request_id)
 );
 create index on generations (person_id, created_at desc, id desc);
@@ -34,4 +38,19 @@ create table generation_references (
 create index on generation_references (key);
 
 create view usage_records as
-select id, person_id as user_id, config from generations where deleted_at is null;
+select id, person_id as user_id, config, made_by from generations where deleted_at is null;
+
+-- When something of a person's was last taken up: whoever has waited longest comes next.
+create table generation_turns (
+  person_id uuid primary key references people on delete cascade,
+  taken_at timestamptz(3) not null
+);
+
+-- What each voice sounds like: spoken once, by whoever speaks here.
+create table voice_samples (
+  voice text not null,
+  speaker text not null,
+  -- A WAV file in base64.
+  sound text not null,
+  primary key (voice, speaker)
+);

@@ -1,4 +1,0 @@
-create table secrets (
-  name text primary key,
-  value text not null
-);
