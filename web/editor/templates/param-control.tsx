@@ -24,13 +24,15 @@ import {
   SegmentedToggle,
   SliderField,
   SwitchRow,
+  TextField,
+  TextFieldInput,
+  TextFieldTextArea,
   useDocumentValue,
-  useTypingStep,
   useWorld,
 } from "@ui/controls";
 import type { IconName } from "@ui/icons";
-import { Button, ChoiceSelect, TextField, TextFieldInput, TextFieldTextArea } from "@ui/kit";
-import { createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
+import { Button, ChoiceSelect } from "@ui/kit";
+import { createMemo, For, Match, Show, Switch } from "solid-js";
 import { BentoLayoutsSection } from "./bento/layouts-section";
 import { BentoTransitionOptions } from "./bento/transition-options";
 import { renderCurveParamControl } from "./curve-control";
@@ -262,37 +264,28 @@ function ColorRow(props: { control: ColorControl; edited: EditedTemplate }) {
 
 function TextRow(props: { control: TextControl; edited: EditedTemplate }) {
   const { key, label, placeholder, isLong } = props.control;
-  /** What the template shows comes back a frame later: the field would lose letters that were typed meanwhile. */
-  const [typed, setTyped] = createSignal<string | null>(null);
   const value = () => {
     const stored = props.edited.params()[key];
-    return typed() ?? (typeof stored === "string" ? stored : "");
+    return typeof stored === "string" ? stored : "";
   };
-  // Each letter is written at once: a step that stayed open until the field is left would keep them from being saved.
-  const typing = useTypingStep();
   const field = {
     "aria-label": label,
     class: "text-xs",
     placeholder,
-    onBlur: () => {
-      setTyped(null);
-      typing.end();
-    },
     onKeyDown(event: KeyboardEvent & { currentTarget: HTMLElement }) {
       if (event.isComposing) return;
       if (event.key === "Escape" || (event.key === "Enter" && !isLong)) event.currentTarget.blur();
     },
   };
-  const input = (event: InputEvent & { currentTarget: HTMLInputElement | HTMLTextAreaElement }) => {
-    const text = event.currentTarget.value;
-    setTyped(text);
-    typing.write(() => void props.edited.applyTemplateParams({ [key]: text }));
-  };
   return (
     <LabelledRow label={label} {...(isLong && { class: "items-start", labelClass: "leading-7" })}>
-      <TextField class="min-w-0 flex-1" value={value()}>
-        <Show when={isLong} fallback={<TextFieldInput {...field} onInput={input} />}>
-          <TextFieldTextArea {...field} class="field-sizing-content max-h-40 text-xs" onInput={input} />
+      <TextField
+        class="min-w-0 flex-1"
+        value={value()}
+        onChange={(text) => void props.edited.applyTemplateParams({ [key]: text })}
+      >
+        <Show when={isLong} fallback={<TextFieldInput {...field} />}>
+          <TextFieldTextArea {...field} class="field-sizing-content max-h-40 text-xs" />
         </Show>
       </TextField>
     </LabelledRow>

@@ -4,11 +4,13 @@ import { createSignal } from "solid-js";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { doublePress, middleOf, mouse, show } from "../kit/testing";
+import { TextFieldInput } from "../kit/text-field";
 import { useDeletionKeys } from "./deletion-keys";
 import { DocumentContext } from "./document";
 import { NumberField, type NumberFieldProps } from "./number-field";
 import { PaintField } from "./paint-field";
 import { SliderField, type SliderFieldProps } from "./slider-field";
+import { TextField } from "./text-field";
 
 let shown: ReturnType<typeof show> | undefined;
 afterEach(() => shown?.dispose());
@@ -347,6 +349,27 @@ describe("a paint field", () => {
     await userEvent.keyboard("12,6%{Enter}");
     expect(alpha()).toBe(0.13);
   });
+});
+
+test("a text that is typed into the document is one step to undo, and loses no letter that comes back late", async () => {
+  const { history, write, world } = recordingWorld();
+  const [text, setText] = createSignal("Title");
+  const onChange = write(text, (next) => requestAnimationFrame(() => setText(next)));
+  shown = show(() => (
+    <DocumentContext.Provider value={() => world}>
+      <TextField value={text()} onChange={onChange}>
+        <TextFieldInput />
+      </TextField>
+    </DocumentContext.Provider>
+  ));
+  const input = shown.querySelector("input")!;
+  await type(input, "Lemons");
+  expect(input.value).toBe("Lemons");
+  input.blur();
+  await expect.poll(text).toBe("Lemons");
+  history.undo();
+  await expect.poll(() => input.value).toBe("Title");
+  expect(history.canUndo).toBe(false);
 });
 
 test("Backspace is for the list in which something is picked, also once that is gone", async () => {

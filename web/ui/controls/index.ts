@@ -10,7 +10,7 @@ export {
   DropdownMenuRadioItem,
   DropdownMenuSubTrigger,
 } from "../kit/menu";
-export { TextField, TextFieldInput, TextFieldLabel } from "../kit/text-field";
+export { TextFieldInput, TextFieldLabel, TextFieldTextArea } from "../kit/text-field";
 export { useAltKeyHeld } from "./alt-key";
 export { evaluateArithmetic, formatToStep, parseSliderText, readNumbers } from "./arithmetic";
 export * from "./auth";
@@ -51,4 +51,5 @@ export { LabelledSelectRow } from "./select-row";
 export * from "./selection";
 export * from "./settings";
 export { SliderField, type SliderFieldProps } from "./slider-field";
+export { TextField } from "./text-field";
 export { useSliderTransaction, useTypingStep } from "./undo-step";
