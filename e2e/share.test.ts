@@ -32,6 +32,7 @@ test("shows a project to somebody without an account, who can play it and change
       await theirs.goto(address);
       await theirs.getByText("Shared by Ines Okafor | View only").waitFor();
       await theirs.getByRole("status", { name: "Opening shared project" }).waitFor({ state: "hidden" });
+      await theirs.getByRole("button", { name: "Show timeline" }).click();
     };
     // The square may have been drawn just after the last save.
     const layer = theirs.getByRole("region", { name: "Layers" }).getByText("Rectangle", { exact: true });
@@ -43,10 +44,16 @@ test("shows a project to somebody without an account, who can play it and change
     await viewer.press(theirs.getByLabel("Canvas", { exact: true }));
     await viewer.keys("Delete", "t", "Control+a", "Backspace");
     await viewer.type("words");
+    // The press has begun to play the film.
+    await expect.poll(() => theirs.getByLabel("Current time").innerText()).not.toMatch(/^0:00/);
     await viewer.keys("Space");
-    await expect.poll(() => theirs.getByLabel("Current time").innerText()).not.toBe("00:00.00");
-    await theirs.getByRole("button", { name: "Pause", exact: true }).click();
+    await theirs.getByRole("button", { name: "Play", exact: true }).waitFor();
     expect(await layer.isVisible()).toBe(true);
+    await theirs.getByRole("button", { name: "Full screen" }).click();
+    const heightOf = async () => (await theirs.getByLabel("Canvas", { exact: true }).boundingBox())?.height;
+    await expect.poll(heightOf).toBeGreaterThan(799);
+    await theirs.getByRole("button", { name: "Leave full screen" }).click();
+    await expect.poll(heightOf).toBeLessThan(799);
 
     // Most such links are opened on a phone, where the film stands alone.
     const { page: hand } = phone;

@@ -13,11 +13,19 @@ import {
 } from "@engine/world/core";
 import { createEffect, onCleanup, untrack } from "solid-js";
 
+/** What presses do where the film is what one came for. */
+export interface Watching {
+  /** The open film was pressed. */
+  onFilm(): void;
+  /** The corners at a film's name were pressed. */
+  onCorners(scene: number): void;
+}
+
 /**
  * What a press does that doesn't move the view: it opens a scene on the timeline, plays it, or shows it alone. Nothing of
  * that is an edit.
  */
-function pressCanvas(world: EditorWorld, { clientX, clientY }: MouseEvent): void {
+function pressCanvas(world: EditorWorld, { clientX, clientY }: MouseEvent, watching?: Watching): void {
   const box = world.canvas?.getBoundingClientRect();
   if (!box) return;
   const region = findTopHitRegion(world, {
@@ -27,7 +35,9 @@ function pressCanvas(world: EditorWorld, { clientX, clientY }: MouseEvent): void
   if (!region) return;
   const { target } = region;
   if (target.kind === "entity") {
-    activateScene(world, sceneOf(world, target.id) ?? world.selection.scene);
+    const pressed = sceneOf(world, target.id) ?? world.selection.scene;
+    if (pressed === world.selection.scene) watching?.onFilm();
+    else activateScene(world, pressed);
     return;
   }
   const played = parseHudRegionId(target.id, "play");
@@ -36,8 +46,10 @@ function pressCanvas(world: EditorWorld, { clientX, clientY }: MouseEvent): void
   if (scene === null) return;
   activateScene(world, scene);
   if (played !== null) togglePlayback(world, played);
-  if (alone !== null && focusedScene(world) === alone) exitFocus(world);
-  else if (alone !== null) enterFocus(world, alone);
+  if (alone === null) return;
+  if (watching) watching.onCorners(alone);
+  else if (focusedScene(world) === alone) exitFocus(world);
+  else enterFocus(world, alone);
 }
 
 /** Opens the first scene on the timeline where none is open: the film may come only after the page, from somebody else. */
@@ -62,7 +74,7 @@ const STILL_PX = 3;
  * Lets somebody look around on the canvas in `stage` who may change nothing, until the calling owner ends: each step in
  * the document is taken back then.
  */
-export function lookAround(world: EditorWorld, stage: HTMLElement): void {
+export function lookAround(world: EditorWorld, stage: HTMLElement, watching?: Watching): void {
   const { selection, history } = world;
   // What somebody was typing until now would be taken back with its step.
   untrack(() => settleEdits(world));
@@ -86,7 +98,7 @@ export function lookAround(world: EditorWorld, stage: HTMLElement): void {
     (event) => {
       if (event.target !== world.canvas) return;
       if (Math.hypot(event.clientX - from.x, event.clientY - from.y) > STILL_PX) return;
-      pressCanvas(world, event);
+      pressCanvas(world, event, watching);
     },
     { signal },
   );

@@ -1,17 +1,15 @@
 import { isShareToken, ShareError } from "@cloud/share";
 import { EngineProvider } from "@editor/engine-provider";
-import { boundsOfEntities } from "@engine/canvas/camera";
-import { type EditorEngine, wakeSound } from "@engine/run";
+import { wakeSound } from "@engine/run";
 import { APP_IDENTITY } from "@engine/settings";
 import { projectTabLock } from "@engine/store";
-import { stackingOrderOf } from "@engine/world/core";
 import { useParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createEffect, createSignal, Match, onCleanup, type ParentProps, Show, Switch } from "solid-js";
 import "../studio/engine-parts";
-import { isPhoneBrowser } from "../root/device";
 import { ProblemPage } from "../root/problem-page";
 import { OpeningProjectScreen } from "../studio/opening-screen";
+import { frameFilm } from "./frame-film";
 import { type Loading, SharedViewHeader } from "./header";
 import { lockSharedViewInput } from "./input-lock";
 import { fillSharedMedia, loadSharedProject, type OpenSharedProject } from "./load";
@@ -119,16 +117,6 @@ export function SharedProjectViewPage(props: { token: string }) {
       </Switch>
     </div>
   );
-}
-
-const PHONE_MARGINS = { above: 32, below: 12, beside: 12 };
-
-/** All that lies on the canvas; a phone has room for the open film alone, from edge to edge. */
-function frameFilm({ world, camera }: EditorEngine): void {
-  const { scene } = world.selection;
-  const film = isPhoneBrowser() && scene !== null ? boundsOfEntities(world, [scene]) : null;
-  if (film) camera.centerRect(film, PHONE_MARGINS);
-  else camera.focusEntities(stackingOrderOf(world, null));
 }
 
 const OpeningSharedProject = (props: { token: string }) => (

@@ -1,6 +1,8 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { LayoutProvider, useLayout } from "@editor/layout";
 import { TimelinePanel, TimelineRoot } from "@editor/timeline";
+import { formatClockTime } from "@engine/basics";
+import { sceneRect } from "@engine/canvas/camera";
 import {
   setTimelinePlayhead,
   stopPlayback,
@@ -10,81 +12,197 @@ import {
   togglePlayback,
 } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
+import { activateScene } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
+import { Icon } from "@ui/icons";
 import { TooltipIconButton } from "@ui/kit";
-import { onMount, Show } from "solid-js";
+import { createEffect, createSignal, onCleanup, onMount, Show } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
+import { frameFilm, showsOneFilm } from "./frame-film";
 import { lookAround } from "./look-around";
 
-/** The canvas and the timeline of a project for those who only look at it. */
+/** The canvas of a project for those who only look at it: a player, and on a computer the timeline for whoever asks. */
 export const ViewLayout = () => (
   <LayoutProvider>
-    <Show when={isPhoneBrowser()} fallback={<Panels />}>
-      <PhonePanels />
-    </Show>
+    <Player />
   </LayoutProvider>
 );
 
-/** On a phone the film stands alone, with what it takes to play it. */
-function PhonePanels() {
-  const { world } = useEngine();
-  const start = useLiveValue(timelineTrimStart, null);
-  const end = useLiveValue(timelineSceneEnd, null);
-  const frame = useLiveValue(timelinePlayhead, 0);
+const BAR_STAYS_MS = 2500;
+
+function Player() {
+  const engine = useEngine();
+  const { world } = engine;
+  const [showsTimeline, setShowsTimeline] = createSignal(false);
+  const [hasPlayed, setHasPlayed] = createSignal(false);
   const isPlaying = useLiveValue(
     ({ components, selection: { scene } }) => scene !== null && components.Playback.playing[scene] === 1,
     false,
   );
+  createEffect(() => isPlaying() && setHasPlayed(true));
+  const isOneFilm = useLiveValue(showsOneFilm, false);
+  let player!: HTMLDivElement;
   let stage!: HTMLDivElement;
-  onMount(() => lookAround(world, stage));
+  const screen = createFullScreen(() => player);
+  onMount(() =>
+    lookAround(world, stage, {
+      onFilm: () => togglePlayback(world),
+      onCorners(scene) {
+        activateScene(world, scene);
+        screen.toggle();
+      },
+    }),
+  );
+  createEffect(() => {
+    const isFull = screen.isFull();
+    if (!engine.initialized) return;
+    engine.resize();
+    frameFilm(engine, isFull);
+  });
+  /** The screen around the film stays black, and nothing else of the canvas is seen. */
+  const filmShape = () => {
+    const { scene } = world.selection;
+    const rect = screen.isFull() && scene !== null ? sceneRect(world, scene) : null;
+    if (!rect) return undefined;
+    const shape = rect.width / rect.height;
+    return {
+      width: `min(100vw, ${100 * shape}vh)`,
+      "aspect-ratio": `${shape}`,
+      margin: "auto",
+      flex: "none",
+    };
+  };
+  return (
+    <div
+      ref={player}
+      class="relative flex min-h-0 flex-1 flex-col"
+      classList={{ "bg-black": screen.isFull(), "cursor-none": screen.isQuiet() && isPlaying() }}
+      onPointerMove={screen.wake}
+      onPointerDown={screen.wake}
+    >
+      <div ref={stage} class="relative min-h-0 flex-1" style={filmShape()}>
+        <CanvasStage viewOnly />
+        <Show when={isOneFilm() && !hasPlayed()}>
+          {/* The bar has the same button for those who go by keys. */}
+          <button
+            type="button"
+            aria-hidden="true"
+            tabIndex={-1}
+            data-velk-view-allow
+            class="absolute inset-0 m-auto flex size-16 items-center justify-center rounded-full bg-black/60 text-white hover:bg-black/80"
+            onClick={() => togglePlayback(world)}
+          >
+            <Icon name="controls-play-filled" class="size-7" />
+          </button>
+        </Show>
+      </div>
+      <div
+        data-velk-view-allow
+        class="flex h-14 shrink-0 items-center gap-3 border-seam border-t bg-background px-3 transition-opacity"
+        classList={{
+          "absolute inset-x-0 bottom-0 bg-background/80": screen.isFull(),
+          "pointer-events-none opacity-0": screen.isFull() && screen.isQuiet() && isPlaying(),
+        }}
+      >
+        <Transport isPlaying={isPlaying()} />
+        <Show when={!isPhoneBrowser() && !screen.isFull()}>
+          <TooltipIconButton
+            icon="sidebar-timeline"
+            label={showsTimeline() ? "Hide timeline" : "Show timeline"}
+            class="size-10"
+            aria-pressed={showsTimeline()}
+            onClick={() => setShowsTimeline((shows) => !shows)}
+          />
+        </Show>
+        <Show when={document.fullscreenEnabled}>
+          <TooltipIconButton
+            icon="full-screen"
+            label={screen.isFull() ? "Leave full screen" : "Full screen"}
+            class="size-10"
+            onClick={screen.toggle}
+          />
+        </Show>
+      </div>
+      <Show when={showsTimeline() && !isPhoneBrowser() && !screen.isFull()}>
+        <Timeline />
+      </Show>
+    </div>
+  );
+}
+
+/** Fills the screen with an element. What lies over its film goes once the pointer rests. */
+function createFullScreen(element: () => HTMLElement) {
+  const [isFull, setFull] = createSignal(false);
+  const [isQuiet, setQuiet] = createSignal(false);
+  let resting = 0;
+  const wake = () => {
+    clearTimeout(resting);
+    setQuiet(false);
+    if (isFull()) resting = window.setTimeout(() => setQuiet(true), BAR_STAYS_MS);
+  };
+  const onChange = () => {
+    setFull(document.fullscreenElement === element());
+    wake();
+  };
+  document.addEventListener("fullscreenchange", onChange);
+  onCleanup(() => {
+    document.removeEventListener("fullscreenchange", onChange);
+    clearTimeout(resting);
+  });
+  const toggle = () => {
+    const change = isFull() ? document.exitFullscreen() : element().requestFullscreen();
+    // A browser may refuse; the film then stays as it is.
+    change.catch(() => {});
+  };
+  return { isFull, isQuiet, wake, toggle };
+}
+
+function Transport(props: { isPlaying: boolean }) {
+  const { world } = useEngine();
+  const start = useLiveValue((now) => timelineTrimStart(now) ?? 0, 0);
+  const end = useLiveValue(timelineSceneEnd, null);
+  const frame = useLiveValue(timelinePlayhead, 0);
+  const timeOf = (frames: number) => formatClockTime(Math.max(0, frames - start()) / (world.frameRate || 30));
   return (
     <>
-      <div ref={stage} class="min-h-0 flex-1">
-        <CanvasStage viewOnly />
-      </div>
-      <div data-velk-view-allow class="flex h-14 shrink-0 items-center gap-3 border-seam border-t px-3">
-        <TooltipIconButton
-          icon={isPlaying() ? "pause" : "play"}
-          label={isPlaying() ? "Pause" : "Play"}
-          class="size-10 text-foreground"
-          disabled={end() === null}
-          onClick={() => togglePlayback(world)}
-        />
-        <input
-          type="range"
-          aria-label="Time"
-          class="h-11 min-w-0 flex-1 accent-ring disabled:opacity-50"
-          disabled={end() === null}
-          min={start() ?? 0}
-          max={Math.max(1, (end() ?? 1) - 1)}
-          value={Math.round(frame())}
-          onInput={(event) => {
-            stopPlayback(world);
-            setTimelinePlayhead(world, event.currentTarget.valueAsNumber);
-          }}
-        />
-      </div>
+      <TooltipIconButton
+        icon={props.isPlaying ? "controls-pause-filled" : "controls-play-filled"}
+        label={props.isPlaying ? "Pause" : "Play"}
+        class="size-10 text-foreground"
+        disabled={end() === null}
+        onClick={() => togglePlayback(world)}
+      />
+      <input
+        type="range"
+        aria-label="Time"
+        class="h-11 min-w-0 flex-1 accent-ring disabled:opacity-50"
+        disabled={end() === null}
+        min={start()}
+        max={Math.max(1, (end() ?? 1) - 1)}
+        value={Math.round(frame())}
+        onInput={(event) => {
+          stopPlayback(world);
+          setTimelinePlayhead(world, event.currentTarget.valueAsNumber);
+        }}
+      />
+      <output aria-label="Current time" class="whitespace-nowrap font-mono text-muted-foreground">
+        <span class="text-foreground">{timeOf(frame())}</span> / {timeOf(end() ?? 0)}
+      </output>
     </>
   );
 }
 
-function Panels() {
-  const { world } = useEngine();
+function Timeline() {
   const layout = useLayout();
-  let stage!: HTMLDivElement;
-  onMount(() => lookAround(world, stage));
   return (
     <div
-      class="grid min-h-0 flex-1 grid-cols-[264px_1px_minmax(0,1fr)] overflow-hidden bg-seam"
-      style={{ "grid-template-rows": `minmax(0, 1fr) 1px ${layout.timelineHeight()}px` }}
+      class="grid shrink-0 grid-cols-[264px_1px_minmax(0,1fr)] overflow-hidden border-seam border-t bg-seam"
+      style={{ height: `${layout.timelineHeight()}px` }}
     >
-      <div ref={stage} class="col-span-3 min-h-0 min-w-0">
-        <CanvasStage viewOnly />
-      </div>
-      <section aria-label="Layers" class="row-start-3 min-h-0 bg-timeline">
-        <TimelinePanel viewOnly />
+      <section aria-label="Layers" class="min-h-0 bg-timeline">
+        <TimelinePanel viewOnly withoutTransport />
       </section>
-      <section aria-label="Timeline" class="col-start-3 row-start-3 min-h-0 min-w-0 bg-timeline">
+      <section aria-label="Timeline" class="col-start-3 min-h-0 min-w-0 bg-timeline">
         <TimelineRoot viewOnly />
       </section>
     </div>

@@ -34,8 +34,14 @@ import { LayerList } from "./layer-list";
 import { useWorld } from "./list-state";
 import { formatTimelineTime, TIME_FORMAT_OPTIONS, type TimeFormat } from "./time-format";
 
+interface PanelProps {
+  viewOnly?: boolean;
+  /** Playing and the time stand somewhere else. */
+  withoutTransport?: boolean;
+}
+
 /** The left column of the timeline: transport, settings, and the names of the layers. */
-export function TimelinePanel(props: { viewOnly?: boolean }) {
+export function TimelinePanel(props: PanelProps) {
   const layout = useLayout();
   const timeline = useTimeline();
   createEffect(() => timeline.setMinimized(layout.timelineMinimized()));
@@ -45,7 +51,9 @@ export function TimelinePanel(props: { viewOnly?: boolean }) {
       data-timeline-layers-container
       class="grid size-full min-h-0 grid-rows-[36px_minmax(0,1fr)]"
     >
-      <Header viewOnly={props.viewOnly} />
+      <Show when={!props.withoutTransport} fallback={<header />}>
+        <Header viewOnly={props.viewOnly} />
+      </Show>
       <Show when={!layout.timelineMinimized()}>
         {/* Its fields must not get the focus either. The wheel, which the panel follows, still scrolls the names. */}
         <div class="contents" inert={props.viewOnly}>

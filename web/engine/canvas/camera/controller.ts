@@ -16,8 +16,16 @@ import { takesAltWheel } from "./view-rules";
 
 const WHEEL_UNIT_PX = [1, 16, 600];
 const LARGEST_WHEEL_ZOOM = 50;
+export interface Framing {
+  above: number;
+  below: number;
+  beside: number;
+  /** 100 % unless it says something else. */
+  largestZoom?: number;
+}
+
 /** What stays free around a framed scene, in CSS pixels: its name stands above, its size and the tools below. */
-const EDITOR_MARGINS = { above: 48, below: 132, beside: 80 };
+const EDITOR_MARGINS: Framing = { above: 48, below: 132, beside: 80 };
 
 /** How far a wheel moves the view; with Shift it does so sideways. */
 function wheelPanDelta({ shiftKey, deltaX, deltaY }: WheelEvent, unit: number): [dx: number, dy: number] {
@@ -52,12 +60,13 @@ export function createCameraController(world: EditorWorld) {
     if (level > 0) zoomBy(1 / level);
   }
 
-  /** Frames a rectangle of the canvas, never nearer than 100 %. */
-  function centerRect(rect: Rect, { above, below, beside } = EDITOR_MARGINS): void {
+  /** Frames a rectangle of the canvas. */
+  function centerRect(rect: Rect, framing = EDITOR_MARGINS): void {
+    const { above, below, beside, largestZoom = 1 } = framing;
     const box = canvas?.parentElement?.getBoundingClientRect();
     if (!box || !(box.width > 0 && box.height > 0)) return;
     const [width, height] = [withoutMargin(box.width, 2 * beside), withoutMargin(box.height, above + below)];
-    const scale = Math.max(SMALLEST_ZOOM, Math.min(width / rect.width, height / rect.height, 1));
+    const scale = Math.max(SMALLEST_ZOOM, Math.min(width / rect.width, height / rect.height, largestZoom));
     // What is free lies above and below in the same proportion, however much that is.
     const y = ((box.height - height) * above) / (above + below || 1) + height / 2;
     lookAt(world, rect, scale, { x: box.width / 2, y });
