@@ -55,11 +55,29 @@ test("what stands in the menus of layers, clips and scenes is a command", () => 
   expect(unreachable.map(({ name }) => `${name} has neither keys nor a row in a menu`)).toEqual([]);
 });
 
-test("no command keeps its keys from another one for good", () => {
+/** Commands on the same keys, in the order in which they are asked whether they have anything to do. */
+const TAKE_TURNS = [
+  "copy-ease, copy-page-text, copy-keyframes, copy",
+  "cut-keyframes, cut",
+  "paste-ease, paste",
+  "copy-page-text, copy-png",
+  "copy-page-text, copy-properties",
+  "nudge-block, nudge-keyframes, nudge, move-playhead",
+  "nudge-block, nudge-keyframes, nudge",
+  "delete-block, delete-vertex, delete",
+  "bold, split",
+  "italic, import",
+  "add-clip-path, sequence",
+  "edit-text, finish-path, finish-path-edit, edit-path, select-children",
+  "finish-path, finish-path-edit, cancel-clip-path, leave-focus, deselect",
+  "pause-all-scenes, tool-scale",
+];
+
+test("no command keeps its keys from another one for good, or without being listed here", () => {
   const pressed = new Set(allCommands().flatMap(({ keys }) => (keys ?? []).map(normalizeKeys)));
-  const taken = [...pressed].flatMap((keys) => {
-    const [first, second] = commandsOnKeys(keys);
-    return second && !first!.enabled ? `${keys} means ${first!.name}, never ${second.name}` : [];
-  });
-  expect(taken).toEqual([]);
+  const shared = [...pressed].map(commandsOnKeys).filter((commands) => commands.length > 1);
+  const keepers = shared.flatMap((commands) => commands.slice(0, -1).filter(({ enabled }) => !enabled));
+  expect(keepers.map(({ name }) => `${name} never leaves its keys to the next command`)).toEqual([]);
+  const turns = new Set(shared.map((commands) => commands.map(({ name }) => name).join(", ")));
+  expect([...turns].sort()).toEqual(TAKE_TURNS.toSorted());
 });
