@@ -1,6 +1,13 @@
 import { registerDrop } from "@engine/canvas/gestures";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { activateScene, attachComponent, deleteEntity, hasComponent, setComponent } from "@engine/world/core";
+import {
+  activateScene,
+  attachComponent,
+  deleteEntity,
+  detachComponent,
+  hasComponent,
+  setComponent,
+} from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { contrastingOutlineColor, cursorValue, fitLabelText } from ".";
 
@@ -89,6 +96,23 @@ test("a scene whose name stands between selected ones joins them by that", () =>
   frame();
   click(110, 240, { shiftKey: true });
   expect(scenes.map((scene) => hasComponent(world, scene, Selected))).toEqual([true, true, true]);
+});
+
+test("a scene hides the labels of those behind it, unless they are selected", () => {
+  const { frame, world } = canvasTest;
+  const behind = addBox(world, [100, 200, 400, 200], { scene: true });
+  setComponent(world, behind, world.components.Name, "Behind", false);
+  const front = addBox(world, [60, 100, 300, 200], { scene: true });
+  const isThere = () => regionIds().includes(`label:${behind}`);
+  frame();
+  expect(isThere()).toBe(false);
+  attachComponent(world, behind, world.components.Selected, false);
+  frame();
+  expect(isThere()).toBe(true);
+  detachComponent(world, behind, world.components.Selected, false);
+  setComponent(world, front, world.components.Position, { x: 60, y: 400 }, false);
+  frame();
+  expect(isThere()).toBe(true);
 });
 
 test("a scene without a fill has an edge on the canvas", () => {

@@ -13,6 +13,7 @@ import {
 } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
+import { drawBehind, findCovers } from "./covered";
 import { fillPauseGlyph, fillPlayGlyph } from "./glyphs";
 import { contrastingOutlineColor } from "./label-colour";
 import { fitLabelText, measureText } from "./label-text";
@@ -79,9 +80,14 @@ export function drawLabels(frame: HudFrame): void {
     anyOf(Geometry, Group),
     noneOf(Deleted, Culled, Hidden, ChildOf("*")),
   ]);
-  // Only scenes and what is still being made are named on the canvas.
-  for (const eid of labelled)
-    if (hasComponent(world, eid, Scene) || hasComponent(world, eid, Generating)) drawLabel(frame, eid);
+  const coversOf = findCovers(world);
+  for (const eid of labelled) {
+    // Only scenes and what is still being made are named on the canvas.
+    if (!hasComponent(world, eid, Scene) && !hasComponent(world, eid, Generating)) continue;
+    const { mat, width } = labelFrame(world, eid);
+    const covers = coversOf(eid, rectQuad(mat, 0, 0, width, ROW_HEIGHT));
+    drawBehind(frame, covers, () => drawLabel(frame, eid));
+  }
 }
 
 function shownChips(world: EditorWorld, eid: number, width: number): LabelChip[] {
@@ -99,7 +105,7 @@ function shownChips(world: EditorWorld, eid: number, width: number): LabelChip[]
 
 function drawLabel({ world, context }: HudFrame, eid: number): void {
   const { Name, Generating, Playback, Selected } = world.components;
-  const text = hasComponent(world, eid, Generating) ? "Generating..." : (Name[eid] ?? "");
+  const text = hasComponent(world, eid, Generating) ? "Generating…" : (Name[eid] ?? "");
   if (text === "") return;
   const { width, rotation, mat } = labelFrame(world, eid);
   const selected = hasComponent(world, eid, Selected);

@@ -12,6 +12,7 @@ import {
   noneOf,
   queryEntities,
 } from "@engine/world/core";
+import { paintsItsGround } from "./covered";
 import { contrastingOutlineColor } from "./label-colour";
 import { type HudFrame, isFocusedScene } from "./passes";
 import { ACCENT, addQuad, FOCUS_COLOUR, roundPixels, SNAP_COLOUR } from "./style";
@@ -37,12 +38,11 @@ export function drawSnapLines({ world, context, resolution }: HudFrame): void {
 
 /** A scene that paints nothing itself would be lost on the canvas. */
 export function drawSceneEdges({ world, context, resolution }: HudFrame): void {
-  const { Scene, Cache, Computed, Culled, Deleted, Hidden } = world.components;
+  const { Scene, Culled, Deleted, Hidden } = world.components;
   const scenes = queryEntities(world, [Scene, noneOf(Culled, Deleted, Hidden, ChildOf("*"))]);
-  const isSeen = (fill: number) => !hasComponent(world, fill, Hidden) && Computed.opacity[fill] > 0;
   context.beginPath();
   for (const scene of scenes)
-    if (!Cache.fills[scene]?.some(isSeen)) addQuad(context, entityScreenQuad(world, scene));
+    if (!paintsItsGround(world, scene)) addQuad(context, entityScreenQuad(world, scene));
   context.strokeStyle = contrastingOutlineColor(world.background, false);
   context.globalAlpha = 0.4;
   context.lineWidth = roundPixels(1, resolution);
