@@ -42,7 +42,7 @@ async function mailInvitation(call: Asking, team: Membership, memberId: string) 
     [memberId, hash],
   );
   if (!invited)
-    return refuse(404, "no_such_member", { message: "This invitation was accepted or cancelled." });
+    return refuse(404, "no_such_member", { message: "This invitation was accepted or canceled." });
   const link = returnAddress(settings, call.origin, "/");
   link.searchParams.set("team_invite", token);
   const inviter = await describePerson(db, person.id);
@@ -106,7 +106,7 @@ export const resend = route(resendTeamInvite, async (call) => {
     "select email from team_members where id = $1 and team_id = $2",
     [call.body.memberId, team.team_id],
   );
-  if (!member) return refuse(404, "no_such_member", { message: "This invitation was cancelled." });
+  if (!member) return refuse(404, "no_such_member", { message: "This invitation was canceled." });
   await countMail(call, team, member.email);
   return mailInvitation(call, team, call.body.memberId);
 });
@@ -138,7 +138,7 @@ async function findInvitation(call: Service & Parameters<typeof countAttempt>[0]
   );
   if (found) return found;
   await countAttempt(call, "invitation", hash);
-  return refuse(404, "invalid_invite", { message: "This invitation was cancelled or replaced." });
+  return refuse(404, "invalid_invite", { message: "This invitation was canceled or replaced." });
 }
 
 /** What an invitation says, for whoever has its link, signed in or not. */

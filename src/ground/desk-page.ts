@@ -444,7 +444,7 @@ async function refresh() {
     const windowAct = (text, what) => button(text, () => act({ do: "window", act: what }));
     section(state.name,
       ...(state.window?.progress != null ? [make("progress", { value: state.window.progress })] : []),
-      make("div", { className: "row" }, windowAct("Show", "show"), windowAct("Minimise", "minimise"),
+      make("div", { className: "row" }, windowAct("Show", "show"), windowAct("Minimize", "minimise"),
         windowAct("Full screen", "fullscreen"), windowAct("Close window", "close")));
     if (state.menu) section("Menu", make("div", { className: "list" }, ...menuButtons("menu", state.menu)));
     if (state.tray) section(state.tray.hint, make("div", { className: "list" }, ...menuButtons("tray", state.tray.menu)));

@@ -17,7 +17,7 @@ export const OPEN_LOADING_LINES = [
   "Waiting for the bezier handles to agree.",
   "Kerning the loading text.",
   "Making the logo bigger.",
-  "Sampling the exact grey from a screenshot of a screenshot.",
+  "Sampling the exact gray from a screenshot of a screenshot.",
   "Making it pop.",
   'Waiting for feedback that says "love it, but".',
 ];

@@ -6,7 +6,7 @@ export type InviteState = TeamInvite | { error: string };
 
 /** After these the invitation is of no further use. */
 const GONE: Record<string, string> = {
-  invalid_invite: "This invite was cancelled, or a newer one has taken its place. Look for the newest mail.",
+  invalid_invite: "This invite was canceled, or a newer one has taken its place. Look for the newest mail.",
   invite_used: "Somebody has used this invite already. Ask for one of your own.",
   invite_expired: "This invite has expired. Ask for a new one.",
 };

@@ -116,7 +116,7 @@ function wayOut(team: Team, member: TeamMember, isAlone: boolean): Way | null {
       warning: "The link in their email stops working, and the seat is free again.",
       failure,
       act,
-      done: [`The invite to ${member.email} is cancelled`, "Its link no longer works."],
+      done: [`The invite to ${member.email} is canceled`, "Its link no longer works."],
     };
   }
   return {

@@ -104,7 +104,7 @@ it.each([
   ["another team", { expired: false, joined: false }, "Ben invited you to South"],
   ["an old one", { expired: true, joined: false }, "This invite has expired. Ask Ben to send it again."],
   ["a used one", { expired: false, joined: true }, "This invite has already been accepted."],
-  ["a cancelled one", null, "This invite was cancelled, or a newer one has taken its place."],
+  ["a cancelled one", null, "This invite was canceled, or a newer one has taken its place."],
 ])("shows an invitation: %s", async (_, state, text) => {
   const record = { token: "a".repeat(43), at: Date.now(), opened: false };
   localStorage.setItem(INVITE_KEY, JSON.stringify(record));

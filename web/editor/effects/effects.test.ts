@@ -77,9 +77,11 @@ test("parameters are written as finely as they step", () => {
   expect(text({ step: 1, unit: "°" }, -0.3)).toBe("0°");
   expect(text({ step: 0.5, unit: "px" }, 16)).toBe("16.0px");
   expect(text({ zero: "Off" }, 0.004)).toBe("0.00");
-  expect(["tension", "floydFine", "Bayer 4"].map(humanizeOption)).toEqual([
+  expect(["tension", "floydFine", "Bayer 4", "Source colour", "Centre"].map(humanizeOption)).toEqual([
     "Tension",
     "Floyd Fine",
     "Bayer 4",
+    "Source color",
+    "Center",
   ]);
 });

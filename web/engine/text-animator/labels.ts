@@ -82,7 +82,7 @@ export function mirrorOrderForPhase(order: TextUnitOrder, phase: "in" | "out"): 
 
 export const TEXT_ORIGIN_OPTIONS: readonly LabelledValue<TextAnimatorOrigin>[] = [
   { value: TextAnimatorOrigin.TOP, label: "Top" },
-  { value: TextAnimatorOrigin.CENTER, label: "Centre" },
+  { value: TextAnimatorOrigin.CENTER, label: "Center" },
   { value: TextAnimatorOrigin.BASELINE, label: "Baseline" },
   { value: TextAnimatorOrigin.BOTTOM, label: "Bottom" },
 ];

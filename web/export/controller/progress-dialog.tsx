@@ -85,8 +85,8 @@ function Progress(props: { state: ExportProgressState | null }) {
   const percent = () => Math.min(100, Math.max(0, props.state?.progress ?? 0));
   const note = () => {
     const { phase, remainingMs, framesDone = 0, isCanceled } = props.state ?? {};
-    if (isCanceled) return "Cancelling";
-    if (phase === "finalizing") return "Finalising file";
+    if (isCanceled) return "Canceling…";
+    if (phase === "finalizing") return "Finalizing file…";
     return remainingMs === undefined ? "" : timeLeftText(remainingMs, framesDone);
   };
   return (

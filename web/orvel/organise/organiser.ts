@@ -105,7 +105,7 @@ export function createOrganiser(
   }
   function signedIn(): string {
     const id = untrack(viewerId);
-    if (!id) throw new OrganiseError("Sign in through Velk to organise your boards.");
+    if (!id) throw new OrganiseError("Sign in through Velk to organize your boards.");
     return id;
   }
 

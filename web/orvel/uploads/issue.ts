@@ -33,7 +33,7 @@ const ISSUES = {
     "preparing",
     "The connection stopped while preparing this file. Retry it.",
   ],
-  upload_cancelled: ["transfer", "This upload was cancelled."],
+  upload_cancelled: ["transfer", "This upload was canceled."],
   upload_stalled: ["transfer", STALLED],
   upload_finalization_timed_out: [
     "finalizing",

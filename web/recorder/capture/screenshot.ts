@@ -34,7 +34,7 @@ export async function takeScreenshot(time: Date, crop: CropShare | null): Promis
     if (!video) {
       throw new CaptureError(
         "failed",
-        "Nothing came through from that screen or window. If it is minimised, bring it back and try again.",
+        "Nothing came through from that screen or window. If it is minimized, bring it back and try again.",
       );
     }
     const whole = { width: video.videoWidth, height: video.videoHeight };

@@ -173,7 +173,7 @@ export async function renderTake(
   { id, signal, background, mostBytes, onProgress }: RenderOptions,
 ): Promise<RenderedTake> {
   const checkAbort = () => {
-    if (signal.aborted) throw new RenderError("cancelled", "Rendering was cancelled.");
+    if (signal.aborted) throw new RenderError("cancelled", "Rendering was canceled.");
   };
   if (typeof VideoEncoder === "undefined" || typeof VideoDecoder === "undefined") {
     throw new RenderError(

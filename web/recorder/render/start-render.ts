@@ -39,7 +39,7 @@ export async function renderTake(
       "This browser cannot render video. Use Chrome, or Velk for desktop.",
     );
   }
-  const cancelled = () => new RenderError("cancelled", "Rendering was cancelled.");
+  const cancelled = () => new RenderError("cancelled", "Rendering was canceled.");
   if (signal.aborted) throw cancelled();
   const id = crypto.randomUUID().replaceAll("-", "");
   const extension = document.output.format;

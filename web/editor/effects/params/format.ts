@@ -12,8 +12,20 @@ export function formatEffectParam(param: EffectParam): (value: number) => string
   };
 }
 
+/** Documents keep some options as they were first written. */
+const SPELLINGS = {
+  olour: "olor",
+  entre: "enter",
+  Grey: "Gray",
+  grey: "gray",
+  neighbour: "neighbor",
+  erised: "erized",
+};
+const OLD_SPELLING = new RegExp(Object.keys(SPELLINGS).join("|"), "g");
+
 /** "floydFine" reads "Floyd Fine". */
 export function humanizeOption(text: string): string {
-  const spaced = text.replace(/(\p{Ll})(?=\p{Lu})/gu, "$1 ");
+  const spelled = text.replace(OLD_SPELLING, (part) => SPELLINGS[part as keyof typeof SPELLINGS]);
+  const spaced = spelled.replace(/(\p{Ll})(?=\p{Lu})/gu, "$1 ");
   return spaced.charAt(0).toUpperCase() + spaced.slice(1);
 }

@@ -137,7 +137,7 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
           Add bento
         </Button>
         <TooltipIconButton
-          icon="trash"
+          icon="close-remove-small"
           label={`${removeLabel()} — the one under the playhead`}
           aria-label={removeLabel()}
           disabled={state().layouts.length < 2}

@@ -86,7 +86,7 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
                 {count() > 1 ? `| ${count()} selected` : formatSeconds(seconds(), 1)}
               </span>
             }
-            actions={<TooltipIconButton icon="trash" label="Remove zoom" onClick={remove} />}
+            actions={<TooltipIconButton icon="close-remove-small" label="Remove zoom" onClick={remove} />}
           >
             <LabelledSelectRow
               label="Depth"

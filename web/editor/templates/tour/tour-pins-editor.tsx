@@ -166,7 +166,11 @@ const PinRow = (props: { tour: TourEditing; index: number }) => (
       />
     </Show>
     <Show when={isRemovable(props.tour.pins(), props.index)}>
-      <TooltipIconButton icon="trash" label="Delete pin" onClick={() => props.tour.remove(props.index)} />
+      <TooltipIconButton
+        icon="close-remove-small"
+        label="Remove pin"
+        onClick={() => props.tour.remove(props.index)}
+      />
     </Show>
   </LabelledRow>
 );

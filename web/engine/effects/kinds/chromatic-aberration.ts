@@ -15,7 +15,7 @@ export const chromaticAberration: EffectDefinition = {
   key: "chromatic-aberration",
   keepsAlpha: true,
   label: "Chromatic aberration",
-  description: "Pulls red and blue apart from the centre, the look of a cheap lens",
+  description: "Pulls red and blue apart from the center, the look of a cheap lens",
   params,
   presets: presetTable(params, {
     Lens: [0.3, 0.6, 0, 0],

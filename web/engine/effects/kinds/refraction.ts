@@ -17,8 +17,7 @@ export const refraction: EffectDefinition = {
   group: "Lens",
   key: "refraction",
   label: "Refraction",
-  description:
-    "Bends, colour-splits and frosts the image at the border, like a thick glass pane at its bevel",
+  description: "Bends, color-splits and frosts the image at the border, like a thick glass pane at its bevel",
   mipmaps: true,
   params,
   presets: presetTable(params, {

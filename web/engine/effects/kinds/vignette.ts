@@ -16,7 +16,7 @@ export const vignette: EffectDefinition = {
   key: "vignette",
   keepsAlpha: true,
   label: "Vignette",
-  description: "Darkens or tints toward the edges, pulling the eye to the centre",
+  description: "Darkens or tints toward the edges, pulling the eye to the center",
   params,
   presets: presetTable(params, {
     Classic: [0.6, 0.5, 1, 0.6, "#000000"],

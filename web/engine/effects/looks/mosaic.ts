@@ -326,7 +326,7 @@ export const mosaic = drawnLook({
     number("mDetail", "Split at", [0.01, 0.4], null, { step: 0.005, ...isAdaptive }),
     number("mGap", "Tile gap", [0, 8], null, { step: 0.25 }),
     choice("mShape", "Tile shape", ["Square", "Rounded", "Dot"]),
-    choice("mColor", "Tile colour", [
+    choice("mColor", "Tile color", [
       "Source average",
       "Posterised",
       "Signal grey",
@@ -354,7 +354,7 @@ export const mosaic = drawnLook({
         number("mNumVar", "Variety", [0, 1]),
         number("mNumJitter", "Scatter", [0, 2]),
         choice("mNumAlign", "Anchor", ["Corner", "Centre"]),
-        choice("mNumColor", "Colour", ["Auto contrast", "Ink", "Accent", "Inverted tile"]),
+        choice("mNumColor", "Color", ["Auto contrast", "Ink", "Accent", "Inverted tile"]),
         number("mNumAlpha", "Opacity", [0.05, 1]),
         choice("mNumBlend", "Blend", Object.keys(BLENDS)),
         number("mShuffle", "Reshuffle (s)", [0, 3], null, { step: 0.05 }),

@@ -8,7 +8,7 @@ export class OrganiseError extends Error {
 
 export const STOPPED = "Stopped.";
 const REASONS: Record<number, string> = {
-  401: "Sign in through Velk to organise your boards.",
+  401: "Sign in through Velk to organize your boards.",
   403: "A board is no longer there, or no longer yours.",
   404: "A board is no longer there, or no longer yours.",
   409: "Your boards changed meanwhile, or there are too many.",

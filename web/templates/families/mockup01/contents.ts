@@ -275,7 +275,7 @@ const spaceControls: TemplateManifest = [
           "foldOpening",
           "Opening",
           [
-            ["centred", "Centred"],
+            ["centred", "Centered"],
             ["symmetric", "Both halves"],
             ["single", "One half"],
           ],

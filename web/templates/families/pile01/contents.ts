@@ -39,7 +39,7 @@ const PILE_MANIFEST: ControlsOf<
     tab: "animation",
     controls: [
       options("layout", "Layout", [
-        ["centered", "Centred"],
+        ["centered", "Centered"],
         ["scattered", "Scattered"],
         ["rotated", "Rotated"],
         ["circle", "Circle"],

@@ -64,7 +64,7 @@ const STACK3D_MANIFEST: ControlsOf<typeof STACK3D_DEFAULTS, "cutAt" | "stagger">
     controls: [
       options("anchor", "Anchor", [
         ["front", "Front"],
-        ["free", "Centre"],
+        ["free", "Center"],
       ]),
       slider("gap", "Gap", 10, 200, 1, formatPercent),
       slider("stepX", "Step X", -60, 60, 1, formatPercent),

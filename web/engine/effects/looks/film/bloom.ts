@@ -8,7 +8,7 @@ export const bloom: EffectDefinition = {
   key: "bloom",
   keepsAlpha: true,
   label: "Bloom",
-  description: "Bright parts spill a soft light over their neighbours — phosphor, neon, film",
+  description: "Bright parts spill a soft light over their neighbors — phosphor, neon, film",
   mipmaps: true,
   params: [number("amount", "Bloom", [0, 1.5], "u_amount")],
   presets: [

@@ -51,7 +51,7 @@ export const SHAPE_MARK_PARAMS: readonly EffectParam[] = [
   number("rotRange", "Rot. range", [0, 720], null, whileIs("rotBy", "Signal", "Hue", "Random")),
   choice("style", "Style", ["Fill", "Outline"]),
   number("strokeW", "Stroke", [0.25, 6], null, { step: 0.05, ...whileIs("style", "Outline") }),
-  choice("colorBy", "Colour", ["Ink", "Source colour", "Ramp to accent"]),
+  choice("colorBy", "Color", ["Ink", "Source colour", "Ramp to accent"]),
   color("fg", "Ink"),
   color("fg2", "Accent", null, whileIs("colorBy", "Ramp to accent")),
 ];

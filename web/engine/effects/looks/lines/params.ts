@@ -53,7 +53,7 @@ export const LINES_PARAMS: readonly EffectParam[] = [
   number("lWidth", "Line px", [0.2, 6], null, { step: 0.05 }),
   toggle("lWidthMod", "Signal width", null, only("Flow field", "Contours", "Ridgelines", "Truchet tiles")),
   number("lCut", "Cutoff", [0, 1]),
-  choice("lColor", "Colour", LINE_COLOR_MODES),
+  choice("lColor", "Color", LINE_COLOR_MODES),
   number("lAmp", "Amplitude", [0, 200], null, only("Ridgelines")),
   toggle("lOcclude", "Occlude", null, only("Ridgelines")),
   number("lLevels", "Levels", [2, 40], null, only("Contours")),
