@@ -1,14 +1,6 @@
-import * as taste from "@contracts/taste";
+import { readTasteGuides } from "@contracts/taste";
 import { currentUser } from "@engine/cloud";
 import { ask } from "@engine/cloud/studio/ask";
-
-// What assistants ask of the taste library.
-
-export const listTasteKinds = () => ask(taste.listTasteKinds);
-
-export const searchTasteForAi = (query: taste.TasteSearch) => ask(taste.searchTaste, { query });
-
-export const postTasteLog = (body: taste.TasteCitation) => ask(taste.citeTaste, { body });
 
 /** Whoever waits for a guide goes on with the application's own. */
 const GUIDE_MS = 5000;
@@ -17,7 +9,7 @@ const GUIDE_MS = 5000;
 export async function getTasteGuide(topic: string): Promise<{ guide: string | null; checks: string } | null> {
   if (!currentUser()) return null;
   try {
-    const { topics, checks } = await ask(taste.readTasteGuides, { signal: AbortSignal.timeout(GUIDE_MS) });
+    const { topics, checks } = await ask(readTasteGuides, { signal: AbortSignal.timeout(GUIDE_MS) });
     const written = topics[topic];
     return { guide: written ? `# ${written.title}\n\n${written.body}` : null, checks };
   } catch {

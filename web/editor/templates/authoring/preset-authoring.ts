@@ -1,3 +1,10 @@
+import {
+  deletePresetDraft,
+  publishPreset,
+  removePresetFilm,
+  retractPreset,
+  savePresetDraft,
+} from "@contracts/presets";
 import { formatTimeOfDay } from "@engine/basics";
 import { settleEdits } from "@engine/canvas/gestures";
 import { notices } from "@engine/page";
@@ -6,16 +13,7 @@ import { useDocumentValue, useWorld } from "@ui/controls";
 import { createEffect, createSignal, on } from "solid-js";
 import { capturePresetPoster, capturePresetVideo } from "./capture";
 import { describePreset, presetSlugOf } from "./entry";
-import {
-  deletePresetDraft,
-  listPresetDrafts,
-  type PresetEntry,
-  publishPreset,
-  removePresetFilm,
-  retractPreset,
-  savePresetDraft,
-  templateServiceError,
-} from "./service";
+import { callTemplateService, listPresetDrafts, type PresetEntry, templateServiceError } from "./service";
 
 type Attached = { draftVersion?: number; overlayVersion?: number };
 type Film = Pick<PresetEntry, "thumb" | "thumbDur">;
@@ -70,7 +68,7 @@ export function usePresetAuthoring(host: () => number) {
   async function attach(entry: PresetEntry, { draftVersion, overlayVersion }: Attached): Promise<string> {
     if (overlayVersion) return ". Published: everyone sees it on their next open.";
     if (draftVersion) return ", on the latest draft.";
-    const saved = await savePresetDraft(entry);
+    const saved = await callTemplateService(savePresetDraft, { body: entry });
     return saved
       ? ", on a new draft (this template had none yet). Publish it to make it public."
       : ". NOT KEPT: this template had no draft yet and one could not be saved — it will revert on reload.";
@@ -102,7 +100,7 @@ export function usePresetAuthoring(host: () => number) {
     });
   const removeVideo = () =>
     run("Removing video", async () => {
-      if (!(await removePresetFilm(slug())))
+      if (!(await callTemplateService(removePresetFilm, { query: { slug: slug() } })))
         return notices.error("Video not removed", "Not on the authoring allowlist, or offline.");
       notices.success("Video removed", `${slug()} — the tile shows the poster image now.`);
       await update();
@@ -110,7 +108,7 @@ export function usePresetAuthoring(host: () => number) {
   const saveDraft = () =>
     run("Saving draft", async () => {
       const entry = await describe();
-      const saved = await savePresetDraft(entry);
+      const saved = await callTemplateService(savePresetDraft, { body: entry });
       if (!saved) {
         const why = "Your account isn’t on the authoring allowlist (or the server is unreachable).";
         return notices.error("Draft not saved", why);
@@ -120,21 +118,21 @@ export function usePresetAuthoring(host: () => number) {
     });
   const publish = (version: number) =>
     run("Publishing", async () => {
-      if (!(await publishPreset(slug(), version)))
+      if (!(await callTemplateService(publishPreset, { query: { slug: slug(), version } })))
         return notices.error("Not published", "Not on the authoring allowlist, or the draft is gone.");
       notices.success("Published", `${slug()} is live in the catalog within ~60s.`);
       await update();
     });
   const retract = () =>
     run("Retracting", async () => {
-      if (!(await retractPreset(slug())))
+      if (!(await callTemplateService(retractPreset, { query: { slug: slug() } })))
         return notices.error("Not retracted", "Not on the authoring allowlist.");
       notices.success("Retracted", `${slug()} — the shipped catalog shows through again.`);
       await update();
     });
   const deleteDraft = () =>
     run("Deleting draft", async () => {
-      const deleted = await deletePresetDraft(slug());
+      const deleted = await callTemplateService(deletePresetDraft, { query: { slug: slug() } });
       if (!deleted) {
         const why = templateServiceError() || "not on the authoring allowlist, or offline";
         return notices.error("Draft not deleted", `${slug()} — ${why}.`);

@@ -40,16 +40,3 @@ export const listPresetDrafts = async (slug: string): Promise<presets.PresetDraf
   (await callTemplateService(presets.listPresetDrafts, { query: { slug } }))?.find(
     (drafts) => drafts.slug === slug,
   );
-
-export const savePresetDraft = (entry: PresetEntry) =>
-  callTemplateService(presets.savePresetDraft, { body: entry });
-
-export const removePresetFilm = (slug: string) =>
-  callTemplateService(presets.removePresetFilm, { query: { slug } });
-export const publishPreset = (slug: string, version: number) =>
-  callTemplateService(presets.publishPreset, { query: { slug, version } });
-export const retractPreset = (slug: string) =>
-  callTemplateService(presets.retractPreset, { query: { slug } });
-
-export const deletePresetDraft = (slug: string) =>
-  callTemplateService(presets.deletePresetDraft, { query: { slug } });

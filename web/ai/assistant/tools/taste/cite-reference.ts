@@ -1,7 +1,7 @@
-import { TASTE_ID } from "@contracts/taste";
+import { citeTaste, TASTE_ID } from "@contracts/taste";
 import { currentUser, serviceTrouble } from "@engine/cloud";
+import { ask } from "@engine/cloud/studio/ask";
 import { type EditorWorld, perWorld } from "@engine/world/core";
-import { postTasteLog } from "../../../taste/service";
 import { requireNumberArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
@@ -42,7 +42,7 @@ export const citeReferenceTool: Tool = {
       const name = world.components.Name[frame] || String(frame);
       const told = { project: world.projectId, frame: name, refs, adapted: adapted.slice(0, 400) };
       // It is for the library's people; the citation holds without it.
-      void postTasteLog(told).catch(() => {});
+      void ask(citeTaste, { body: told }).catch(() => {});
     } else if (!Number.isInteger(args.from_frame)) {
       throw new Error(
         "refs must be ref-… ids from get_taste (or, for an edit of the user's own frame, from_frame)",

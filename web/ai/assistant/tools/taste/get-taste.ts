@@ -1,7 +1,7 @@
-import { TASTE_ROLES, TASTE_SUBJECTS, type TasteItem } from "@contracts/taste";
+import { listTasteKinds, searchTaste, TASTE_ROLES, TASTE_SUBJECTS, type TasteItem } from "@contracts/taste";
 import { clamp } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
-import { listTasteKinds, searchTasteForAi } from "../../../taste/service";
+import { ask } from "@engine/cloud/studio/ask";
 import {
   optionalNumberArg,
   optionalStringArg,
@@ -24,7 +24,7 @@ const ROLE_WORDS: Readonly<Record<string, string>> = {
 };
 
 async function describeFolders(): Promise<string> {
-  const lines = (await listTasteKinds()).map(({ name, count, roles, subjects }) => {
+  const lines = (await ask(listTasteKinds)).map(({ name, count, roles, subjects }) => {
     const purpose = roles.map((role) => ROLE_WORDS[role] ?? role).join(" + ") || "mixed";
     return `- ${name} | ${count} | ${purpose} | ${subjects.join(", ")}`;
   });
@@ -81,7 +81,8 @@ export const getTasteTool: Tool = {
     if (!label) return toolTextResult(await describeFolders());
     const count = clamp(Math.round(optionalNumberArg(args.count) ?? USUAL_COUNT), 1, 8);
     const page = clamp(Math.round(optionalNumberArg(args.page) ?? 0), 0, 10_000);
-    const { refs, total } = await searchTasteForAi({ discipline: subject, role, style, kind, count, page });
+    const query = { discipline: subject, role, style, kind, count, page };
+    const { refs, total } = await ask(searchTaste, { query });
     if (!refs.length) {
       return toolTextResult(
         total > 0
