@@ -36,7 +36,7 @@ import { drawStatusBar } from "./status-bar";
 
 /** A phone's home screen with the person's application among its icons. */
 
-const WALLPAPER_KEYS: FillKeys = {
+export const WALLPAPER_KEYS: FillKeys = {
   modeKey: "homeWallpaperMode",
   colorKey: "homeWallpaperColor",
   color2Key: "homeWallpaperColor2",

@@ -342,7 +342,7 @@ function drawActions(context: Context2D, palette: Palette, params: TemplateParam
   strokeGlyph(context, BOOKMARK, 341, top + 9.5, 20, 1.8);
 }
 
-const faceKeys = (face: number): FillKeys => ({
+export const faceKeys = (face: number): FillKeys => ({
   modeKey: `postFace${face}Mode`,
   colorKey: `postFace${face}Color`,
   color2Key: `postFace${face}Color2`,

@@ -51,7 +51,7 @@ export const cyclesOf = ({ number }: Numbers<"cycles">): number =>
 
 const POINTS = ["sx", "sy", "h1x", "h1y", "h2x", "h2y", "ex", "ey"] as const;
 
-function isBezierEasing(value: unknown): value is BezierEasing {
+export function isBezierEasing(value: unknown): value is BezierEasing {
   if (typeof value !== "object" || value === null) return false;
   const { spring, ...points } = value as BezierEasing;
   return POINTS.every((point) => isFiniteNumber(points[point])) && (!spring || isFiniteNumber(spring.bounce));

@@ -23,37 +23,11 @@ import {
   printProductOf,
   printSlotFaces,
 } from "../../scenes/print/products";
-import { DEVICE_POSE_DEFAULTS } from "../../scenes/rigs/pose";
-import { DEVICE_RIGS, mockupRigOf } from "../../scenes/rigs/rigs";
+import { mockupRigOf } from "../../scenes/rigs/rigs";
 import { readStoredPose, writeStoredPose } from "../../scenes/rigs/stored-pose";
 import { readSlotTrims, writeSlotTrims } from "../../slots/edits";
 import { splitPlay } from "../../slots/screen-times";
-
-const UNIVERSAL = DEVICE_RIGS.find(({ key }) => key === "universal")!;
-
-/** How a device looks until somebody changes it. */
-const DEVICE_RENDER_DEFAULTS = {
-  bodyColor: UNIVERSAL.finishes[0].hex,
-  exposure: 0.75,
-  easing: { h1x: 0.86, h1y: 0.14, h2x: 0.14, h2y: 0.86 },
-  envMode: "studiorig",
-  rigHdr: 0.22,
-  envIntensity: 0.3,
-  bgColor: "#000000",
-  ao: true,
-  aoIntensity: 1.3,
-  statusBarBgColor: "#000000",
-  duration: 6,
-};
-
-const MOCKUP_DEFAULTS = {
-  ...DEVICE_POSE_DEFAULTS,
-  device: "universal",
-  ...DEVICE_RENDER_DEFAULTS,
-  cardCorner: UNIVERSAL.screenCornerFrac * 100,
-  cardThickness: 3.5,
-  cardMaterial: "aluminium",
-};
+import { DEVICE } from "./device-settings";
 
 /** Where a camera lies in the screen. */
 const CUTOUTS: Record<string, SlotShape["cutout"]> = {
@@ -191,7 +165,7 @@ export const mockup01: TemplateFamily = {
   label: "Mockups",
   motion: "Devices with pictures on their screens.",
   isSeamless: false,
-  defaults: MOCKUP_DEFAULTS,
+  defaults: DEVICE.defaults,
   slugs: [...NAMES.keys()],
   isStill,
   tileRatio,

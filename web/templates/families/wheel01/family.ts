@@ -1,44 +1,77 @@
-import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardRatio,
+  cardShadow,
+  choice,
+  curve,
+  ON_OFF,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
 import { followInCircle } from "../../slots/places";
 
-export const WHEEL_DEFAULTS = {
-  count: 10,
-  ringRadius: 990,
-  thumbSize: 184,
-  cornerRadius: 0,
-  offsetX: 0,
-  offsetY: 0,
-  cycles: 1,
-  duration: 13.3,
-  cycleDeg: 180,
-  delay: 0,
-  direction: "forward",
-  spinThumbs: "on",
-  bigImage: "on",
-  bigScale: 115,
-  bigSettle: 7,
-  dimAmount: 10,
-  repeatImages: "on",
-  bezier: EASE_IN_OUT_STRONG,
-  fadeBg: "#000000",
-};
-
-function wheelLoopSeconds(params: TemplateParams): number {
-  const { number } = readParams(params, WHEEL_DEFAULTS);
-  return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
-}
+export const WHEEL = settings({
+  Scene: {
+    direction: choice("Direction", { forward: "Forward", reverse: "Reverse" }, { is: "forward" }),
+    anchor: choice(
+      "Anchor",
+      { top: "Top", bottom: "Bottom", left: "Left", right: "Right" },
+      { missing: "top", display: "segmented" },
+    ),
+    spinThumbs: choice("Spin thumbs", ON_OFF, { is: "on" }),
+    bigImage: choice("Background image", ON_OFF, { is: "on" }),
+    bigScale: slider("Big scale", {
+      from: 50,
+      to: 200,
+      is: 115,
+      as: formatPercent,
+      when: { bigImage: "on" },
+    }),
+    bigSettle: slider("Big settle", { from: 0, to: 30, by: 0.5, is: 7, when: { bigImage: "on" } }),
+    dimAmount: slider("Dim amount", {
+      from: 0,
+      to: 100,
+      is: 10,
+      as: formatPercent,
+      when: { bigImage: "on" },
+    }),
+    repeatImages: choice("Repeat images", ON_OFF, { is: "on" }),
+    count: slider("Count", { from: 3, to: 20, is: 10 }),
+    ringRadius: slider("Ring radius", { from: 200, to: 2000, is: 990, as: formatPixels }),
+    ringSquash: slider("Squash", { from: 20, to: 100, missing: 100, as: formatPercent }),
+    thumbSize: slider("Thumb size", { from: 0, to: 400, is: 184, as: formatPixels }),
+    focusScale: slider("Focus scale", { from: 100, to: 250, missing: 100, as: formatPercent }),
+    focusDim: slider("Focus dim", { from: 0, to: 100, missing: 0, as: formatPercent }),
+    ...cardRatio(),
+    cornerRadius: slider("Corners", { from: 0, to: 50, by: 0.5, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercent),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 13.3, as: formatSeconds }),
+    cycleDeg: slider("Cycle deg", { from: 30, to: 720, is: 180, as: formatDegrees }),
+    delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0, as: formatSeconds }),
+  },
+  Interpolation: { bezier: curve("Feel", EASE_IN_OUT_STRONG) },
+});
 
 export const wheel01: TemplateFamily = {
   id: "wheel01",
   label: "Wheel",
   motion: "A ring of small pictures that turns step by step, the foremost one large behind it.",
   isSeamless: true,
-  defaults: WHEEL_DEFAULTS,
+  defaults: WHEEL.defaults,
   slugs: numberedSlugs("wheel", 6),
-  loopSec: wheelLoopSeconds,
+  loopSec(params) {
+    const { duration, cycles } = WHEEL.read(params);
+    return Math.max(0.5, duration) * (cycles > 0 ? cycles : 1);
+  },
   followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

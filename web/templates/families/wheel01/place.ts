@@ -1,8 +1,8 @@
 import { clamp, clampRound, positiveModulo } from "@engine/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
-import { getAspectRatioParam, readParams } from "../../draw/params";
-import { WHEEL_DEFAULTS } from "./family";
+import { getAspectRatioParam } from "../../draw/params";
+import { WHEEL } from "./family";
 
 const MAX_REST = 0.95;
 const ANCHORS: Record<string, number> = { top: -90, right: 0, bottom: 90, left: 180 };
@@ -11,24 +11,18 @@ const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
 export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing } = readParams(params, WHEEL_DEFAULTS, {
-    ringSquash: 0,
-    anchor: "",
-    focusScale: 0,
-    focusDim: 0,
-    shadow: 0,
-  });
-  const ease = easing("bezier");
-  const count = clampRound(number("count"), 3, 20);
-  const repeats = text("repeatImages") !== "off";
+  const wheel = WHEEL.read(params);
+  const ease = wheel.bezier;
+  const count = clampRound(wheel.count, 3, 20);
+  const repeats = wheel.repeatImages !== "off";
   const positions = repeats ? 2 * count : count;
   const spacing = 360 / positions;
-  const heading = ["forward", "cw"].includes(text("direction")) ? 1 : -1;
-  const stepTurn = heading * (repeats ? clamp(number("cycleDeg"), 30, 720) / count : 360 / count);
+  const heading = ["forward", "cw"].includes(wheel.direction) ? 1 : -1;
+  const stepTurn = heading * (repeats ? clamp(wheel.cycleDeg, 30, 720) / count : 360 / count);
 
-  const cycle = Math.max(0.5, number("duration"));
+  const cycle = Math.max(0.5, wheel.duration);
   const stepLength = cycle / count;
-  const rest = clamp(number("delay"), 0, MAX_REST * stepLength);
+  const rest = clamp(wheel.delay, 0, MAX_REST * stepLength);
   const moving = stepLength - rest;
   const now = positiveModulo(time, cycle);
   const step = Math.min(count - 1, Math.floor(now / stepLength));
@@ -39,7 +33,7 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
     positiveModulo(heading > 0 ? -position : position, count) % slots.length;
   const cards: Card[] = [];
 
-  if (text("bigImage") === "on") {
+  if (wheel.bigImage === "on") {
     // It changes while the ring moves fastest.
     const peak = bezierPeakSpeedTime(ease);
     const isNext = since >= peak * moving;
@@ -57,22 +51,22 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
         peak,
         (t) => evaluateEasing(t, ease),
       );
-      const settle = Math.max(0, number("bigSettle")) / 100;
-      const zoom = (Math.max(10, number("bigScale")) / 100) * (1 + settle + (settle / 8 - settle) * settled);
+      const settle = Math.max(0, wheel.bigSettle) / 100;
+      const zoom = (Math.max(10, wheel.bigScale) / 100) * (1 + settle + (settle / 8 - settle) * settled);
       const scale = Math.max(width / picture.width, height / picture.height) * zoom;
       const size = { width: picture.width * scale, height: picture.height * scale };
       cards.push({ slot, cx: width / 2, cy: height / 2, ...size });
     }
   }
 
-  const dim = clamp(number("dimAmount"), 0, 100) / 100;
+  const dim = clamp(wheel.dimAmount, 0, 100) / 100;
   if (dim > 0) cards.push({ slot: null, cx: width / 2, cy: height / 2, width, height, shade: dim });
 
-  const radius = Math.max(50, number("ringRadius"));
-  const squash = clamp(number("ringSquash") || 100, 20, 100) / 100;
-  const anchor = ANCHORS[text("anchor")] ?? ANCHORS.top;
-  const growth = clamp(number("focusScale"), 100, 250) / 100 - 1;
-  const focusDim = clamp(number("focusDim"), 0, 100) / 100;
+  const radius = Math.max(50, wheel.ringRadius);
+  const squash = clamp(wheel.ringSquash || 100, 20, 100) / 100;
+  const anchor = ANCHORS[wheel.anchor] ?? ANCHORS.top;
+  const growth = clamp(wheel.focusScale, 100, 250) / 100 - 1;
+  const focusDim = clamp(wheel.focusDim, 0, 100) / 100;
   const ratio = getAspectRatioParam(params);
   const thumbs: { card: Card; focus: number }[] = [];
   for (let position = 0; position < positions; position++) {
@@ -83,10 +77,10 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
     const away = positiveModulo(angle - anchor + 180, 360) - 180;
     const isNear = (growth > 0 || focusDim > 0) && Math.abs(away) < spacing;
     const focus = isNear ? 0.5 * (1 + Math.cos((Math.PI * away) / spacing)) : 0;
-    const thumbWidth = Math.max(0, number("thumbSize")) * (1 + growth * focus);
+    const thumbWidth = Math.max(0, wheel.thumbSize) * (1 + growth * focus);
     const thumbHeight = thumbWidth / (ratio ?? picture.width / picture.height);
-    const cx = width / 2 + (number("offsetX") * width) / 100 + radius * Math.cos(radians(angle));
-    const cy = height / 2 + (number("offsetY") * height) / 100 + radius * squash * Math.sin(radians(angle));
+    const cx = width / 2 + (wheel.offsetX * width) / 100 + radius * Math.cos(radians(angle));
+    const cy = height / 2 + (wheel.offsetY * height) / 100 + radius * squash * Math.sin(radians(angle));
     const reach = Math.hypot(thumbWidth, thumbHeight) / 2;
     if (cx + reach < 0 || cx - reach > width || cy + reach < 0 || cy - reach > height) continue;
     const card: Card = {
@@ -95,9 +89,9 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
       cy,
       width: thumbWidth,
       height: thumbHeight,
-      rotation: text("spinThumbs") === "on" ? radians(angle + 90) : 0,
-      cornerRadius: number("cornerRadius"),
-      shadow: number("shadow"),
+      rotation: wheel.spinThumbs === "on" ? radians(angle + 90) : 0,
+      cornerRadius: wheel.cornerRadius,
+      shadow: wheel.shadow,
       shade: focusDim * (1 - focus),
     };
     thumbs.push({ card, focus });

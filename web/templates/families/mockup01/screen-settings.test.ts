@@ -1,10 +1,10 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import type { OptionsControl } from "../../registry/controls";
-import { screenControls } from "./screen-controls";
+import { SCREENS } from "./screen-settings";
 
 test("the own icon of a home screen can be put wherever there is a place, and nowhere else", () => {
-  const place = screenControls
+  const place = SCREENS.controls
     .flatMap(({ controls }) => controls)
     .find(
       (control): control is OptionsControl => control.kind === "options" && control.label === "Position",
