@@ -22,7 +22,7 @@ try {
   const places = await page.evaluate(async (module) => {
     const { measurePlaces } = await import(/* @vite-ignore */ `/@fs${module}`);
     return measurePlaces();
-  }, `${REELS}/measure-places.ts`);
+  }, `${REELS}/measure-places.testing.ts`);
   const file = join(REELS, "places.json");
   writeFileSync(file, JSON.stringify(places));
   execFileSync(join(projectFolder, "node_modules/.bin/biome"), ["format", "--write", file]);

@@ -107,13 +107,7 @@ const PROGRAMS = [
 ];
 
 /** What serves tests and measurements, where the name doesn't say so. */
-const FOR_TESTS = new Set([
-  "services/generation/elsewhere/stand-in-maker.ts",
-  "web/engine/render/draw/stage.ts",
-  "web/export/offline/random-scenes.ts",
-  "web/templates/programs/kept/reading.ts",
-  "web/templates/reels/measure-places.ts",
-]);
+const FOR_TESTS = new Set(["web/engine/render/draw/stage.ts"]);
 const STANDS_ALONE = /[/.]test(ing)?\b|\.d\.ts$/;
 
 /**

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { startTestService, type TestService } from "../../testing";
-import { type StandIn, startStandIn } from "./stand-in-maker";
+import { type StandIn, startStandIn } from "./stand-in-maker.testing";
 
 let maker: StandIn;
 let velk: TestService;

@@ -5,7 +5,7 @@ import { ask } from "./ask";
 import { listen } from "./listen";
 import { type Diary, makeFilm, makePictures, speakText } from "./make";
 import { describeMakers, nameOf } from "./maker";
-import { type StandIn, startStandIn } from "./stand-in-maker";
+import { type StandIn, startStandIn } from "./stand-in-maker.testing";
 
 let server: StandIn;
 let maker: RemoteMaker;

@@ -18,7 +18,7 @@ import {
 import { playedSpan } from "@engine/world/time";
 import { expect, test } from "vitest";
 import { exportSceneVideo } from ".";
-import { strayPixels } from "./random-scenes";
+import { strayPixels } from "./random-scenes.testing";
 
 const SIZE = { width: 160, height: 90 };
 const RATES = [24, 25, 30, 50, 60];

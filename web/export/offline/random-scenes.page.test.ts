@@ -3,7 +3,7 @@ import { createStage, type Stage } from "@engine/render/offline/testing";
 import { loadFontWithTimeout } from "@engine/text";
 import { expect, test } from "vitest";
 import { exportSceneVideo } from ".";
-import { addRandomScene, canvasAt, SIZE, strayPixels } from "./random-scenes";
+import { addRandomScene, canvasAt, SIZE, strayPixels } from "./random-scenes.testing";
 
 const ATS = [0, 4, 10, 16, 28];
 

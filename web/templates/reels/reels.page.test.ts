@@ -10,7 +10,7 @@ import { expect, test } from "vitest";
 import { nestFrame } from "../programs";
 import { TYPE_REEL_CATALOGUE } from "./catalogue";
 import { SKETCHES } from "./documents";
-import { measurePlaces } from "./measure-places";
+import { measurePlaces } from "./measure-places.testing";
 import { layersOf, pinTypeReel, seenBox } from "./pin";
 import places from "./places.json";
 import { resizeTypeReel } from "./resize";

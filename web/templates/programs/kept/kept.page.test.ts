@@ -5,7 +5,7 @@ import { createProject, deleteProject, openProjectDatabase, restoreWorld } from 
 import { createEditorWorld } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
-import { type KeptAsset, type KeptProject, readPictures, readRows, readSettings } from "./reading";
+import { type KeptAsset, type KeptProject, readPictures, readRows, readSettings } from "./testing";
 
 // Projects that the application stored on 1 January 2027. Whatever a later version makes of them, they open as they were.
 
