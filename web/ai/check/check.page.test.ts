@@ -252,6 +252,21 @@ test("compositions of type have margins, captions and turns of their own", { tim
   expect(complaints).toEqual([]);
 });
 
+test("words that lie outside their shot are told, and brought back", async () => {
+  const { world } = await createStage();
+  const create = { name: "Shot", width: 1080, height: 1080, background: "#14110f" };
+  const layers = [text({}), text({ text: "Come by at ten", y: 1300 })];
+  const { frame_id } = await call(world, "compose_frame", { create, layers });
+  const shots = [{ frame_id, duration: 90 }];
+  const { reel_id } = await call(world, "make_reel", { name: "Film", shots });
+  const check = async (): Promise<Issue[]> =>
+    (await call(world, "check_design", { frame_id: reel_id })).issues;
+  const [lost, ...others] = await check();
+  expect([lost!.issue, others]).toEqual([expect.stringMatching(/^"Come by at ten" .* nobody sees it$/), []]);
+  for (const [name, args] of callsIn(lost!.fix)) await call(world, name, args);
+  expect(await check()).toEqual([]);
+});
+
 test("shots that follow one another in a film don't lie on one another", async () => {
   const { world } = await createStage();
   const size = { width: 1080, height: 1920, background: "#14110f" };

@@ -9,7 +9,7 @@ import {
   type Step,
   updateCall,
 } from "./finding";
-import { isCutInside, type Sheet } from "./sheet";
+import { isCutInside, isOutside, type Sheet } from "./sheet";
 import { type EdgeCheck, type EdgeFinding, keepSeen, type Line } from "./sight";
 
 /** What the edges of a frame cut off or leave free. */
@@ -65,13 +65,15 @@ function bringInside(layer: FlatLayer, sheet: Sheet): Step[][] {
 function checkCut(sheet: Sheet): Finding[] {
   return sheet.layers.flatMap((layer) => {
     const isPiece = layer.node.media || layer.node.template;
-    if (!isPiece || !isShown(layer) || layer.isMoving || isGrowing(layer) || isCutInside(layer)) return [];
+    const isLost = isOutside(layer);
+    if (!isPiece || !isShown(layer) || layer.isMoving || isGrowing(layer)) return [];
+    if (isCutInside(layer) && !isLost) return [];
     const gaps = gapsOf(layer, sheet);
     const tell = (issue: string): Finding[] => [
       { key: `cut ${layer.eid}`, issue, layer_id: layer.eid, mends: bringInside(layer, sheet) },
     ];
     const isAway = gaps.some((gap, at) => -gap >= (at < 2 ? layer.w : layer.h) - 1);
-    if (isAway) return tell(`${labelOf(layer)} lies outside the frame, where nobody sees it`);
+    if (isAway || isLost) return tell(`${labelOf(layer)} lies outside the frame, where nobody sees it`);
     const cut = SIDES.filter((_side, at) => gaps[at]! < -2);
     const [side] = cut;
     if (cut.length !== 1 || !side) return [];

@@ -165,7 +165,8 @@ export function flattenFrameLayers(world: EditorWorld, frame: TreeOutlineNode): 
         opacity: own,
         path: layer.path,
         window: windows.reduce<Box | null>((left, one) => intersectionOf(one, left), around.window),
-        isMoving: layer.isMoving,
+        // What they show comes and goes with them.
+        isMoving: layer.isMoving || masks.some((mask) => !!Cache.keyframeTracks[mask]?.length),
       };
       return [layer, ...visit(node, inside)];
     });

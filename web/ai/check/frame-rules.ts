@@ -14,7 +14,7 @@ import {
   updateCall,
 } from "./finding";
 import { fitInto, goTo, goToFreePlace, makeRoom, moveApart } from "./places";
-import { inSight, isCutInside, type Sheet, type TextLayer } from "./sheet";
+import { inSight, isCutInside, isOutside, type Sheet, type TextLayer } from "./sheet";
 import { type EdgeCheck, type EdgeFinding, keepSeen } from "./sight";
 
 const DEFAULT_NAME =
@@ -76,8 +76,13 @@ function checkText(world: EditorWorld, text: TextLayer, sheet: Sheet): Finding[]
     // Nothing can be said of its place, which is a moment's.
   } else if (isCutInside(text)) {
     const seen = inSight(text);
-    const isPart = seen.w > 0 && seen.h > 0 && (seen.w < w - 0.3 * size || seen.h < 0.8 * h);
-    if (isPart && !isWall)
+    const isPart = seen.w < w - 0.3 * size || seen.h < 0.8 * h;
+    if (isOutside(text))
+      add("cut", `${name} lies outside what it is in, where nobody sees it`, [
+        ...fitInto(text),
+        ...makeRoom(text, sheet),
+      ]);
+    else if (isPart && !isWall)
       add("cut", `${name} is cut off by what it lies in`, fitInto(text), "make what it lies in larger");
   } else if (isOffFrame(text, sheet)) {
     const [left, top, wide, high] = [x, y, w, h].map(Math.round);

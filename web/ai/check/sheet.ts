@@ -1,3 +1,4 @@
+import { smallestLetters } from "@engine/edit/arrange";
 import type { EditorWorld } from "@engine/world/core";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import type { BrandSummary } from "./brand";
@@ -49,7 +50,7 @@ export function readSheet(
   return {
     ...{ eid, width, height, layers, texts, ground: frame.fill },
     margin: Math.round(side * 0.04),
-    smallest: Math.round(side * (width > 1.2 * height ? 0.013 : 0.026)),
+    smallest: smallestLetters({ width, height }),
     colors: [...new Set(colors.filter((color) => color !== undefined))],
   };
 }
@@ -61,4 +62,10 @@ export const inSight = (layer: FlatLayer) => intersectionOf(layer, layer.window)
 export function isCutInside(layer: FlatLayer): boolean {
   const { w, h } = inSight(layer);
   return w < layer.w - 1 || h < layer.h - 1;
+}
+
+/** Whether nothing of a layer is in sight. */
+export function isOutside(layer: FlatLayer): boolean {
+  const { w, h } = inSight(layer);
+  return w < 1 || h < 1;
 }

@@ -311,7 +311,7 @@ describe("frames", () => {
     expect([Position.x[box], Position.y[box]]).toEqual([100, 0]);
   });
 
-  test("move nothing that lies in their middle only on the way to another size", async () => {
+  test("lay out what is in them by the size that they had, not by those on the way to another", async () => {
     const { world } = stage;
     const { Position, Size } = world.components;
     const box = layer(GeometryKind.RECT, [443, 0, 200, 200]);
@@ -320,7 +320,9 @@ describe("frames", () => {
     for (let step = 0; step < 12; step++) await userEvent.keyboard("{ArrowUp}");
     await userEvent.keyboard("{Enter}");
     await frames();
-    expect([Size.width[frame], Position.x[box]]).toEqual([1092, 443]);
+    expect([Size.width[frame], Position.x[box]]).toEqual([1092, 449]);
+    await type("Width", "1080");
+    expect(Position.x[box]).toBe(443);
   });
 
   test("grow with their content under the Scale tool", async () => {

@@ -72,6 +72,27 @@ test("a clip at another speed is told as it is seen", async () => {
   expect(children).toMatchObject([{ speed: 0.5, seen: [40, 160] }]);
 });
 
+test("a film in another format shows all that its shots did, and in the old one is as it was", async () => {
+  const create = { name: "Shot", width: 1080, height: 1920 };
+  const line = { type: "text", font_size: 120, x: 80 };
+  const layers = [
+    { ...line, text: "Bread", y: 200 },
+    { ...line, text: "at night", y: 1600 },
+  ];
+  const { frame_id } = await call(world, "compose_frame", { create, layers });
+  const { reel_id, shots } = await call(world, "make_reel", { shots: [{ frame_id, duration: 60 }] });
+  const boxes = async () =>
+    (await call(world, "get_frame", { frame_id: shots[0].shot_id })).children.map(
+      ({ x, y, width, height }: Record<string, number>) => ({ x, y, width, height }),
+    );
+  const before = await boxes();
+  await call(world, "update_layer", { layer_id: reel_id, width: 1080, height: 1080 });
+  const [first, last] = await boxes();
+  expect([first.y, last.y + last.height < 1080, last.y > first.y + first.height]).toEqual([200, true, true]);
+  await call(world, "update_layer", { layer_id: reel_id, height: 1920 });
+  expect(await boxes()).toEqual(before);
+});
+
 test("another format keeps the layout, and a line on one side its weight", async () => {
   const { frame_id } = await call(world, "create_frame", { width: 1080, height: 1920 });
   const ground = { parent_id: frame_id, x: 0, y: 0, width: 1080, height: 1920 };

@@ -27,7 +27,12 @@ export {
   registerPin,
   type TextResizing,
 } from "./rules";
-export { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
+export {
+  applyScaleToContent,
+  collectScalableContent,
+  collectWhole,
+  type ScalableContent,
+} from "./scale-content";
 export { childAtPoint, clickToSelectOne, enterGroup, followLayers, SECONDARY_BUTTON } from "./selection";
 export { passesBehindScene, passesSelectionFrame, passesUnseenLayer } from "./selection-zone";
 export { beginGestureStep, registerEditSettler, settleEdits } from "./transaction";

@@ -54,8 +54,8 @@ import { gestureServices } from "./rules";
 import {
   adjustmentLayersIn,
   applyScaleToContent,
-  collectAdjustmentLayer,
   collectScalableContent,
+  collectWhole,
   type ScalableContent,
 } from "./scale-content";
 import { holdsShift } from "./selection";
@@ -163,8 +163,7 @@ function beginChange(current: Resize): void {
     // The layers of a group are resized one by one.
     if (!hasComponent(world, eid, world.components.Group)) return;
     layerChildren(world, eid).forEach(capture);
-    for (const layer of adjustmentLayersIn(world, eid))
-      contents.set(layer, collectAdjustmentLayer(world, layer));
+    for (const layer of adjustmentLayersIn(world, eid)) contents.set(layer, collectWhole(world, layer));
   };
   current.layers.forEach(capture);
   for (const [eid, snapshot] of transformSnapshots) {

@@ -72,8 +72,11 @@ export function collectScalableContent(world: EditorWorld, eid: number): Scalabl
 export const adjustmentLayersIn = (world: EditorWorld, eid: number): readonly number[] =>
   queryEntities(world, [world.components.AdjustmentLayer, noneOf(world.components.Deleted), ChildOf(eid)]);
 
-/** All that is measured in pixels about an adjustment layer: the way by which it moves its targets, too. */
-export function collectAdjustmentLayer(world: EditorWorld, eid: number): ScalableContent {
+/**
+ * All that is measured in pixels about a layer and what it holds, its own size and place, too. For an adjustment layer
+ * that is the way by which it moves its targets.
+ */
+export function collectWhole(world: EditorWorld, eid: number): ScalableContent {
   const content: ScalableContent = { sizes: [], values: [], positions: [] };
   collectLayer(world, eid, content);
   return content;

@@ -1,8 +1,7 @@
-import { keepLayout } from "@engine/edit/frame-layout";
+import { dropProportions, keepLayout } from "@engine/edit/frame-layout";
 import { isGroupLayer, isScene, isTextLayer } from "@engine/edit/kinds";
-import { layerFillsOf } from "@engine/paints";
 import { holdTextSide } from "@engine/text/style";
-import { detachComponent, type EditorWorld, hasComponent, ScaleMode, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { resizeEntity, type SizeChange } from "@engine/world/geometry";
 import { isTypeReel, resizeTypeReel, sizeWithSides } from "@templates/reels/resize";
 
@@ -26,7 +25,7 @@ function refuseGroup(world: EditorWorld, group: number, { width, height }: SizeC
  * box, and what doesn't fit is cut off.
  */
 export function resizeLayer(world: EditorWorld, layer: number, { width, height }: SizeChange): void {
-  const { AssetId, KeepAspectRatio: kept, ScaleMode: fit } = world.components;
+  const { KeepAspectRatio: kept } = world.components;
   if (isGroupLayer(world, layer)) refuseGroup(world, layer, { width, height });
   if (isTypeReel(world, layer)) {
     resizeTypeReel(world, layer, sizeWithSides(world, layer, { width, height }));
@@ -34,13 +33,7 @@ export function resizeLayer(world: EditorWorld, layer: number, { width, height }
   }
   if (width !== undefined && height !== undefined && hasComponent(world, layer, kept)) {
     const ratio = (kept.width[layer] || 1) / (kept.height[layer] || 1);
-    if (Math.abs(width / ratio - height) > ROUNDING) {
-      detachComponent(world, layer, kept);
-      for (const fill of layerFillsOf(world, layer)) {
-        const isPicture = hasComponent(world, fill, AssetId) && !hasComponent(world, fill, fit);
-        if (isPicture) setComponent(world, fill, fit, ScaleMode.COVER);
-      }
-    }
+    if (Math.abs(width / ratio - height) > ROUNDING) dropProportions(world, layer);
   }
   if (isTextLayer(world, layer)) {
     if (width !== undefined) holdTextSide(world, layer, "width");
