@@ -42,6 +42,16 @@ export interface OrvelSurroundings {
   notifications?: (() => JSX.Element) | undefined;
 }
 
+/** From where somebody opens a picture. */
+export interface MediaOpening {
+  /** The tile that was pressed. */
+  from?: HTMLElement;
+  /** The search by an image that has led there: it is open again when the person comes back. */
+  foundBy?: string | undefined;
+  /** The pictures around it. */
+  among?: readonly MediaItem[] | undefined;
+}
+
 /** What every view, dialog, notice and tile action can use. */
 export interface OrvelRoot {
   readonly surroundings: OrvelSurroundings;
@@ -53,11 +63,8 @@ export interface OrvelRoot {
   readonly viewer: Accessor<OrvelViewer>;
   /** Of Orvel's own area in the page. */
   readonly viewport: Accessor<{ width: number; height: number }>;
-  /**
-   * Shows a picture on its own page. `from` is the tile that was pressed, `foundBy` the search by an image that has led
-   * there: it is open again when the person comes back.
-   */
-  openMedia(item: MediaItem | string, from?: HTMLElement, foundBy?: string): void;
+  /** Shows a picture on its own page. */
+  openMedia(item: MediaItem | string, opening?: MediaOpening): void;
   /** Goes back from a picture to where it was opened. */
   closeMedia(): void;
   /** Shows a view from its start; none is the wall. */

@@ -47,8 +47,11 @@ export function createOrvelModel(props: OrvelAppProps) {
   const { client, routes, geometry } = props;
   const viewerId = () => props.viewer.id;
   const collection = createMediaCollection();
-  /** What was opened, with the address of what its tile had shown. */
-  const opened = new Map<string, { item: MediaItem | undefined; preview: string | undefined }>();
+  /** What was opened, with the address of what its tile had shown, and the pictures around that. */
+  const opened = new Map<
+    string,
+    { item: MediaItem | undefined; preview: string | undefined; among: readonly MediaItem[] }
+  >();
   const [openedCount, countOpened] = createSignal(0);
   let focusId: string | null = null;
 
@@ -114,12 +117,12 @@ export function createOrvelModel(props: OrvelAppProps) {
     place,
     viewer: () => props.viewer,
     viewport: () => props.viewport,
-    openMedia(media, from, foundBy) {
+    openMedia(media, { from, foundBy, among = [] } = {}) {
       const [id, item] = typeof media === "string" ? [media, undefined] : [media.id, media];
       const image = from?.parentElement?.querySelector("img");
       const preview = image?.complete && image.naturalWidth > 0 ? image.currentSrc : undefined;
       opened.delete(id);
-      opened.set(id, { item, preview });
+      opened.set(id, { item, preview, among });
       if (opened.size > KEPT_PREVIEWS) opened.delete(opened.keys().next().value!);
       countOpened((count) => count + 1);
       const isFirst = !place.mediaId();
@@ -199,7 +202,7 @@ export function createOrvelModel(props: OrvelAppProps) {
     isCovered,
     detail,
     shown,
-    previewOf: (id: string) => opened.get(id)?.preview,
+    openedFrom: (id: string) => opened.get(id),
     warmAhead: ahead.warmAll,
   };
 }

@@ -141,6 +141,18 @@ it("loads the wall as far as it was when somebody comes back after a reload", as
   await vi.waitFor(() => expect([location.pathname, list().scrollTop]).toEqual(["/orvel", 9000]));
 });
 
+it("shows the pictures around an opened one until those that are like it have come", async () => {
+  open("/orvel");
+  const answers = globalThis.fetch;
+  vi.stubGlobal("fetch", (url: string, init?: RequestInit) =>
+    String(url).includes("/related") ? new Promise(() => {}) : answers(url, init),
+  );
+  (await vi.waitUntil(() => tile(3)))!.click();
+  const around = () => [...page!.querySelectorAll("[aria-label='Expanded media view'] [data-media-id]")];
+  await vi.waitFor(() => expect(around().length).toBe(24));
+  expect(around().map((element) => element.getAttribute("data-media-id"))).not.toContain(idOf(3));
+});
+
 it("comes back to the same place among similar pictures also after a reload", async () => {
   related = 100;
   open(`/orvel/media/${idOf(900)}`);

@@ -36,7 +36,7 @@ export function OrvelApp(
 
 /** What the address names, over the wall that stays as the person left it. */
 function OrvelAppShellView(props: { model: OrvelModel; headerMenu: JSX.Element }) {
-  const { root, loader, list, view, isCovered, detail, shown, previewOf, warmAhead } = props.model;
+  const { root, loader, list, view, isCovered, detail, shown, openedFrom, warmAhead } = props.model;
   const { client, geometry, viewport, viewer, place, collection } = root;
   const expansions = createRelatedCache();
   return (
@@ -82,7 +82,8 @@ function OrvelAppShellView(props: { model: OrvelModel; headerMenu: JSX.Element }
           {(id) => (
             <MediaDetailPage
               item={shown()!}
-              preview={previewOf(id)}
+              preview={openedFrom(id)?.preview}
+              among={openedFrom(id)?.among}
               client={client}
               viewerId={viewer().id}
               expansions={expansions}
@@ -95,7 +96,9 @@ function OrvelAppShellView(props: { model: OrvelModel; headerMenu: JSX.Element }
                   <For each={MEDIA_ACTIONS}>{(Action) => <Action item={shown()!} />}</For>
                 </MediaInfoPanel>
               )}
-              renderTile={(item, position) => <OrvelMediaTile item={item} position={position()} />}
+              renderTile={(item, position, among) => (
+                <OrvelMediaTile item={item} position={position()} among={among} />
+              )}
               onWarmAhead={warmAhead}
               onBack={root.closeMedia}
               onPickerClose={useBoards(root).closePicker}

@@ -7,7 +7,13 @@ import type { WallTile } from "../wall/wall";
 import { useOrvel } from "./context";
 
 /** A picture in any of Orvel's lists, with all that can be done there. */
-export function OrvelMediaTile(props: { item: MediaItem; position: TilePosition; state?: WallTile }) {
+export function OrvelMediaTile(props: {
+  item: MediaItem;
+  position: TilePosition;
+  state?: WallTile;
+  /** The list in which it stands: shown around it until what is like it has come. */
+  among?: (() => readonly MediaItem[]) | undefined;
+}) {
   const { geometry, place, viewport, tileActions, warm, warmSoon, openMedia } = useOrvel();
   const films = useFilms();
   return (
@@ -24,7 +30,7 @@ export function OrvelMediaTile(props: { item: MediaItem; position: TilePosition;
       onWarm={() => warmSoon(props.item)}
       onPress={() => warm(props.item)}
       href={place.mediaHref(props.item.id)}
-      onOpen={(link) => openMedia(props.item, link)}
+      onOpen={(link) => openMedia(props.item, { from: link, among: props.among?.() })}
     >
       <For each={tileActions}>{(Action) => <Action item={props.item} />}</For>
     </MediaGridTile>

@@ -14,6 +14,8 @@ export function OrvelWall(props: {
   empty?: JSX.Element;
 }) {
   const { collection, geometry, takeOpened } = useOrvel();
+  const pictures = () =>
+    collection.reconcile(props.list.slots().flatMap(({ id }) => props.list.item(id) ?? []));
   return (
     <PictureWall
       loader={props.list}
@@ -27,7 +29,7 @@ export function OrvelWall(props: {
       empty={props.empty}
       onArrive={() => props.scroll.focusTile(takeOpened())}
       renderTile={(item, position, state) => (
-        <OrvelMediaTile item={item()} position={position} state={state} />
+        <OrvelMediaTile item={item()} position={position} state={state} among={pictures} />
       )}
     />
   );

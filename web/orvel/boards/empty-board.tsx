@@ -49,7 +49,7 @@ export function EmptyBoard(props: { board: BoardRecord | undefined; width: numbe
             <For each={tiles()}>
               {(position) => (
                 <Show when={byId().get(position.key)}>
-                  {(item) => <OrvelMediaTile item={item()} position={position} />}
+                  {(item) => <OrvelMediaTile item={item()} position={position} among={items} />}
                 </Show>
               )}
             </For>

@@ -77,7 +77,7 @@ export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTr
         class={itemClass}
         onSelect={() => {
           props.tracker.recordAction(props.entry, "feed.open");
-          openMedia(props.entry.item, button);
+          openMedia(props.entry.item, { from: button });
         }}
       >
         Open

@@ -155,7 +155,7 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
           props.tracker.recordAction(props.entry, "feed.open");
           if (!isPlainClick(event)) return;
           event.preventDefault();
-          openMedia(item(), event.currentTarget);
+          openMedia(item(), { from: event.currentTarget });
         }}
       >
         <FeedTileImage

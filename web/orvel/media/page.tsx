@@ -99,6 +99,8 @@ interface DetailProps {
   item: MediaItem;
   /** What its tile had shown already. */
   preview?: string | undefined;
+  /** The pictures from which it was opened. */
+  among?: readonly MediaItem[] | undefined;
   client: Pick<OrvelClient, "related" | "viewed">;
   viewerId: string | undefined;
   expansions: RelatedCache;
@@ -106,7 +108,7 @@ interface DetailProps {
   viewport: { width: number; height: number };
   reconcile(list: readonly MediaItem[]): MediaItem[];
   films: Films;
-  renderTile(item: MediaItem, position: () => TilePosition): JSX.Element;
+  renderTile(item: MediaItem, position: () => TilePosition, among: () => readonly MediaItem[]): JSX.Element;
   /** What stands beside the picture. */
   renderInfo(viewCount: Accessor<number>, isFullSize: Accessor<boolean>): JSX.Element;
   onWarmAhead(items: readonly MediaItem[]): void;
@@ -141,7 +143,7 @@ function createSurroundings(
 export function MediaDetailPage(props: DetailProps) {
   // A page belongs to one picture; another one gets a page of its own.
   const { item, client } = props;
-  const related = createRelatedMedia(client, item, props.viewerId, props.expansions);
+  const related = createRelatedMedia(client, item, props.among ?? [], props.viewerId, props.expansions);
   const measures = createMeasures();
   const [viewCount, setViewCount] = createSignal(item.viewCount ?? 0);
   const [hasSeenEnd, setSeenEnd] = createSignal(false);
@@ -267,7 +269,11 @@ export function MediaDetailPage(props: DetailProps) {
             {(entry) => (
               <Show when={places().get(entry.id)}>
                 {(position) =>
-                  entry.src ? props.renderTile(entry, position) : <SkeletonTile position={position()} />
+                  entry.src ? (
+                    props.renderTile(entry, position, visible)
+                  ) : (
+                    <SkeletonTile position={position()} />
+                  )
                 }
               </Show>
             )}

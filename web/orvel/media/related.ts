@@ -20,17 +20,21 @@ export function createRelatedCache() {
 }
 export type RelatedCache = ReturnType<typeof createRelatedCache>;
 
-/** What is like a picture: a page of it, and once more when the person wants to see further. */
+/**
+ * What is like a picture: a page of it, and once more when the person wants to see further. Until it comes, the pictures
+ * among which this one was opened stand there.
+ */
 export function createRelatedMedia(
   client: Pick<OrvelClient, "related">,
   item: MediaItem,
+  among: readonly MediaItem[],
   viewerId: string | undefined,
   cache: RelatedCache,
 ) {
   const key = cache.key(viewerId, item.id);
   const cached = cache.get(key);
   const others = (list: readonly MediaItem[]) => list.filter(({ id }) => id !== item.id);
-  const [items, setItems] = createSignal(cached ?? []);
+  const [items, setItems] = createSignal(cached ?? others(among).slice(0, FULL_PAGE));
   const [pending, setPending] = createSignal(!cached);
   const [error, setError] = createSignal(false);
   const [extending, setExtending] = createSignal(false);

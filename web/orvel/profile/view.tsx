@@ -232,6 +232,7 @@ function Uploads(props: { list: ListScroll; isPhone: boolean }) {
   const { geometry, takeOpened, collection } = useOrvel();
   const { uploads } = useProfile().loader;
   const slots = createMemo(() => uploads.slots().filter(({ id }) => !collection.isDeleted(id)));
+  const pictures = () => collection.reconcile(slots().flatMap(({ id }) => uploads.item(id) ?? []));
   return (
     <>
       <ListError list={uploads} retryLabel="Try again" />
@@ -252,7 +253,7 @@ function Uploads(props: { list: ListScroll; isPhone: boolean }) {
           onArrive={() => props.list.focusTile(takeOpened())}
           tile={(key, position) => (
             <Show when={collection.current(uploads.item(key))}>
-              {(item) => <OrvelMediaTile item={item()} position={position} />}
+              {(item) => <OrvelMediaTile item={item()} position={position} among={pictures} />}
             </Show>
           )}
         />

@@ -92,7 +92,7 @@ export function SearchMediaCard(props: {
         if (!isPlainClick(event)) return;
         event.preventDefault();
         props.onOpen();
-        root.openMedia(props.item, event.currentTarget, props.foundBy);
+        root.openMedia(props.item, { from: event.currentTarget, foundBy: props.foundBy });
       }}
     >
       <Show
