@@ -1,5 +1,5 @@
 import { serviceTrouble } from "@engine/cloud";
-import type { StockImage, StockSaveState } from "@library/stock";
+import { apiStockSource, type StockImage, type StockSaveState } from "@library/stock";
 import { watchSize } from "@orvel/wall/size";
 import { cn } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
@@ -165,18 +165,31 @@ export function StockImageTile(
 export function StockThumb(props: { image: StockImage; priority?: boolean; class?: string }) {
   const [isLoaded, setLoaded] = createSignal(false);
   const [isMissing, setMissing] = createSignal(false);
+  /** The larger copy, in the place of a small one that has failed. Null where there is none. */
+  const [instead, setInstead] = createSignal<string | null>();
   createEffect(
-    on(serviceTrouble, (trouble) => {
-      if (!trouble) setMissing(false);
+    on([() => props.image.thumbUrl, serviceTrouble], ([, trouble]) => {
+      if (trouble) return;
+      setInstead();
+      setMissing(false);
     }),
   );
+  const onError = async () => {
+    setMissing(true);
+    if (instead() !== undefined) return;
+    const { id } = props.image;
+    const address = await apiStockSource.getMediumUrl(id);
+    if (id !== props.image.id) return;
+    setInstead(address);
+    setMissing(!address);
+  };
   return (
     <Show when={props.image.thumbUrl && !isMissing()}>
       <img
         ref={(element) =>
           queueMicrotask(() => element.complete && element.naturalWidth > 0 && setLoaded(true))
         }
-        src={props.image.thumbUrl}
+        src={instead() ?? props.image.thumbUrl}
         alt=""
         draggable={false}
         decoding="async"
@@ -188,7 +201,7 @@ export function StockThumb(props: { image: StockImage; priority?: boolean; class
           props.class,
         )}
         onLoad={() => setLoaded(true)}
-        onError={() => setMissing(true)}
+        onError={() => void onError()}
       />
     </Show>
   );

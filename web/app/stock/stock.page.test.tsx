@@ -46,10 +46,15 @@ const row = (id: number): StockRow => ({
   migrated_thumbnail_url: null,
 });
 
+const LARGER = "data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==";
+
 /** A service that can go away, with what one person keeps. */
-function startService() {
+function startService(thumbnail: string | null = null) {
   const service = { isThere: true, pages: PICTURES, saved: new Set<number>(), boards: [] as StockBoard[] };
-  const all = Array.from({ length: PICTURES }, (_, index) => row(index + 1));
+  const all = Array.from({ length: PICTURES }, (_, index) => ({
+    ...row(index + 1),
+    migrated_thumbnail_url: thumbnail,
+  }));
   const there =
     (told: () => unknown, at = 0) =>
     () => {
@@ -87,6 +92,10 @@ function startService() {
     "POST /backend/rpc/get_collections_with_previews": there(() => ({ data: [] })),
     "POST /backend/rpc/count_images_by_category": there(() => ({ data: {} })),
     "POST /backend/rpc/set_image_saved": save,
+    "POST /backend/functions/v1/batch-sign-urls": ({ json }) => ({
+      signedUrls: Object.fromEntries(json.urls.map((url: string) => [url, `${url}?signed`])),
+    }),
+    "POST /backend/functions/v1/sign-modal-url": () => ({ signedUrl: LARGER }),
   });
   return Object.assign(service, { asked });
 }
@@ -119,6 +128,14 @@ it("keeps what it shows when the service goes away, and goes on when it is back"
   await expect.poll(() => tiles().elements().length).toBe(120);
   toEnd();
   await expect.poll(() => tiles().elements().length).toBe(PICTURES);
+});
+
+it("asks once more for a small picture that has failed", async () => {
+  signInHere("eve");
+  startService("/gone.png");
+  shown = open();
+  await expect.poll(() => tiles().elements().length).toBe(60);
+  await expect.poll(() => shown?.querySelector<HTMLImageElement>("main img")?.src).toBe(LARGER);
 });
 
 it("goes on for somebody who came to the end while pictures were still coming", async () => {
