@@ -6,7 +6,7 @@ import {
   listExports,
   removeExport,
 } from "@contracts/exports";
-import { formatClockTime, formatDimensions, formatFrameRate, relativeTimeText } from "@engine/basics";
+import { ageText, formatClockTime, formatDimensions, formatFrameRate } from "@engine/basics";
 import { ask } from "@engine/cloud/studio";
 import { formatFileSize } from "@export/status/labels";
 import { useNavigate } from "@solidjs/router";
@@ -174,7 +174,7 @@ function ExportRow(props: { film: KeptExport; onRemove: () => void }) {
         <div class="flex min-w-0 flex-1 flex-col">
           <div class="truncate text-sm">{name}</div>
           <div class="truncate text-muted-foreground tabular-nums">{facts.join(", ")}</div>
-          <div class="text-muted-foreground">{relativeTimeText(film.at)}</div>
+          <div class="text-muted-foreground">{ageText(film.at)}</div>
         </div>
         <Show when={film.projectId}>
           {(id) => (

@@ -1,4 +1,4 @@
-import { formatDay, relativeTimeText, searchForm } from "@engine/basics";
+import { ageText, formatDay, searchForm } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
@@ -425,7 +425,7 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
           </span>
           <span class="text-muted-foreground">{formatDay(props.project.createdAt)}</span>
           <span class="text-muted-foreground first-letter:uppercase">
-            {props.project.openedAt ? relativeTimeText(props.project.openedAt) : "–"}
+            {props.project.openedAt ? ageText(props.project.openedAt) : "–"}
           </span>
         </button>
         <Show when={isRenaming()}>

@@ -1,4 +1,4 @@
-import { limitSignal, relativeTimeText } from "@engine/basics";
+import { ageText, limitSignal } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { fetchCloudThumbnail, listCloudProjects } from "@engine/cloud/studio/projects";
 import {
@@ -239,11 +239,10 @@ export function onProjectsChanged(reload: () => void): void {
   });
 }
 
-export const formatEditedAgo = (time: string, now?: number): string =>
-  `Edited ${relativeTimeText(time, now)}`;
+export const formatEditedAgo = (time: string, now?: number): string => `Edited ${ageText(time, now)}`;
 /** When somebody last changed a project; opening it changes nothing. */
 export const editedText = ({ cloud }: DashboardProject): string =>
   cloud ? formatEditedAgo(cloud.updated_at) : "On this device";
 /** When the person was last there themselves, if they were. */
 export const openedText = (project: DashboardProject): string =>
-  project.openedAt ? `Opened ${relativeTimeText(project.openedAt)}` : editedText(project);
+  project.openedAt ? `Opened ${ageText(project.openedAt)}` : editedText(project);

@@ -1,4 +1,4 @@
-import { relativeTimeText, searchForm } from "@engine/basics";
+import { ageText, searchForm } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import type { ProjectChoice } from "@recorder/session";
 import { SearchField } from "@ui/controls";
@@ -17,7 +17,7 @@ const PAGE = 40;
 
 const timeOf = (project: DashboardProject | null): string => {
   if (!project) return "";
-  return project.cloud ? relativeTimeText(project.lastActiveAt) : "On this device";
+  return project.cloud ? ageText(project.lastActiveAt) : "On this device";
 };
 
 function complaintOf({ offline, unreadable }: ProjectListing): string | null {

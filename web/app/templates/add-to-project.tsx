@@ -1,4 +1,4 @@
-import { relativeTimeText } from "@engine/basics";
+import { ageText } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -59,7 +59,7 @@ export function AddToProjectMenu(props: {
                     </span>
                     <span class="min-w-0 flex-1 truncate">{project.name}</span>
                     <span class="pl-3 text-muted-foreground group-data-[highlighted]/item:text-inherit">
-                      {project.cloud ? relativeTimeText(project.lastActiveAt) : "On this device"}
+                      {project.cloud ? ageText(project.lastActiveAt) : "On this device"}
                     </span>
                   </DropdownMenuItem>
                 )}

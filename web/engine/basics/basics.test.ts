@@ -8,6 +8,7 @@ import {
   formatPlaceInTime,
   formatSeconds,
   initialsFromName,
+  relativeTimeText,
   searchForm,
 } from ".";
 
@@ -20,6 +21,16 @@ test.each([
   [formatDimensions(1920, 1080), "1920 × 1080"],
   [formatFrameRate(30000 / 1001), "29.97 FPS"],
 ])("%s", (text, expected) => expect(text).toBe(expected));
+
+test.each([
+  [44, "just now"],
+  [60, "1 minute ago"],
+  [90, "2 minutes ago"],
+  [65 * 24 * 3600, "65 days ago"],
+])("%i seconds ago reads %s", (seconds, text) => {
+  const now = Date.parse("2027-01-01T00:00:00Z");
+  expect(relativeTimeText(new Date(now - seconds * 1000).toISOString(), now)).toBe(text);
+});
 
 test.each([
   [{ type: "VIDEO", duration: 59.9 }, "0:59"],

@@ -55,23 +55,31 @@ export const formatShortDay = (time: string | number): string =>
 /** "1 Jan 2027, 14:07" */
 export const formatMoment = (time: string | number): string => `${formatDay(time)}, ${formatTimeOfDay(time)}`;
 
-const UNITS: readonly [limit: number, size: number, name: string][] = [
-  [60, 1, "minute"],
-  [60 * 24, 60, "hour"],
-  [60 * 24 * 30, 60 * 24, "day"],
-];
+const MINUTE_MS = 60_000;
+const DAY_MINUTES = 24 * 60;
+const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? "" : "s"} ago`;
 
-/** "4 minutes ago" */
+/** "4 minutes ago", rounded. For what happened lately: it counts in days at most. */
 export function relativeTimeText(time: string, now = Date.now()): string {
   const at = Date.parse(time);
   if (Number.isNaN(at)) return "recently";
-  const minutes = Math.floor((now - at) / 60_000);
-  if (minutes < 1) return "just now";
-  const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? "" : "s"} ago`;
-  const unit = UNITS.find(([limit]) => minutes < limit);
-  if (unit) return ago(Math.floor(minutes / unit[1]), unit[2]);
-  const days = Math.floor(minutes / (60 * 24));
+  const seconds = Math.round((now - at) / 1000);
+  const minutes = Math.round(seconds / 60);
+  const hours = Math.round(minutes / 60);
+  if (seconds < 45) return "just now";
+  if (minutes < 60) return ago(minutes, "minute");
+  return hours < 24 ? ago(hours, "hour") : ago(Math.round(hours / 24), "day");
+}
+
+/** The same for what may be years old, in whole units that have passed. */
+export function ageText(time: string, now = Date.now()): string {
+  const minutes = Math.floor((now - (Date.parse(time) || now)) / MINUTE_MS);
+  const days = Math.floor(minutes / DAY_MINUTES);
   const months = Math.floor(days / 30);
+  if (minutes < 1) return "just now";
+  if (minutes < 60) return ago(minutes, "minute");
+  if (minutes < DAY_MINUTES) return ago(Math.floor(minutes / 60), "hour");
+  if (days < 30) return ago(days, "day");
   return months < 12 ? ago(months, "month") : ago(Math.max(1, Math.floor(days / 365)), "year");
 }
 

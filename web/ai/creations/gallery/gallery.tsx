@@ -1,5 +1,5 @@
 import type { PixelSize } from "@contracts/generation";
-import { relativeTimeText } from "@engine/basics";
+import { ageText } from "@engine/basics";
 import { type KeptInEntry, keepInEntry, RetryButton, useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -112,7 +112,7 @@ function GenerationGroupCard(props: {
           datetime={job().createdAt}
           title={dateText(job().createdAt, { dateStyle: "full", timeStyle: "medium" })}
         >
-          {relativeTimeText(job().createdAt)}
+          {ageText(job().createdAt)}
         </time>
         <span class="flex-1" />
         <GroupMenu job={job()} />

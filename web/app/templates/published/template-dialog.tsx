@@ -5,7 +5,7 @@ import {
   saveTemplateCover,
   useTemplate,
 } from "@contracts/project-templates";
-import { relativeTimeText } from "@engine/basics";
+import { ageText } from "@engine/basics";
 import { ask, StudioApiError } from "@engine/cloud/studio";
 import { APP_IDENTITY } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
@@ -109,7 +109,7 @@ export function ProjectTemplateDialog(props: { onNavigate: (path: string) => voi
                       <Icon name="velk-logo" class="-ml-1" />
                       {APP_IDENTITY.name}
                     </span>
-                    <span>Updated {relativeTimeText(template().updatedAt)}</span>
+                    <span>Updated {ageText(template().updatedAt)}</span>
                     <Show when={APP_IDENTITY.supportAddress}>
                       {(address) => (
                         <Button variant="link" onClick={() => openOutside(`mailto:${address()}`)}>

@@ -1,5 +1,5 @@
 import { normalizeHexColor } from "@contracts/orvel";
-import { initialsFromName, relativeTimeText } from "@engine/basics";
+import { ageText, initialsFromName } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import { Avatar } from "@ui/kit";
 import { For, Show } from "solid-js";
@@ -86,7 +86,7 @@ export function Uploader(props: { item: MediaItem; ownerId: string }) {
       <PersonLink person={person()} class="min-w-0 leading-4">
         <span class="block truncate font-medium">{name()}</span>
         <span class="block text-muted-foreground text-xs">
-          {props.item.createdAt ? relativeTimeText(props.item.createdAt) : "Unknown"}
+          {props.item.createdAt ? ageText(props.item.createdAt) : "Unknown"}
         </span>
       </PersonLink>
     </fieldset>
