@@ -11,7 +11,6 @@ import { framesShownBy, wouldShowItself } from "./connections";
 import { describeCopied, showCopies, writeDescribed } from "./copies";
 import { persistTemplateHost, setTemplateDuration } from "./edit";
 import "./followed-frames";
-import { takeOverLeftSettings } from "./left";
 import { followFile } from "./replaced-files";
 import { countFailedTemplatesUnder, shownTemplate, showTemplates } from "./run";
 import { persistTemplateNow, resumeSaving } from "./save";
@@ -113,7 +112,6 @@ provide(templates, {
     await showTemplates(world);
     if (world.mode === "realtime" && !opened.has(world)) {
       opened.add(world);
-      await takeOverLeftSettings(world);
       void resumeSaving(world);
     }
     showClips(world);
