@@ -7,7 +7,7 @@ import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { type KeptAsset, type KeptProject, readPictures, readRows, readSettings } from "./testing";
 
-// Projects that the application stored on 1 January 2027. Whatever a later version makes of them, they open as they were.
+// Projects that the application stored on 1 and 3 January 2027. Whatever a later version makes of them, they open as they were.
 
 const projects = import.meta.glob<KeptProject>("./*.json", { import: "default" });
 
