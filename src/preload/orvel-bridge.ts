@@ -54,6 +54,7 @@ function orvelBridge(guest: GuestGround, contract: typeof CONTRACT, resolveTheme
     }
   });
   guest.on(wire.session, (answer) => say("session-result", answer as object));
+  guest.on(wire.viewer, (viewer) => say("viewer", { viewer }));
   guest.on(wire.libraryResult, (result) => say("library-result", result as object));
   guest.on(organiseIn.wire, (message) => say(organiseIn.type, { message }));
   guest.on(wire.libraryPacket, (told, bytes) => {

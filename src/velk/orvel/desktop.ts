@@ -117,11 +117,13 @@ export function createDesktopOrvel(
       [C.ORVEL_DESKTOP_SYNC](data, { view }) {
         const request = recordOf(data);
         const own = viewOf(view, request);
-        const { identity } = request;
+        const { identity, viewer } = request;
         if (!own || !validDesktopOrvelIdentity(identity) || identity.userId !== own.userId) {
           throw new Error("The Orvel session is no longer available.");
         }
-        own.sync({ userId: identity.userId, accessToken: identity.accessToken });
+        const { userId, accessToken } = identity;
+        own.sync({ userId, accessToken });
+        own.setViewer(describeViewer(viewer, userId, own.origin));
       },
       [C.ORVEL_DESKTOP_AUTHORIZE](data, { view }) {
         const own = viewOf(view, recordOf(data));

@@ -15,7 +15,7 @@ const LATE_SESSION_MS = ORVEL_DESKTOP_SESSION_WAIT_MS - 4000;
 export type HandshakeResult = "signed-in" | "late" | "unauthorized" | "barred" | "failed";
 
 export interface HandshakeHost {
-  viewer: DesktopOrvelViewer;
+  viewer(): DesktopOrvelViewer;
   identity(): DesktopOrvelIdentity;
   /** The page is there, and nothing stands before it. */
   isReachable(): boolean;
@@ -107,7 +107,7 @@ export class Handshake {
     this.sessionRequest = null;
     if (!sessionRequest) return;
     const { request } = sessionRequest;
-    host.tellPage(ORVEL_GUEST_WIRE.session, { request, ok, ...(ok && { viewer: host.viewer }) });
+    host.tellPage(ORVEL_GUEST_WIRE.session, { request, ok, ...(ok && { viewer: host.viewer() }) });
   }
 
   private dropPending() {

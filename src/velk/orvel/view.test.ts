@@ -32,11 +32,18 @@ function openView(gate: OrvelGate | null = null) {
       log.push(`load ${address.slice(ORIGIN.length)}`);
     },
     tell(wire, data) {
-      const told = data as { id?: string; identity?: { accessToken: string }; ok?: boolean; status?: string };
+      const told = data as {
+        id?: string;
+        identity?: { accessToken: string };
+        displayName?: string;
+        ok?: boolean;
+        status?: string;
+      };
       if (wire === WIRE.connect) {
         handshake = told.id!;
         log.push(`connect ${told.identity!.accessToken}`);
       } else if (wire === WIRE.session) log.push(`session ${told.ok}`);
+      else if (wire === WIRE.viewer) log.push(`viewer ${told.displayName}`);
       else if (wire === WIRE.libraryResult) log.push(`library ${told.status}`);
       return true;
     },
@@ -88,7 +95,10 @@ it("signs its page in with the token that holds by then", () => {
   const { view, say, answer, news } = openView();
   say(WIRE.ready);
   view.sync({ userId: USER, accessToken: "b" });
+  view.setViewer({ id: USER });
   expect(news()).toEqual(["connect a"]);
+  view.setViewer({ id: USER, displayName: "Ada" });
+  expect(news()).toEqual(["viewer Ada"]);
   answer(204);
   expect(news()).toEqual(["connect b"]);
   answer(204);

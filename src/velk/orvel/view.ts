@@ -89,6 +89,7 @@ export class OrvelView {
 
   private readonly guest: OrvelGuest;
   private identity: DesktopOrvelIdentity;
+  private viewer: DesktopOrvelViewer;
   private theme: VelkTheme;
   private returnTo: string;
   private isOver = false;
@@ -105,9 +106,10 @@ export class OrvelView {
   private readonly organiseRequests = new Set<string>();
 
   constructor(private readonly options: OrvelViewOptions) {
-    const { guest, identity, theme, returnTo } = options;
+    const { guest, identity, viewer, theme, returnTo } = options;
     this.guest = guest;
     this.identity = identity;
+    this.viewer = viewer;
     this.theme = theme;
     this.returnTo = returnTo;
     this.library = new LibraryTransfers(
@@ -115,7 +117,7 @@ export class OrvelView {
       (channel, data) => this.emit(channel, data),
     );
     this.handshake = new Handshake({
-      viewer: options.viewer,
+      viewer: () => this.viewer,
       identity: () => this.identity,
       isReachable: () => !this.isOver && !this.accessRequired && this.showsOrvel(),
       tellPage: (wire, data) => guest.tell(wire, data),
@@ -175,6 +177,10 @@ export class OrvelView {
     return this.returnTo;
   }
 
+  get origin(): string {
+    return this.guest.origin;
+  }
+
   get userId(): string {
     return this.identity.userId;
   }
@@ -183,6 +189,13 @@ export class OrvelView {
     if (!isVelkTheme(theme)) return;
     this.theme = theme;
     this.sendTheme();
+  }
+
+  /** The person may have changed their name or photo. */
+  setViewer(viewer: DesktopOrvelViewer): void {
+    if (JSON.stringify(viewer) === JSON.stringify(this.viewer)) return;
+    this.viewer = viewer;
+    if (this.showsOrvel()) this.guest.tell(ORVEL_GUEST_WIRE.viewer, viewer);
   }
 
   /** The tab has another token for the same person. */

@@ -125,6 +125,9 @@ it("shows Orvel to the person, and leaves it when somebody else is signed in", a
     </div>
   ));
   await vi.waitFor(() => expect(page.querySelector('[aria-label="Media feed"]')).toBeTruthy());
+  say("viewer", "", { viewer: { id: BO, initials: "BO" } });
+  say("viewer", "", { viewer: { id: owner, initials: "ZQ" } });
+  await vi.waitFor(() => expect(page.querySelector('[data-initials="ZQ"]')).toBeTruthy());
   const link = document.createElement("a");
   page.append(link);
   for (const href of ["https://example.org/a", "http://example.org/b", "#here"]) {

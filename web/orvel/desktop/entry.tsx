@@ -11,7 +11,7 @@ import { createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js"
 import { OrvelHost } from "../app/host";
 import { prefetchOrvelPlace } from "../app/prefetch-place";
 import { OrvelEntrySkeleton } from "../wall/entry-skeleton";
-import { loadDesktopSession, pickFromDesktopLibrary } from "./host-messages";
+import { followDesktopViewer, loadDesktopSession, pickFromDesktopLibrary } from "./host-messages";
 import { routeExternalLinks } from "./links";
 
 const goTo = (address: string) => location.assign(address);
@@ -58,6 +58,7 @@ export function OrvelDesktopEntry(props: {
     const isAtHome = isOrvelSolidDesktopDocument(location.href, location.origin);
     if (!isAtHome || window.velkOrvelDesktop?.solidEnabled !== true) return show(null);
     loadDesktopSession(false, page.signal).then(show, () => show(null));
+    followDesktopViewer((next) => next.id === viewer()?.id && setViewer(next), page.signal);
   });
   onCleanup(() => page.abort());
 
@@ -82,10 +83,10 @@ export function OrvelDesktopEntry(props: {
           </main>
         </Match>
         <Match when={viewer()}>
-          <Show when={viewer()} keyed>
-            {(viewer) => (
+          <Show when={viewer()?.id} keyed>
+            {(id) => (
               <OrvelHost
-                viewer={viewer}
+                viewer={viewer() ?? { id }}
                 routeBase={ORVEL_SOLID_DESKTOP_BASE}
                 resynchronize={resynchronize}
                 library={pickFromDesktopLibrary}

@@ -111,6 +111,17 @@ export function askDesktopHost(
   });
 }
 
+/** Tells whenever the person has another name or photo. */
+export function followDesktopViewer(told: (viewer: DesktopOrvelViewer) => void, signal: AbortSignal): void {
+  const hear = ({ source, origin, data }: MessageEvent<Fields | null>) => {
+    if (source !== window || origin !== location.origin) return;
+    if (data?.channel !== ORVEL_DESKTOP_PAGE_CHANNEL || data.type !== "viewer") return;
+    const id = (data.viewer as Fields | undefined)?.id;
+    if (validOrvelOwnerId(id)) told(desktopOrvelViewer(data.viewer, id, isSafeAddress));
+  };
+  addEventListener("message", hear, { signal });
+}
+
 /** Who is signed in in the application; null when that is nobody whom Orvel knows. */
 export async function loadDesktopSession(
   refresh: boolean,

@@ -101,7 +101,11 @@ it("opens Orvel for whoever is signed in, shows it when it is ready, and follows
   signIn("two");
   await vi.waitFor(() =>
     expect(dataOf(C.ORVEL_DESKTOP_SYNC)).toEqual([
-      { id: "view-1", identity: { userId: ADA, accessToken: "two" } },
+      {
+        id: "view-1",
+        identity: { userId: ADA, accessToken: "two" },
+        viewer: expect.objectContaining({ id: ADA }),
+      },
     ]),
   );
   page!.dispose();

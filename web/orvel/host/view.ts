@@ -1,6 +1,5 @@
 import { MAIN_CHANNELS as C, type MainEvents } from "@contracts/channels";
 import type {
-  DesktopOrvelIdentity,
   OrvelDesktopState,
   OrvelLibraryPacket,
   OrvelLibraryRequest,
@@ -12,6 +11,7 @@ import { setPrimaryLeaveHandler } from "@engine/page";
 import { isVelkTheme, useThemePreference, writeThemePreference } from "@ui/theme";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import { identityNow, type OpenedView, openView, takeEarlyView } from "./open";
+import { viewerOf } from "./viewer";
 
 const call: typeof mainBridgeClient.call = (...asked) => mainBridgeClient.call(...asked);
 const ignore = () => {};
@@ -34,6 +34,11 @@ export function createOrvelDesktopView(options: {
   const theme = useThemePreference();
   const userId = createMemo(() => currentSession()?.user.id);
   const accessToken = createMemo(() => currentSession()?.accessToken);
+  /** As Orvel's pages show the person. */
+  const viewer = createMemo(() => {
+    const user = currentSession()?.user;
+    return user && JSON.stringify(viewerOf(user));
+  });
   const [view, setView] = createSignal<OpenedView | null>(null);
   /** What the frame shows. It outlives the view until the desktop process has taken the page out of it. */
   const [frame, setFrame] = createSignal<OpenedView | null>(null);
@@ -49,10 +54,13 @@ export function createOrvelDesktopView(options: {
   const isCurrent = (id: string) => untrack(view)?.id === id;
   const fail = (id: string, message: string) => isCurrent(id) && setState({ id, phase: "error", message });
   const dispose = (id: string) => call(C.ORVEL_DESKTOP_DISPOSE, { id }).catch(ignore);
-  const sync = (id: string, identity: DesktopOrvelIdentity) =>
-    call(C.ORVEL_DESKTOP_SYNC, { id, identity }).catch(() =>
+  async function sync(id: string): Promise<void> {
+    const [session, identity] = [currentSession(), identityNow()];
+    if (!session || !identity) return;
+    await call(C.ORVEL_DESKTOP_SYNC, { id, identity, viewer: viewerOf(session.user) }).catch(() =>
       fail(id, "Orvel could not refresh. Reopen it to try again."),
     );
+  }
 
   async function open(own: number, old: OpenedView | null): Promise<void> {
     try {
@@ -70,8 +78,7 @@ export function createOrvelDesktopView(options: {
         setView(next);
         setFrame(next);
       });
-      const now = identityNow();
-      if (now && now.accessToken !== next.identity.accessToken) await sync(next.id, now);
+      if (identityNow()?.accessToken !== next.identity.accessToken) await sync(next.id);
     } catch (error) {
       console.error("[velk/orvel] the view could not be opened", error);
       if (own === generation) {
@@ -99,10 +106,10 @@ export function createOrvelDesktopView(options: {
 
   createEffect(
     on(
-      accessToken,
+      [accessToken, viewer],
       () => {
-        const [now, identity] = [untrack(view), identityNow()];
-        if (now && identity) void sync(now.id, identity);
+        const now = untrack(view);
+        if (now) void sync(now.id);
       },
       { defer: true },
     ),

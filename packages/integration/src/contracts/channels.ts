@@ -295,7 +295,7 @@ export interface MainRequests {
     OrvelDesktopView,
   ];
   [C.ORVEL_DESKTOP_AUTHORIZE]: [{ id: string }, undefined];
-  [C.ORVEL_DESKTOP_SYNC]: [{ id: string; identity: DesktopOrvelIdentity }, undefined];
+  [C.ORVEL_DESKTOP_SYNC]: [{ id: string; identity: DesktopOrvelIdentity; viewer: { id: string } }, undefined];
   [C.ORVEL_DESKTOP_THEME]: [{ id: string; theme: VelkTheme }, undefined];
   [C.ORVEL_DESKTOP_DISPOSE]: [{ id: string }, undefined];
   [C.ORVEL_DESKTOP_CLOSE]: [{ id: string }, boolean];

@@ -38,6 +38,8 @@ export const ORVEL_GUEST_WIRE = {
   result: "velk:orvel-guest:result",
   sessionRequest: "velk:orvel-guest:session-request",
   session: "velk:orvel-guest:session",
+  /** The person has another name or photo. */
+  viewer: "velk:orvel-guest:viewer",
   libraryRequest: "velk:orvel-guest:library-request",
   libraryCancel: "velk:orvel-guest:library-cancel",
   libraryResult: "velk:orvel-guest:library-result",
