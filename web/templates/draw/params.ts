@@ -46,8 +46,10 @@ export function readParams<
 }
 
 /** How often a motion repeats within one loop of its template. */
-export const cyclesOf = ({ number }: Numbers<"cycles">): number =>
-  number("cycles") > 0 ? number("cycles") : 1;
+export const cyclesOf = (read: Numbers<"cycles"> | { readonly cycles: number }): number => {
+  const cycles = "cycles" in read ? read.cycles : read.number("cycles");
+  return cycles > 0 ? cycles : 1;
+};
 
 const POINTS = ["sx", "sy", "h1x", "h1y", "h2x", "h2y", "ex", "ey"] as const;
 

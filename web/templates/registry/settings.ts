@@ -24,7 +24,7 @@ export type Stored<Name extends string> = { readonly [Key in Name]?: unknown };
 
 /** The values that other settings have to have, or a rule that asks them. */
 type Condition<Name extends string> =
-  { readonly [Key in Name]: string | boolean } | ((stored: Stored<Name>) => boolean);
+  { readonly [Key in Name]: string | number | boolean } | ((stored: Stored<Name>) => boolean);
 
 interface Common<Value, Name extends string> {
   /** What it is in a new template. */

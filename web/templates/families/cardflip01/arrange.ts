@@ -25,41 +25,40 @@ const deckFlipSteps = (cycles: number, cards: number) => Math.max(0.25, cycles) 
 
 export const arrangeDeck: ArrangeCards = (frame, camera) => {
   const deck = readDeck(frame.params);
-  const { number, text } = deck;
-  const distance = number("distance");
+  const distance = deck.distance;
   aimCamera(camera, frame, deck, focalDistance(deck), { position: new Vector3(0, 0, distance) });
 
-  const different = cardCount(number("count"));
+  const different = cardCount(deck.count);
   const count = different * Math.ceil(FEWEST / different);
-  const direction = text("direction");
+  const direction = deck.direction;
   const steps = stepsMade(
     deck,
     frame.time,
-    Math.max(0.5, number("duration")),
-    deckFlipSteps(number("cycles"), different),
+    Math.max(0.5, deck.duration),
+    deckFlipSteps(deck.cycles, different),
   );
   const at = positiveModulo(direction === "down" || direction === "right" ? -steps : steps, count);
   const isAcross = direction === "left" || direction === "right";
-  const spacing = number("gap") * (isAcross ? frame.width : frame.height);
+  const spacing = deck.gap * (isAcross ? frame.width : frame.height);
   // Over the top like a calendar, or sideways like a door.
-  const over = text("flipAxis") === "horizontal" ? "side" : "top";
+  const over = deck.flipAxis === "horizontal" ? "side" : "top";
   const whole = tiltOf(deck);
-  const strength = clamp(number("fade") / 100, 0, 1);
+  const strength = clamp(deck.fade / 100, 0, 1);
 
   return Array.from({ length: count }, (_, index): SpaceCard | [] => {
     const away = positiveModulo(index - at + count / 2, count) - count / 2;
     const places = Math.abs(away);
-    if (places > DECK_VISIBLE_RANGE || (text("solo") === "on" && index !== Math.round(at) % count)) return [];
+    if (places > DECK_VISIBLE_RANGE || (deck.solo === "on" && index !== Math.round(at) % count)) return [];
     const card = index % different;
-    const isTwoSided = text("twoSided") !== "off";
+    const isTwoSided = deck.twoSided !== "off";
     const slot = (isTwoSided ? 2 * card : card) % frame.slots.length;
     const behind = (isTwoSided ? 2 * card + 1 : card) % frame.slots.length;
     const picture = frame.slots[slot];
     if (!picture) return [];
 
     const nearness = Math.max(0, 1 - places);
-    const width = Math.max(1, number("planeSize")) * MathUtils.lerp(1, number("maxScale"), nearness);
-    const flip = deckFlipAngle(places) * Math.sign(away) * (text("turn") === "reverse" ? -1 : 1);
+    const width = Math.max(1, deck.planeSize) * MathUtils.lerp(1, deck.maxScale, nearness);
+    const flip = deckFlipAngle(places) * Math.sign(away) * (deck.turn === "reverse" ? -1 : 1);
     const position = new Vector3(isAcross ? away * spacing : 0, isAcross ? 0 : -away * spacing, -3 * places);
     return {
       slot,
@@ -67,11 +66,11 @@ export const arrangeDeck: ArrangeCards = (frame, camera) => {
       position: position.applyQuaternion(whole),
       turn: whole
         .clone()
-        .multiply(axisAngleQuaternion(AXES.Z, MathUtils.degToRad(number("tilt") * nearness)))
+        .multiply(axisAngleQuaternion(AXES.Z, MathUtils.degToRad(deck.tilt * nearness)))
         .multiply(axisAngleQuaternion(over === "side" ? AXES.Y : AXES.X, flip)),
       width,
       height: (width * picture.height) / picture.width,
-      cornerRadius: clamp(number("cornerRadius") / Math.max(1, number("planeSize")), 0, 0.5),
+      cornerRadius: clamp(deck.cornerRadius / Math.max(1, deck.planeSize), 0, 0.5),
       fade: Math.min(Math.min(1, places / DECK_VISIBLE_RANGE) * (1 + 20 * strength ** 2), 1) * strength,
     };
   }).flat();

@@ -49,16 +49,15 @@ function pointsOf(count: number, spread: number): readonly Point[] {
 
 export const arrangeField: ArrangeCards = (frame, camera) => {
   const field = readField(frame.params);
-  const { number } = field;
-  const position = new Vector3(0, 0, number("distance"));
+  const position = new Vector3(0, 0, field.distance);
   aimCamera(camera, frame, field, focalDistance(field), { position });
 
-  const far = Math.max(1, number("farZ"));
-  const near = clamp(number("nearZ"), 0, far - 1);
+  const far = Math.max(1, field.farZ);
+  const near = clamp(field.nearZ, 0, far - 1);
   const passes = (turnedDegrees(field, frame.time) / 360) * signOf(field);
-  const width = Math.max(1, number("planeSize"));
-  const strength = clamp(number("fade") / 100, 0, 1);
-  const points = pointsOf(cardCount(number("count")), Math.max(0, number("spread")));
+  const width = Math.max(1, field.planeSize);
+  const strength = clamp(field.fade / 100, 0, 1);
+  const points = pointsOf(cardCount(field.count), Math.max(0, field.spread));
   return points.flatMap(({ x, y }, index): SpaceCard | [] => {
     const slot = index % frame.slots.length;
     const picture = frame.slots[slot];
@@ -72,7 +71,7 @@ export const arrangeField: ArrangeCards = (frame, camera) => {
       turn: camera.quaternion,
       width,
       height: (width * picture.height) / picture.width,
-      cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),
+      cornerRadius: clamp(field.cornerRadius / width, 0, 0.5),
       fade: strength * away ** 2,
     };
   });

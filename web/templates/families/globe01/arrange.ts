@@ -22,27 +22,27 @@ function turnOutward(direction: Vector3): Quaternion {
 
 export const arrangeGlobe: ArrangeCards = (frame, camera) => {
   const globe = readGlobe(frame.params);
-  const { number, text, count } = globe;
-  const radius = number("radius");
+  const { count } = globe;
+  const radius = globe.radius;
   const focal = focalDistance(globe);
-  aimCamera(camera, frame, globe, focal, { position: new Vector3(0, 0, number("distance")) });
+  aimCamera(camera, frame, globe, focal, { position: new Vector3(0, 0, globe.distance) });
 
   const points = spherePoints(count);
   const { spin, front } = globe.isStepped
     ? spinToStops(globe, frame.time, points, camera.position.z < radius)
     : spinOn(globe, frame.time);
   const turn = tiltOf(globe).multiply(spin);
-  const isFacing = text("autoFaceCamera") !== "off";
-  const horizon = !isFacing && text("backface") === "hide" ? radius / (focal + camera.position.z) : -Infinity;
+  const isFacing = globe.autoFaceCamera !== "off";
+  const horizon = !isFacing && globe.backface === "hide" ? radius / (focal + camera.position.z) : -Infinity;
 
   const order = spreadPictures(count, frame.slots.length);
   const cards = points.flatMap((point, index): SpaceCard | [] => {
     const picture = frame.slots[order[index]];
-    if (!picture || (text("solo") === "on" && index !== front)) return [];
+    if (!picture || (globe.solo === "on" && index !== front)) return [];
     const position = point.clone().applyQuaternion(turn).multiplyScalar(radius);
     const nearness = clamp(position.z / Math.max(1, radius), -1, 1);
     if (nearness <= horizon) return [];
-    const size = MathUtils.lerp(number("minScale"), number("maxScale"), (nearness + 1) / 2) / 100;
+    const size = MathUtils.lerp(globe.minScale, globe.maxScale, (nearness + 1) / 2) / 100;
     const distance = Math.max(1, camera.position.z - position.z);
     const width = SPHERE_CARD_SIZE * Math.max(0.001, size) * (distance / focal);
     return {
@@ -51,8 +51,8 @@ export const arrangeGlobe: ArrangeCards = (frame, camera) => {
       turn: isFacing ? camera.quaternion : turn.clone().multiply(turnOutward(point)),
       width,
       height: (width * picture.height) / picture.width,
-      cornerRadius: clamp(number("cornerRadius") / SPHERE_CARD_SIZE, 0, 0.5),
-      isMirrored: text("flipImage") === "on",
+      cornerRadius: clamp(globe.cornerRadius / SPHERE_CARD_SIZE, 0, 0.5),
+      isMirrored: globe.flipImage === "on",
     };
   });
   fadeByDistance(cards, camera, globe);
@@ -64,7 +64,7 @@ type Globe = ReturnType<typeof readGlobe>;
 /** Turns on and on. The card that has come to the front is another one all the time. */
 function spinOn(globe: Globe, time: number) {
   const turned = MathUtils.degToRad(turnedDegrees(globe, time)) * signOf(globe);
-  const axis = globe.text("axis");
+  const axis = globe.axis;
   const angle = axis === "y" ? turned : -turned;
   const spin = axisAngleQuaternion(axis === "y" ? AXES.Y : axis === "z" ? AXES.Z : AXES.X, angle);
   return { spin, front: positiveModulo(Math.round((-angle * globe.count) / (2 * Math.PI)), globe.count) };
@@ -72,12 +72,12 @@ function spinOn(globe: Globe, time: number) {
 
 /** Rests with a card in front, then brings the next one there. */
 function spinToStops(globe: Globe, time: number, points: readonly Vector3[], isCameraInside: boolean) {
-  const { number, easing, stops, steps, count } = globe;
-  const move = Math.max(0.5, number("duration")) / steps;
-  const rest = Math.max(0, number("delay"));
+  const { stops, steps, count } = globe;
+  const move = Math.max(0.5, globe.duration) / steps;
+  const rest = Math.max(0, globe.delay);
   const step = Math.floor(time / (move + rest));
   const share = clamp((time - step * (move + rest) - rest) / move, 0, 1);
-  const eased = evaluateEasing(share, easing("bezier"));
+  const eased = evaluateEasing(share, globe.bezier);
   const cardAt = (at: number) => globeStopCard(positiveModulo(signOf(globe) * at, stops), count);
   const toFront = (card: number) => {
     const turn = turnOutward(points[card]).invert();

@@ -34,25 +34,25 @@ const USUAL_ASPECT = 0.7;
 const LIGHT_DISTANCE = 1000;
 
 /** Which slot each side shows; -1 for page edges. */
-function slotsOf({ text }: Book, slots: TemplateFrame["slots"]): Record<number, number> {
+function slotsOf(book: Book, slots: TemplateFrame["slots"]): Record<number, number> {
   const orFront = (slot: number) => (slots[slot] ? slot : 0);
   return {
     [Side.FRONT]: 0,
     [Side.SPINE]: 1,
     [Side.BACK]: orFront(2),
-    [Side.FORE_EDGE]: text("foredge") === "image" ? orFront(3) : -1,
+    [Side.FORE_EDGE]: book.foredge === "image" ? orFront(3) : -1,
     [Side.TOP]: -1,
     [Side.BOTTOM]: -1,
   };
 }
 
-function sizeOf({ number, text }: Book, slots: TemplateFrame["slots"]): Vector3 {
-  const height = Math.max(1, number("planeSize"));
+function sizeOf(book: Book, slots: TemplateFrame["slots"]): Vector3 {
+  const height = Math.max(1, book.planeSize);
   const [front, spine] = slots;
-  const isAsSpine = text("spineWidth") !== "manual" && spine;
+  const isAsSpine = book.spineWidth !== "manual" && spine;
   const thickness = isAsSpine
     ? Math.max(0.02, spine.width / spine.height)
-    : Math.max(0, number("thickness")) / 100;
+    : Math.max(0, book.thickness) / 100;
   const aspect = front ? front.width / front.height : USUAL_ASPECT;
   return new Vector3(height * aspect, height, Math.max(1, height * thickness));
 }
@@ -120,11 +120,11 @@ export function createBookView(): SceneView {
     finish = wanted;
   };
 
-  const light = ({ number }: Book, renderer: WebGLRenderer) => {
-    const strength = Math.max(0, number("lightIntensity") / 100);
+  const light = (book: Book, renderer: WebGLRenderer) => {
+    const strength = Math.max(0, book.lightIntensity / 100);
     sky.intensity = 1.5 * strength;
     lamp.intensity = 1.6 * strength;
-    const [angle, height] = [number("lightAngle"), number("lightHeight")].map(MathUtils.degToRad);
+    const [angle, height] = [book.lightAngle, book.lightHeight].map(MathUtils.degToRad);
     lamp.position.setFromSphericalCoords(LIGHT_DISTANCE, Math.PI / 2 - height, angle);
     if (finish !== "flat") studio ??= createStudio(renderer);
     scene.environment = finish === "flat" ? null : studio;
@@ -151,8 +151,7 @@ export function createBookView(): SceneView {
   return {
     draw(context, frame, pictures, scale, picture) {
       const read = readBook(frame.params);
-      const { number, text } = read;
-      const distance = number("distance");
+      const distance = read.distance;
       aimCamera(camera, frame, read, focalDistance(read), { position: new Vector3(0, 0, distance) });
       const turned = MathUtils.degToRad(turnedDegrees(read, frame.time)) * signOf(read);
       book.quaternion.copy(tiltOf(read).multiply(axisAngleQuaternion(AXES.Y, turned)));
@@ -168,7 +167,7 @@ export function createBookView(): SceneView {
           middle.forget();
           life = rendererLife();
         }
-        dress(text("finish"));
+        dress(read.finish);
         light(read, renderer);
         show(read, frame, textures.sync(pictures, renderer, pixels));
         middle.show(picture, camera, renderer, pixels);

@@ -7,11 +7,10 @@ import { orbitDistance, readOrbit } from "./family";
 export const arrangeOrbit: ArrangeCards = (frame, camera) => {
   const orbit = readOrbit(frame.params);
   const focal = orbitDistance(frame.params);
-  const distance = typeof frame.params.distance === "number" ? orbit.number("distance") : focal;
+  const distance = typeof frame.params.distance === "number" ? orbit.distance : focal;
   aimCamera(camera, frame, orbit, focal, { position: new Vector3(0, 0, distance) });
   // Its tilt counts the other way about these two axes.
-  const number = (key: Parameters<typeof orbit.number>[0]) =>
-    key === "rotationX" || key === "rotationZ" ? -orbit.number(key) : orbit.number(key);
-  const isFacing = orbit.text("autoFaceCamera") !== "off";
-  return arrangeRing(frame, camera, orbit, { tilt: tiltOf({ ...orbit, number }), isFacing });
+  const tilt = tiltOf({ ...orbit, rotationX: -orbit.rotationX, rotationZ: -orbit.rotationZ });
+  const isFacing = orbit.autoFaceCamera !== "off";
+  return arrangeRing(frame, camera, orbit, { tilt, isFacing });
 };

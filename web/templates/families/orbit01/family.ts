@@ -1,41 +1,63 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";
+import { choice, curve, OFF_ON, ON_OFF, settings, slider, withoutControl } from "../../registry/settings";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 import { followInCircle } from "../../slots/places";
 
-export const ORBIT_DEFAULTS = {
-  direction: "forward",
-  count: 7,
-  planeSize: 370,
-  cornerRadius: 0,
-  orbitRadius: 420,
-  rotationX: 0,
-  rotationY: 0,
-  rotationZ: 0,
-  perspective: 100,
-  offsetX: 0,
-  offsetY: 0,
-  fade: 0,
-  solo: "off",
-  cycles: 1,
-  duration: 8,
-  delay: 0,
-  bezier: EASE_IN_OUT_STRONG,
-  fadeBg: "#000000",
-};
+export const ORBIT = settings({
+  Scene: {
+    direction: choice(
+      "Direction",
+      { forward: "Forward", reverse: "Reverse" },
+      { is: "forward", display: "segmented" },
+    ),
+    axis: choice("Axis", { horizontal: "Horizontal", vertical: "Vertical" }, { missing: "horizontal" }),
+    autoFaceCamera: choice("Face camera", ON_OFF, { missing: "on" }),
+    backface: choice(
+      "Backface",
+      { show: "Show", hide: "Hide" },
+      { missing: "show", when: { autoFaceCamera: "off" } },
+    ),
+    count: slider("Count", { from: 2, to: 20, is: 7 }),
+    planeSize: slider("Plane size", { from: 50, to: 3000, is: 370, as: formatPixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
+    orbitRadius: slider("Orbit radius", { from: 20, to: 1000, is: 420, as: formatPixels }),
+    rotationX: slider("Rotation X", { from: 0, to: 360, is: 0, as: formatDegrees }),
+    rotationY: slider("Rotation Y", { from: 0, to: 360, is: 0, as: formatDegrees }),
+    rotationZ: slider("Rotation Z", { from: 0, to: 360, is: 0, as: formatDegrees }),
+    distance: slider("Distance", {
+      from: 200,
+      to: 5000,
+      by: 10,
+      fallback: (params) => orbitDistance(params),
+      as: formatPixels,
+    }),
+    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    solo: choice("Solo", OFF_ON, { is: "off", display: "segmented" }),
+    fadeBg: withoutControl({ is: "#000000" }),
+    flipImage: withoutControl({ missing: "" }),
+    surface: withoutControl({ missing: "" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 4, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 2, to: 30, is: 8, as: formatSeconds }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_IN_OUT_STRONG),
+  },
+});
 
-export const readOrbit = (params: TemplateParams) =>
-  readParams(params, ORBIT_DEFAULTS, {
-    distance: 0,
-    autoFaceCamera: "",
-    ...{ axis: "", backface: "", flipImage: "", surface: "" },
-  });
+export const readOrbit = (params: TemplateParams) => ORBIT.read(params);
 
 /** From here the ring is as large as its settings say. */
 export const orbitDistance = (params: TemplateParams): number =>
-  1200 / Math.max(0.001, readOrbit(params).number("perspective") / 100);
+  1200 / Math.max(0.001, readOrbit(params).perspective / 100);
 
 const NUMBERS = ["01", "02", "03", "04", "04-b", "05", "07", "08", "09", "10", "11", "12", "15"];
 
@@ -46,7 +68,7 @@ export const orbit01: TemplateFamily = {
   label: "Orbit",
   motion: "A small ring of cards, each of which looks at the viewer.",
   isSeamless: true,
-  defaults: ORBIT_DEFAULTS,
+  defaults: ORBIT.defaults,
   space: { hasMiddle: true },
   slugs: NUMBERS.map((number) => `orbit-${number}`),
   loopSec: orbitLoopSeconds,

@@ -6,7 +6,7 @@ import { readRing } from "./family";
 
 export const arrangeRing3d: ArrangeCards = (frame, camera) => {
   const ring = readRing(frame.params);
-  const position = new Vector3(0, 0, ring.number("distance"));
+  const position = new Vector3(0, 0, ring.distance);
   aimCamera(camera, frame, ring, focalDistance(ring), { position });
   return arrangeRing(frame, camera, ring, { tilt: tiltOf(ring) });
 };

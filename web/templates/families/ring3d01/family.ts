@@ -1,37 +1,44 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_LINEAR } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { choice, curve, OFF_ON, settings, slider, withoutControl } from "../../registry/settings";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 import { followInCircle } from "../../slots/places";
 
-export const RING3D_DEFAULTS = {
-  count: 10,
-  axis: "horizontal",
-  planeSize: 3015,
-  flipImage: "off",
-  cornerRadius: 0,
-  backface: "show",
-  orbitRadius: 10915,
-  surface: "flat",
-  rotationX: 12,
-  direction: "forward",
-  rotationY: 0,
-  solo: "off",
-  rotationZ: 0,
-  fade: 0,
-  distance: 24212,
-  cycles: 1,
-  perspective: 100,
-  duration: 12.8,
-  offsetX: 0,
-  delay: 0,
-  offsetY: 0,
-  bezier: EASE_LINEAR,
-  fadeBg: "#000000",
-};
+export const RING3D = settings({
+  Scene: {
+    direction: choice("Direction", { forward: "Forward", reverse: "Reverse" }, { is: "forward" }),
+    axis: choice("Axis", { horizontal: "Horizontal", vertical: "Vertical" }, { is: "horizontal" }),
+    flipImage: choice("Flip image", OFF_ON, { is: "off" }),
+    backface: choice("Backface", { show: "Show", hide: "Hide" }, { is: "show" }),
+    surface: choice("Surface", { flat: "Flat", cylinder: "Cylinder" }, { is: "flat", display: "segmented" }),
+    solo: choice("Solo", OFF_ON, { is: "off" }),
+    count: slider("Count", { from: 2, to: 20, is: 10 }),
+    planeSize: slider("Plane size", { from: 50, to: 20000, is: 3015, as: formatPixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
+    orbitRadius: slider("Orbit radius", { from: 20, to: 30000, is: 10915, as: formatPixels }),
+    rotationX: slider("Rotation X", { from: 0, to: 360, is: 12, as: formatDegrees }),
+    rotationY: slider("Rotation Y", { from: 0, to: 360, is: 0, as: formatDegrees }),
+    rotationZ: slider("Rotation Z", { from: 0, to: 360, is: 0, as: formatDegrees }),
+    distance: slider("Distance", { from: 0, to: 50000, is: 24212, as: formatPixels }),
+    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 4, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 2, to: 30, is: 12.8, as: formatSeconds }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_LINEAR),
+  },
+});
 
-export const readRing = (params: TemplateParams) => readParams(params, RING3D_DEFAULTS);
+export const readRing = (params: TemplateParams) => RING3D.read(params);
 
 const ring3dLoopSeconds = (params: TemplateParams): number => stepLoopSeconds(readRing(params));
 
@@ -40,7 +47,7 @@ export const ring3d01: TemplateFamily = {
   label: "3D",
   motion: "A large ring of cards, seen from outside or from its middle.",
   isSeamless: true,
-  defaults: RING3D_DEFAULTS,
+  defaults: RING3D.defaults,
   space: { hasMiddle: true },
   slugs: numberedSlugs("3d", 23),
   loopSec: ring3dLoopSeconds,

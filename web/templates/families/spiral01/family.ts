@@ -1,35 +1,42 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { choice, curve, OFF_ON, ON_OFF, settings, slider, withoutControl } from "../../registry/settings";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
-export const SPIRAL_DEFAULTS = {
-  count: 30,
-  radius: 600,
-  turns: 3,
-  height: 1500,
-  wobble: 0,
-  planeSize: 400,
-  distance: 2000,
-  perspective: 100,
-  fade: 0,
-  cornerRadius: 0,
-  offsetX: 0,
-  offsetY: 0,
-  direction: "forward",
-  cameraView: "side",
-  autoFaceCamera: "on",
-  flipImage: "off",
-  cycles: 1,
-  duration: 8,
-  delay: 0,
-  cycleDeg: 360,
-  bezier: EASE_IN_OUT_STRONG,
-  fadeBg: "#000000",
-};
+export const SPIRAL = settings({
+  Scene: {
+    direction: choice("Direction", { forward: "Forward", reverse: "Reverse" }, { is: "forward" }),
+    cameraView: choice("Camera", { side: "Side", down: "Down" }, { is: "side", display: "segmented" }),
+    autoFaceCamera: choice("Face camera", ON_OFF, { is: "on" }),
+    flipImage: choice("Flip image", OFF_ON, { is: "off" }),
+    count: slider("Count", { from: 4, to: 100, is: 30 }),
+    radius: slider("Radius", { from: 50, to: 3000, by: 5, is: 600, as: formatPixels }),
+    turns: slider("Turns", { from: 0.5, to: 10, by: 0.5, is: 3 }),
+    height: slider("Height", { from: 100, to: 5000, by: 50, is: 1500, as: formatPixels }),
+    wobble: slider("Wobble", { from: 0, to: 100, is: 0, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 50, to: 2000, by: 5, is: 400, as: formatPixels }),
+    distance: slider("Distance", { from: 0, to: 10000, by: 50, is: 2000, as: formatPixels }),
+    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
+    fade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 12, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 0.5, to: 60, by: 0.1, is: 8, as: formatSeconds }),
+    cycleDeg: slider("Cycle deg", { from: 30, to: 720, is: 360, as: formatDegrees }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_IN_OUT_STRONG),
+  },
+});
 
-export const readSpiral = (params: TemplateParams) => readParams(params, SPIRAL_DEFAULTS);
+export const readSpiral = (params: TemplateParams) => SPIRAL.read(params);
 
 const spiralLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readSpiral(params));
 
@@ -38,7 +45,7 @@ export const spiral01: TemplateFamily = {
   label: "Spiral",
   motion: "Cards along a winding stair that turns.",
   isSeamless: true,
-  defaults: SPIRAL_DEFAULTS,
+  defaults: SPIRAL.defaults,
   space: { hasMiddle: true },
   slugs: numberedSlugs("spiral", 9),
   loopSec: spiralLoopSeconds,

@@ -48,14 +48,10 @@ function lerpStackPose(from: StackPose, to: StackPose, share: number): StackPose
   };
 }
 
-function cardPlaneSize(
-  { number, text }: Stack,
-  ratio: number | null,
-  picture: PictureSize | null,
-): PictureSize {
+function cardPlaneSize(stack: Stack, ratio: number | null, picture: PictureSize | null): PictureSize {
   const aspect = ratio ?? (picture ? picture.width / picture.height : DEFAULT_ASPECT);
-  const side = (0.5 * Math.max(1, number("planeSize"))) / 100;
-  const isByHeight = text("sizeBy") === "height" || aspect < 1;
+  const side = (0.5 * Math.max(1, stack.planeSize)) / 100;
+  const isByHeight = stack.sizeBy === "height" || aspect < 1;
   return isByHeight ? { width: side * aspect, height: side } : { width: side, height: side / aspect };
 }
 
@@ -67,25 +63,25 @@ function stackRollNoise(place: number, most: number): number {
 }
 
 /** The poses at rest, from the place before the front on. */
-function restingPoses({ number, text, visible }: Stack, { width, height }: PictureSize, spreadAxis: Vector3) {
+function restingPoses(stack: Stack, { width, height }: PictureSize, spreadAxis: Vector3) {
   const shrink = Math.min(
-    (clamp(number("contrast"), 0, 100) / 100) * 0.2,
-    visible > 1 ? 0.8 / (visible - 1) : 1,
+    (clamp(stack.contrast, 0, 100) / 100) * 0.2,
+    stack.visible > 1 ? 0.8 / (stack.visible - 1) : 1,
   );
-  const isRadial = text("spreadMode") === "radial";
-  const spread = MathUtils.degToRad(number("spread")) * (isRadial ? 1 : -1);
-  const direction = MathUtils.degToRad(number("spreadDir"));
+  const isRadial = stack.spreadMode === "radial";
+  const spread = MathUtils.degToRad(stack.spread) * (isRadial ? 1 : -1);
+  const direction = MathUtils.degToRad(stack.spreadDir);
   const [sin, cos] = [Math.sin(direction), Math.cos(direction)];
   const pivot = new Vector3(isRadial ? cos : sin, isRadial ? sin : -cos, 0).multiplyScalar(
-    (number("spreadAmp") / 100) * height,
+    (stack.spreadAmp / 100) * height,
   );
-  const poses = Array.from({ length: visible + 4 }, (_, index): StackPose => {
+  const poses = Array.from({ length: stack.visible + 4 }, (_, index): StackPose => {
     const place = index - 1;
-    const twist = (spread * place) / Math.max(visible - 1, 1);
+    const twist = (spread * place) / Math.max(stack.visible - 1, 1);
     const position = new Vector3(
-      (number("stepX") / 100) * width,
-      (number("stepY") / 100) * height,
-      (-Math.max(0, number("gap")) / 100) * height,
+      (stack.stepX / 100) * width,
+      (stack.stepY / 100) * height,
+      (-Math.max(0, stack.gap) / 100) * height,
     ).multiplyScalar(place);
     position.sub(pivot).applyAxisAngle(spreadAxis, twist).add(pivot);
     return {
@@ -93,21 +89,21 @@ function restingPoses({ number, text, visible }: Stack, { width, height }: Pictu
       scale: 1 - place * shrink,
       tip: 0,
       twist,
-      roll: stackRollNoise(place, number("roll")),
+      roll: stackRollNoise(place, stack.roll),
       place,
       opacity: 1,
     };
   });
-  const [front, last] = [poses[1].position.clone(), poses[visible].position.clone()];
-  const origin = text("anchor") === "free" ? front.add(last).multiplyScalar(0.5) : front;
+  const [front, last] = [poses[1].position.clone(), poses[stack.visible].position.clone()];
+  const origin = stack.anchor === "free" ? front.add(last).multiplyScalar(0.5) : front;
   for (const { position } of poses) position.sub(origin);
   return poses;
 }
 
 /** The axis about which a spread stack fans out. */
-const stackSpreadAxis = ({ text, number }: Stack): Vector3 => {
-  const direction = MathUtils.degToRad(number("spreadDir"));
-  return text("spreadMode") === "radial" ? new Vector3(-Math.sin(direction), Math.cos(direction), 0) : AXES.Z;
+const stackSpreadAxis = (stack: Stack): Vector3 => {
+  const direction = MathUtils.degToRad(stack.spreadDir);
+  return stack.spreadMode === "radial" ? new Vector3(-Math.sin(direction), Math.cos(direction), 0) : AXES.Z;
 };
 
 /** How a card is turned in a pose, before the whole stack is. */
@@ -127,13 +123,13 @@ const stackCameraDistance = (distance: number, halfView: number) =>
   Math.max(0.01 * tangentOf(15), Math.max(1, distance) / 400) / halfView;
 
 /** Looks straight at the stack, whose front keeps its size whatever the perspective. */
-function aimAtStack(camera: PerspectiveCamera, { width, height }: TemplateFrame, { number }: Stack): number {
-  const halfView = halfViewOf(number("perspective"));
-  const distance = stackCameraDistance(number("distance"), halfView);
+function aimAtStack(camera: PerspectiveCamera, { width, height }: TemplateFrame, stack: Stack): number {
+  const halfView = halfViewOf(stack.perspective);
+  const distance = stackCameraDistance(stack.distance, halfView);
   camera.fov = MathUtils.radToDeg(2 * Math.atan(halfView));
   camera.aspect = 1;
   camera.position
-    .set((number("offsetX") / 100) * halfView, (number("offsetY") / 100) * halfView, 1)
+    .set((stack.offsetX / 100) * halfView, (stack.offsetY / 100) * halfView, 1)
     .multiplyScalar(distance);
   camera.quaternion.identity();
   const view = STACK_VIEW_SCALE * height;
@@ -144,7 +140,7 @@ function aimAtStack(camera: PerspectiveCamera, { width, height }: TemplateFrame,
 
 export const poseStack3dCards: ArrangeCards = (frame, camera) => {
   const stack = readStack3d(frame.params);
-  const { number, text, easing, count, visible } = stack;
+  const { count, visible } = stack;
   const { slots } = frame;
   if (!slots.length) return [];
   const halfView = aimAtStack(camera, frame, stack);
@@ -166,22 +162,22 @@ export const poseStack3dCards: ArrangeCards = (frame, camera) => {
     );
   };
 
-  const pace = (frame.time / Math.max(0.01, number("duration"))) * count;
-  const along = text("direction") === "reverse" ? -pace : pace;
+  const pace = (frame.time / Math.max(0.01, stack.duration)) * count;
+  const along = stack.direction === "reverse" ? -pace : pace;
   const step = Math.floor(along);
-  const stepSeconds = Math.max(0.01, number("duration")) / count;
-  const pause = clamp(Math.max(0, number("pause")) / stepSeconds, 0, 0.8);
+  const stepSeconds = Math.max(0.01, stack.duration) / count;
+  const pause = clamp(Math.max(0, stack.pause) / stepSeconds, 0, 0.8);
   const moved = clamp((along - step - pause) / (1 - pause), 0, 1);
-  const stagger = Math.max(0, number("stagger")) / (stepSeconds * (1 - pause));
+  const stagger = Math.max(0, stack.stagger) / (stepSeconds * (1 - pause));
 
-  const isUp = text("exitSide") === "up";
+  const isUp = stack.exitSide === "up";
   const outward = tilt.clone().invert();
   /** Where the front card goes. */
   const leavingPose = (size: PictureSize): StackPose => {
-    const style = text("style");
+    const style = stack.style;
     const pose = { ...stackPoseAt(-1), position: stackPoseAt(-1).position.clone() };
     if (style === "fall") pose.scale *= STACK_FALL_GROWTH;
-    else if (style === "front") pose.tip = MathUtils.degToRad(number("frontTilt")) * (isUp ? -1 : 1);
+    else if (style === "front") pose.tip = MathUtils.degToRad(stack.frontTilt) * (isUp ? -1 : 1);
     else return { ...pose, opacity: 0 };
     const away = new Vector3(0, isUp ? 1 : -1, 0).applyQuaternion(outward);
     pose.position.addScaledVector(
@@ -195,25 +191,25 @@ export const poseStack3dCards: ArrangeCards = (frame, camera) => {
     const slot = positiveModulo(step + index, count) % slots.length;
     const picture = slots[slot];
     if (!picture) return [];
-    const share = evaluateEasing(clamp(moved - index * stagger, 0, 1), easing("bezier"));
+    const share = evaluateEasing(clamp(moved - index * stagger, 0, 1), stack.bezier);
     const size = cardPlaneSize(stack, ratio, picture);
     let pose = lerpStackPose(stackPoseAt(index), index ? stackPoseAt(index - 1) : leavingPose(size), share);
     if (index === visible) {
       const start = { ...stackPoseAt(index), position: stackPoseAt(index).position.clone() };
       const up = new Vector3(0, 1, 0).applyQuaternion(outward);
-      start.position.addScaledVector(up, (number("entryOffset") / 100) * first.height);
+      start.position.addScaledVector(up, (stack.entryOffset / 100) * first.height);
       pose = lerpStackPose(start, stackPoseAt(index - 1), share);
-      const entry = text("entry");
-      if (number("gap") <= 0) pose.opacity = 0;
+      const entry = stack.entry;
+      if (stack.gap <= 0) pose.opacity = 0;
       else if (entry === "movefade") pose.opacity = MathUtils.smoothstep(share, 0.05, 0.85);
       else if (entry === "pop") pose.opacity = share >= 0.5 ? 1 : 0;
-    } else if (!index && text("style") === "cut") pose.opacity = share < number("cutAt") / 100 ? 1 : 0;
+    } else if (!index && stack.style === "cut") pose.opacity = share < stack.cutAt / 100 ? 1 : 0;
 
     const { position, scale } = pose;
     if (pose.opacity <= MIN_OPACITY || scale <= 0) return [];
     if (cornersOf(pose, size).some(({ z }) => camera.position.z - z < near)) return [];
-    const depthStep = Math.max((Math.max(0, number("gap")) / 100) * first.height, 0.0001);
-    const depth = text("spreadMode") === "radial" && number("spread") ? pose.place : -position.z / depthStep;
+    const depthStep = Math.max((Math.max(0, stack.gap) / 100) * first.height, 0.0001);
+    const depth = stack.spreadMode === "radial" && stack.spread ? pose.place : -position.z / depthStep;
     const middle = position.clone().applyQuaternion(tilt);
     return {
       slot,
@@ -221,9 +217,8 @@ export const poseStack3dCards: ArrangeCards = (frame, camera) => {
       turn: tilt.clone().multiply(stackPoseQuaternion(pose, spreadAxis)),
       width: size.width * scale,
       height: size.height * scale,
-      cornerRadius: (clamp(number("cornerRadius") / 100, 0, 1) * Math.min(1, size.height / size.width)) / 2,
-      fade:
-        visible > 1 ? (clamp(number("fade") / 100, 0, 1) * clamp(depth, 0, visible - 1)) / (visible - 1) : 0,
+      cornerRadius: (clamp(stack.cornerRadius / 100, 0, 1) * Math.min(1, size.height / size.width)) / 2,
+      fade: visible > 1 ? (clamp(stack.fade / 100, 0, 1) * clamp(depth, 0, visible - 1)) / (visible - 1) : 0,
       opacity: clamp(pose.opacity, 0, 1),
       isFilled: ratio !== null,
       // The leaving card lies on top of all others.

@@ -1,64 +1,114 @@
 import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { easeThrough } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import { formatDegreesExact, formatPercent, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardRatio,
+  choice,
+  curve,
+  type Stored,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
 import { followInCircle } from "../../slots/places";
 
-export const STACK3D_DEFAULTS = {
-  count: 9,
-  visible: 3,
-  planeSize: 20,
-  cornerRadius: 20,
-  roll: 0,
-  contrast: 49,
-  anchor: "front",
-  gap: 100,
-  stepX: 0,
-  stepY: 15,
-  fade: 0,
-  spread: 0,
-  spreadMode: "flat",
-  spreadDir: 40,
-  spreadAmp: 95,
-  rotationX: 0,
-  rotationY: 0,
-  rotationZ: 0,
-  distance: 130,
-  perspective: 100,
-  offsetX: 0,
-  offsetY: 0,
-  style: "front",
-  frontTilt: 90,
-  direction: "forward",
-  exitSide: "down",
-  entry: "movefade",
-  entryOffset: -35,
-  duration: 13.5,
-  pause: 0,
-  bezier: easeThrough(0.8, 0, 0.2, 1),
-  fadeBg: "#000000",
-};
-const DEFAULT_CUT = 72;
+export const STACK3D = settings({
+  Scene: {
+    style: choice("Style", { front: "Front", fall: "Fall", cut: "Cut", fade: "Fade" }, { is: "front" }),
+    direction: choice("Direction", { forward: "Out", reverse: "In" }, { is: "forward" }),
+    // Cards that are cut off or fade away travel nowhere.
+    exitSide: choice(
+      "Side",
+      { down: "Down", up: "Up" },
+      { is: "down", when: ({ style }: Stored<"style">) => style === "front" || style === "fall" },
+    ),
+    count: slider("Count", { from: 2, to: 24, is: 9 }),
+    visible: slider("Visible", { from: 1, to: 24, is: 3 }),
+    planeSize: slider("Plane size", { from: 20, to: 500, is: 20, as: formatPercent }),
+    ...cardRatio(),
+    cornerRadius: slider("Corners", { from: 0, to: 100, is: 20, as: formatPercent }),
+    contrast: slider("Contrast", { from: 0, to: 100, is: 49, as: formatPercent }),
+    roll: slider("Roll", { from: 0, to: 20, by: 0.5, is: 0, as: formatDegreesExact }),
+    fade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+    sizeBy: withoutControl({ missing: "" }),
+  },
+  Distribution: {
+    anchor: choice("Anchor", { front: "Front", free: "Center" }, { is: "front" }),
+    gap: slider("Gap", { from: 10, to: 200, is: 100, as: formatPercent }),
+    stepX: slider("Step X", { from: -60, to: 60, is: 0, as: formatPercent }),
+    stepY: slider("Step Y", { from: -60, to: 60, is: 15, as: formatPercent }),
+    spread: slider("Spread", { from: -180, to: 180, is: 0, as: formatDegreesExact }),
+    spreadMode: choice(
+      "Spread mode",
+      { flat: "Flat", radial: "Radial" },
+      { is: "flat", unless: { spread: 0 } },
+    ),
+    spreadDir: slider("Spread direction", {
+      from: -180,
+      to: 180,
+      is: 40,
+      as: formatDegreesExact,
+      unless: { spread: 0 },
+    }),
+    spreadAmp: slider("Spread amplitude", {
+      from: 0,
+      to: 300,
+      is: 95,
+      as: formatPercent,
+      unless: { spread: 0 },
+    }),
+  },
+  Camera: {
+    rotationX: slider("Tilt X", { from: -180, to: 180, is: 0, as: formatDegreesExact }),
+    rotationY: slider("Tilt Y", { from: -180, to: 180, is: 0, as: formatDegreesExact }),
+    rotationZ: slider("Tilt Z", { from: -180, to: 180, is: 0, as: formatDegreesExact }),
+    distance: slider("Distance", { from: 10, to: 1000, is: 130 }),
+    perspective: slider("Perspective", { from: 0, to: 2000, is: 100 }),
+    offsetX: slider("Offset X", { from: -100, to: 100, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, is: 0, as: formatPercent }),
+  },
+  Motion: {
+    cutAt: slider("Cut at", { from: 5, to: 95, missing: 72, as: formatPercent, when: { style: "cut" } }),
+    frontTilt: slider("Front angle", {
+      from: -360,
+      to: 360,
+      is: 90,
+      as: formatDegreesExact,
+      when: { style: "front" },
+    }),
+    entry: choice("Entry", { movefade: "Fade", move: "Move", pop: "Pop" }, { is: "movefade" }),
+    entryOffset: slider("Travel", { from: -100, to: 100, is: -35, as: formatPercent }),
+  },
+  Timing: {
+    duration: slider("Duration", { from: 0.5, to: 45, by: 0.5, is: 13.5, as: formatSeconds }),
+    pause: slider("Pause", { from: 0, to: 3, by: 0.01, is: 0, as: formatSeconds }),
+    stagger: slider("Stagger", { from: 0, to: 0.5, by: 0.01, missing: 0, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", easeThrough(0.8, 0, 0.2, 1)),
+  },
+});
 
 /** Far above what the controls offer: a stored number must not be able to stop the page. */
 const MAX_COUNT = 200;
 
 export function readStack3d(params: TemplateParams) {
-  const read = readParams(params, STACK3D_DEFAULTS, { cutAt: DEFAULT_CUT, sizeBy: "", stagger: 0 });
-  const count = clampRound(read.number("count"), 2, MAX_COUNT);
-  return { ...read, count, visible: clampRound(read.number("visible"), 1, count - 1) };
+  const read = STACK3D.read(params);
+  const count = clampRound(read.count, 2, MAX_COUNT);
+  return { ...read, count, visible: clampRound(read.visible, 1, count - 1) };
 }
 
-const stack3dLoopSeconds = (params: TemplateParams): number =>
-  Math.max(0.5, readStack3d(params).number("duration"));
+const stack3dLoopSeconds = (params: TemplateParams): number => Math.max(0.5, readStack3d(params).duration);
 
 export const stack3d01: TemplateFamily = {
   id: "stack3d01",
   label: "Stack",
   motion: "Cards that stand one behind the other. The foremost leaves, the others come forward.",
   isSeamless: true,
-  defaults: STACK3D_DEFAULTS,
+  defaults: STACK3D.defaults,
   space: { hasMiddle: false },
   slugs: numberedSlugs("stack", 12),
   loopSec: stack3dLoopSeconds,

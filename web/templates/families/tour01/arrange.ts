@@ -47,14 +47,13 @@ const curveBackwards = ({ h1x, h1y, h2x, h2y, ...rest }: Readonly<BezierEasing>)
 
 export const arrangeTour: ArrangeCards = (frame, camera) => {
   const tour = readTour(frame.params);
-  const { number, text, easing } = tour;
-  const { screens, stops } = tourPath(text("variant"));
-  const isBackwards = text("direction") === "reverse";
+  const { screens, stops } = tourPath(tour.variant);
+  const isBackwards = tour.direction === "reverse";
   const { at, yaw } = travel(
     isBackwards ? backwards(stops) : stops,
-    positiveModulo(frame.time / Math.max(0.5, number("duration")), 1),
-    Math.max(0, number("delay")) * FRAMES_PER_SECOND,
-    isBackwards ? curveBackwards(easing("bezier")) : easing("bezier"),
+    positiveModulo(frame.time / Math.max(0.5, tour.duration), 1),
+    Math.max(0, tour.delay) * FRAMES_PER_SECOND,
+    isBackwards ? curveBackwards(tour.bezier) : tour.bezier,
   );
   const ahead = new Vector3(0, 0, 1).applyQuaternion(axisAngleQuaternion(AXES.Y, MathUtils.degToRad(yaw)));
   camera.fov = MathUtils.radToDeg(2 * Math.atan(SEEN_HEIGHT / 2 / DISTANCE));
@@ -68,7 +67,7 @@ export const arrangeTour: ArrangeCards = (frame, camera) => {
     const slot = index % frame.slots.length;
     const picture = frame.slots[slot];
     if (!picture) return [];
-    const width = Math.max(1, (SCREEN_WIDTH * screen.size * number("planeSize")) / 100);
+    const width = Math.max(1, (SCREEN_WIDTH * screen.size * tour.planeSize) / 100);
     return {
       slot,
       position: new Vector3(...screen.at),
@@ -78,7 +77,7 @@ export const arrangeTour: ArrangeCards = (frame, camera) => {
       ),
       width,
       height: (width * picture.height) / picture.width,
-      cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),
+      cornerRadius: clamp(tour.cornerRadius / width, 0, 0.5),
     };
   });
   fadeByDistance(cards, camera, tour, distanceAround);

@@ -1,17 +1,16 @@
 import { MathUtils, type PerspectiveCamera, Quaternion, Vector3 } from "three";
 import type { PictureSize } from "../../draw/cards";
-import type { Numbers } from "../../draw/params";
 import type { SpaceCard } from "./space";
 
 /** The distance at which one unit of the scene covers one pixel of the frame. */
-export const focalDistance = ({ number }: Numbers<"perspective">, usual = 1000): number =>
-  usual / Math.max(0.001, number("perspective") / 100);
+export const focalDistance = ({ perspective }: { perspective: number }, usual = 1000): number =>
+  usual / Math.max(0.001, perspective / 100);
 
 /** Shows the scene's middle from a place, with the picture moved by the offsets of the parameters. */
 export function aimCamera(
   camera: PerspectiveCamera,
   { width, height }: PictureSize,
-  { number }: Numbers<"offsetX" | "offsetY">,
+  { offsetX, offsetY }: { offsetX: number; offsetY: number },
   focal: number,
   from: { position: Vector3; up?: Vector3 },
 ): void {
@@ -20,7 +19,7 @@ export function aimCamera(
   camera.up.copy(from.up ?? UP);
   camera.position.copy(from.position);
   camera.lookAt(0, 0, 0);
-  const [x, y] = [(number("offsetX") * width) / 100, (number("offsetY") * height) / 100];
+  const [x, y] = [(offsetX * width) / 100, (offsetY * height) / 100];
   if (x || y) camera.setViewOffset(width, height, -x, -y, width, height);
   else camera.clearViewOffset();
   camera.updateMatrixWorld();
@@ -30,11 +29,11 @@ const UP = new Vector3(0, 1, 0);
 
 /** The turn of a whole scene. */
 export function tiltOf(
-  { number }: Numbers<`rotation${"X" | "Y" | "Z"}`>,
+  rotations: Readonly<Record<`rotation${"X" | "Y" | "Z"}`, number>>,
   order: "XYZ" | "ZYX" = "XYZ",
 ): Quaternion {
   const about = (axis: "X" | "Y" | "Z") =>
-    axisAngleQuaternion(AXES[axis], MathUtils.degToRad(number(`rotation${axis}`)));
+    axisAngleQuaternion(AXES[axis], MathUtils.degToRad(rotations[`rotation${axis}`]));
   const [first, second, third] = [...order].map((axis) => about(axis as "X"));
   return first.multiply(second).multiply(third);
 }

@@ -1,6 +1,6 @@
 import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
-import { cyclesOf, type Numbers } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
 
 /** Numbers that families need at once, without anything in 3D. */
 
@@ -9,12 +9,14 @@ export const cardCount = (count: number): number => clampRound(count, 2, 100);
 /** How many pictures have a card. */
 export const cardPlaces = ({ count }: TemplateParams): number => cardCount(Number(count));
 
+type Timing = Readonly<Record<"cycles" | "duration" | "delay", number>>;
+
 /** The loop of a scene that goes from card to card and rests at each. */
-export function stepLoopSeconds(read: Numbers<"cycles" | "count" | "duration" | "delay">): number {
-  const steps = Math.max(1, cyclesOf(read) * cardCount(read.number("count")));
-  return Math.max(0.5, read.number("duration")) + Math.max(0, read.number("delay")) * steps;
+export function stepLoopSeconds(read: Timing & { readonly count: number }): number {
+  const steps = Math.max(1, cyclesOf(read) * cardCount(read.count));
+  return Math.max(0.5, read.duration) + Math.max(0, read.delay) * steps;
 }
 
 /** The loop of a scene that turns by an angle, rests, and does so again. */
-export const turnLoopSeconds = (read: Numbers<"cycles" | "duration" | "delay">): number =>
-  (Math.max(0.5, read.number("duration")) + Math.max(0, read.number("delay"))) * cyclesOf(read);
+export const turnLoopSeconds = (read: Timing): number =>
+  (Math.max(0.5, read.duration) + Math.max(0, read.delay)) * cyclesOf(read);

@@ -1,38 +1,41 @@
 import { clamp } from "@engine/basics";
 import { type PerspectiveCamera, Vector3 } from "three";
-import { evaluateEasing } from "../../draw/easing";
-import type { Easings, Numbers, Texts } from "../../draw/params";
+import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { depthOf } from "./camera";
 import type { SpaceCard } from "./space";
 
 /** Which way a setting turns a scene. */
-export const signOf = ({ text }: Texts<"direction">): 1 | -1 => (text("direction") === "reverse" ? -1 : 1);
+export const signOf = ({ direction }: { direction: string }): 1 | -1 => (direction === "reverse" ? -1 : 1);
 
 /** Degrees that a scene has turned: one eased move after the other, each followed by a rest. */
 export function turnedDegrees(
-  { number, easing }: Numbers<"duration" | "delay" | "cycleDeg"> & Easings<"bezier">,
+  {
+    bezier,
+    cycleDeg,
+    ...turn
+  }: Readonly<Record<"duration" | "delay" | "cycleDeg", number>> & { bezier: Readonly<BezierEasing> },
   time: number,
 ): number {
-  const duration = Math.max(0.5, number("duration"));
-  const period = duration + Math.max(0, number("delay"));
+  const duration = Math.max(0.5, turn.duration);
+  const period = duration + Math.max(0, turn.delay);
   const moves = Math.floor(time / period);
   const share = clamp((time - moves * period) / duration, 0, 1);
-  return (moves + evaluateEasing(share, easing("bezier"))) * number("cycleDeg");
+  return (moves + evaluateEasing(share, bezier)) * cycleDeg;
 }
 
 /** Steps that a scene has made from card to card, of which a loop has so many. Each is followed by a rest. */
 export function stepsMade(
-  { number, easing }: Numbers<"delay"> & Easings<"bezier">,
+  { delay, bezier }: { delay: number; bezier: Readonly<BezierEasing> },
   time: number,
   duration: number,
   steps: number,
 ): number {
   const move = duration / Math.max(1, steps);
-  const period = move + Math.max(0, number("delay"));
+  const period = move + Math.max(0, delay);
   if (!(period > 0)) return 0;
   const made = Math.floor(time / period);
   const share = move > 0 ? clamp((time - made * period) / move, 0, 1) : 1;
-  return made + evaluateEasing(share, easing("bezier"));
+  return made + evaluateEasing(share, bezier);
 }
 
 const distanceAhead = (camera: PerspectiveCamera, card: SpaceCard) =>
@@ -45,10 +48,10 @@ export const distanceAround = (camera: PerspectiveCamera, card: SpaceCard): numb
 export function fadeByDistance(
   cards: readonly SpaceCard[],
   camera: PerspectiveCamera,
-  { number }: Numbers<"fade">,
+  { fade }: { fade: number },
   distanceOf = distanceAhead,
 ): void {
-  const strength = clamp(number("fade") / 100, 0, 1);
+  const strength = clamp(fade / 100, 0, 1);
   if (!strength || !cards.length) return;
   const distances = cards.map((card) => distanceOf(camera, card));
   const nearest = Math.min(...distances);

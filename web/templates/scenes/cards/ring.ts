@@ -1,17 +1,19 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import { type PerspectiveCamera, type Quaternion, Vector3 } from "three";
 import type { TemplateFrame } from "../../draw/cards";
-import type { Easings, Numbers, Texts } from "../../draw/params";
+import type { BezierEasing } from "../../draw/easing";
 import { AXES, axisAngleQuaternion } from "./camera";
 import { cardCount } from "./loops";
 import { facesCamera, fadeByDistance, signOf, stepsMade } from "./motion";
 import type { SpaceCard } from "./space";
 
-type Ring = Numbers<
-  "count" | "cycles" | "duration" | "delay" | "orbitRadius" | "planeSize" | "cornerRadius" | "fade"
-> &
-  Texts<"axis" | "direction" | "solo" | "flipImage" | "surface" | "backface"> &
-  Easings<"bezier">;
+type Ring = Readonly<
+  Record<
+    "count" | "cycles" | "duration" | "delay" | "orbitRadius" | "planeSize" | "cornerRadius" | "fade",
+    number
+  > &
+    Record<"axis" | "direction" | "solo" | "flipImage" | "surface" | "backface", string>
+> & { readonly bezier: Readonly<BezierEasing> };
 
 /** Cards around an axis, which bring one after the other to the front. */
 export function arrangeRing(
@@ -20,23 +22,22 @@ export function arrangeRing(
   ring: Ring,
   { tilt, isFacing = false }: { tilt: Quaternion; isFacing?: boolean },
 ): SpaceCard[] {
-  const { number, text } = ring;
-  const count = cardCount(number("count"));
-  const axis = text("axis") === "vertical" ? "vertical" : "horizontal";
+  const count = cardCount(ring.count);
+  const axis = ring.axis === "vertical" ? "vertical" : "horizontal";
   const isUpright = axis === "horizontal";
   const spacing = (2 * Math.PI) / count;
-  const steps = stepsMade(ring, time, number("duration"), number("cycles") * count) * signOf(ring);
+  const steps = stepsMade(ring, time, ring.duration, ring.cycles * count) * signOf(ring);
   const turned = isUpright ? steps : -steps;
   const front = positiveModulo(Math.round(-turned), count);
-  const radius = number("orbitRadius");
-  const width = Math.max(1, number("planeSize"));
+  const radius = ring.orbitRadius;
+  const width = Math.max(1, ring.planeSize);
 
   const cards = Array.from({ length: count }, (_, index): SpaceCard | [] => {
     // Pictures come to the front in their order, whichever way the ring turns.
-    const isReversed = isUpright !== (text("direction") === "reverse");
+    const isReversed = isUpright !== (ring.direction === "reverse");
     const slot = (isReversed ? (count - index) % count : index) % slots.length;
     const picture = slots[slot];
-    if (!picture || (text("solo") === "on" && index !== front)) return [];
+    if (!picture || (ring.solo === "on" && index !== front)) return [];
     const turn = tilt
       .clone()
       .multiply(axisAngleQuaternion(isUpright ? AXES.Y : AXES.X, (index + turned) * spacing));
@@ -47,11 +48,11 @@ export function arrangeRing(
       turn: isFacing ? camera.quaternion : turn,
       width,
       height,
-      cornerRadius: clamp(number("cornerRadius") / width, 0, 0.5),
-      isMirrored: text("flipImage") === "on",
-      bend: text("surface") === "cylinder" ? { axis, radius: Math.max(1, radius) } : undefined,
+      cornerRadius: clamp(ring.cornerRadius / width, 0, 0.5),
+      isMirrored: ring.flipImage === "on",
+      bend: ring.surface === "cylinder" ? { axis, radius: Math.max(1, radius) } : undefined,
     };
-    const isHidden = text("backface") === "hide" && !isFacing && !facesCamera(camera, card);
+    const isHidden = ring.backface === "hide" && !isFacing && !facesCamera(camera, card);
     return isHidden ? [] : card;
   }).flat();
   fadeByDistance(cards, camera, ring);
