@@ -166,11 +166,16 @@ it("has an area chosen on the display itself, and leaves it free once it is reco
   );
   await until(async () => (await actions()).length > 1);
   expect((await actions()).at(-1)).toEqual({ action: "area", value: "0,20,700,300" });
+  const [, wideScreen] = screens as [ScreenFacts, ScreenFacts];
+  screens[1] = { ...wideScreen, bounds: { ...wideScreen.bounds, width: 1000, height: 500 } };
+  await until(() => chooser!.gone && ground.floating.some(({ bounds }) => bounds.width === 1000));
+  screens[1] = wideScreen;
+  await until(() => ground.floating.some(({ bounds }) => bounds.width === 1280));
   await show(home(), { kind: "bar", phase: "recording", area: { x: 0, y: 20, width: 500, height: 300 } });
   // Around the area, and none of it on it.
   const outline = { x: 1918, y: 18, width: 504, height: 304 };
   expect(ground.floating.map(({ bounds }) => bounds)).toContainEqual(outline);
-  expect(chooser!.gone).toBe(true);
+  expect(ground.floating.some(({ bounds }) => bounds.width === 1280)).toBe(false);
   await show(home(), { kind: "none" });
   expect(ground.floating).toHaveLength(0);
 });

@@ -73,7 +73,7 @@ function cornerForBubble({ bounds }: ScreenFacts): Rect {
 
 /** What stands around a recording besides its bar: the chosen area, an outline, and the person's own picture. */
 export class RecorderSurroundings {
-  private area: { window: Floating; owner: PageView; sourceId: string; view: AreaView } | null = null;
+  private area: { window: Floating; owner: PageView; place: string; view: AreaView } | null = null;
   private outline: { window: Floating; owner: PageView; look: string; unfollow?: () => void } | null = null;
   /** The window that was brought to the front last. */
   private raised: string | null = null;
@@ -125,9 +125,10 @@ export class RecorderSurroundings {
       presets: state.setup?.areaPresets ?? [],
       safeTop: 0,
     };
-    const sourceId = state.sourceId ?? "";
+    // A display that becomes smaller gets another window, with a picture of what lies there now.
+    const place = JSON.stringify([state.sourceId, display.bounds]);
     const present = this.area;
-    if (present && !present.window.gone && present.owner === owner && present.sourceId === sourceId) {
+    if (present && !present.window.gone && present.owner === owner && present.place === place) {
       present.view = view;
       present.window.view.tell(RECORDER_AREA_WIRE.state, view);
       return;
@@ -142,7 +143,7 @@ export class RecorderSurroundings {
       level: SURROUNDS,
       takesKeys: true,
     });
-    const opened = { window, owner, sourceId, view };
+    const opened = { window, owner, place, view };
     this.area = opened;
     window.view.onLoaded(() => window.view.tell(RECORDER_AREA_WIRE.state, opened.view));
   }
