@@ -10,6 +10,8 @@ export interface OverlayMessage {
   elapsedMs: number;
   paused: boolean;
   setup: RecorderSetup | null;
+  /** Above the row of the set-up bar. */
+  note: string;
   /** How to end the recording where no bar may show. */
   hint: string;
 }
@@ -213,7 +215,7 @@ function bar(
     listen.setAttribute("aria-pressed", String(!!setup.listeningTo));
     listen.title = setup.listeningTo ? `Listening to ${setup.listeningTo}` : "Test the microphone";
     disable("listen", busy || !setup.microphone);
-    write("note", setup.microphoneProblem);
+    write("note", last?.note ?? "");
     const cameras = setup.cameras ?? [];
     const cameraInput = setup.cameraInput ?? "off";
     Object.assign(find("camera-field")!.dataset, {

@@ -31,6 +31,8 @@ interface OpenOverlay {
   state: RecorderOverlay;
   /** Where the set-up bar lay before something opened above it, and with that. */
   grown: { from: Rect; to: Rect } | null;
+  /** What stands above the row of the set-up bar. */
+  note: string;
   /** The screens have changed since it was placed. */
   isAstray?: boolean;
 }
@@ -54,12 +56,12 @@ function grownUpward(bounds: Rect, height: number, area: Rect): Rect {
   return { ...bounds, height, y: Math.round(Math.max(top, area.y)) };
 }
 
-function setupHeight(setup: RecorderSetup | undefined): number {
+function setupHeight(setup: RecorderSetup | undefined, note: string): number {
   if (setup?.picking) return RECORDER_SETUP_PICKER_HEIGHT;
-  return RECORDER_SETUP_HEIGHT + (setup?.microphoneProblem ? RECORDER_SETUP_NOTE_HEIGHT : 0);
+  return RECORDER_SETUP_HEIGHT + (note ? RECORDER_SETUP_NOTE_HEIGHT : 0);
 }
 
-function placementFor(kind: WindowKind, display: Rect, setup: RecorderSetup | undefined): Rect {
+function placementFor(kind: WindowKind, display: Rect, setup: RecorderSetup | undefined, note: string): Rect {
   if (kind === "countdown") {
     const middle = (start: number, whole: number, part: number) => Math.round(start + (whole - part) / 2);
     return {
@@ -70,14 +72,11 @@ function placementFor(kind: WindowKind, display: Rect, setup: RecorderSetup | un
   }
   if (kind === "bar") return recorderBarBounds(display);
   const bar = recorderBarBounds(display, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
-  return grownUpward(bar, setupHeight(setup), display);
+  return grownUpward(bar, setupHeight(setup, note), display);
 }
 
 /** How often to look whether the person's screens are still the same. */
 const SCREENS_MS = 1000;
-
-const keysText = (accelerator: string) =>
-  accelerator.replace("CommandOrControl", "Ctrl").replaceAll("+", " + ");
 
 /** What floats over the recorded screen: one window at a time, for one page at a time. */
 export class RecorderOverlays {
@@ -206,7 +205,12 @@ export class RecorderOverlays {
       if (kind === "setup") await showAround();
       return kind;
     }
-    const place = placementFor(kind, display.bounds, state.setup);
+    const leavesScreen =
+      state.setup?.mode === "video" && !this.displayFor({ ...state, kind: "bar" }, recorded, screens, window);
+    // Once the recording runs, nothing on the screen can say it.
+    const howToStop = leavesScreen ? `${this.keyName()} stops the recording.` : "";
+    const note = (kind === "setup" && (state.setup?.microphoneProblem || howToStop)) || "";
+    const place = placementFor(kind, display.bounds, state.setup, note);
     const { overlay } = this;
     if (overlay && !overlay.window.gone && overlay.kind === kind && overlay.owner === owner) {
       if (overlay.isAstray) {
@@ -219,9 +223,10 @@ export class RecorderOverlays {
       }
     } else {
       await this.close();
-      this.show(kind, place, owner, state);
+      this.show(kind, place, owner, state, note);
       if (kind === "setup") this.followScreens(this.overlay!, screens);
     }
+    this.overlay!.note = note;
     this.push(state);
     if (kind === "setup") await showAround();
     // Whoever counts waits until the numbers can be seen.
@@ -257,7 +262,7 @@ export class RecorderOverlays {
     return other ?? (this.key ? null : recorded);
   }
 
-  private show(kind: WindowKind, bounds: Rect, owner: PageView, state: RecorderOverlay) {
+  private show(kind: WindowKind, bounds: Rect, owner: PageView, state: RecorderOverlay, note: string) {
     const window = this.host.ground.openFloating({
       document: overlayHtml(kind, this.host.ground.fontCss()),
       bridgeScript: BAR_SCRIPT,
@@ -266,7 +271,7 @@ export class RecorderOverlays {
       passClicks: kind === "countdown",
       takesKeys: kind === "setup",
     });
-    const overlay: OpenOverlay = { window, kind, owner, state, grown: null };
+    const overlay: OpenOverlay = { window, kind, owner, state, note, grown: null };
     this.overlay = overlay;
     // Its document hears nothing before it has loaded.
     window.view.onLoaded(() => this.overlay === overlay && this.push(overlay.state));
@@ -305,13 +310,18 @@ export class RecorderOverlays {
     window.setBounds(to);
   }
 
+  /** The key that starts and stops, as it is written. */
+  private keyName(): string | undefined {
+    return this.key?.accelerator.replace("CommandOrControl", "Ctrl").replaceAll("+", " + ");
+  }
+
   private push(state: RecorderOverlay) {
     const { overlay } = this;
     if (!overlay) return;
     overlay.state = state;
     const { count, elapsedMs, paused, setup } = state;
     const { filmsItself } = this.host.ground;
-    const endsByKey = filmsItself && overlay.kind === "countdown" && this.key;
+    const endsByKey = filmsItself && overlay.kind === "countdown" && this.keyName();
     const coversWindows = filmsItself && overlay.kind === "setup";
     const message: OverlayMessage = {
       kind: overlay.kind,
@@ -319,8 +329,9 @@ export class RecorderOverlays {
       elapsedMs,
       paused: paused === true,
       setup: setup ?? null,
+      note: overlay.note,
       hint: endsByKey
-        ? `${keysText(this.key!.accelerator)} stops the recording`
+        ? `${endsByKey} stops the recording`
         : coversWindows
           ? "What lies over a window is in the picture, too."
           : "",

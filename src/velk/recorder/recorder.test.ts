@@ -204,6 +204,22 @@ it("has the camera in the film's corner where the person sees it before", async 
   Object.assign(ground, { filmsItself });
 });
 
+it("tells before a film of the only display how it is ended", async () => {
+  const { filmsItself } = ground;
+  const [other] = screens.splice(1);
+  Object.assign(ground, { filmsItself: true });
+  await call(home(), "velk:recorder-shortcut", { enabled: true });
+  await show(home(), { kind: "setup", setup: setup(), sourceId: FIRST });
+  const note = () => evaluate(theBar().view, `document.getElementById("note")?.textContent`);
+  await until(async () => (await note()) === "Ctrl + Shift + 9 stops the recording.");
+  expect(theBar().bounds.height).toBe(88);
+  await show(home(), { kind: "setup", setup: setup({ mode: "image" }), sourceId: FIRST });
+  await until(async () => !(await note()));
+  await show(home(), { kind: "none" });
+  screens.push(other!);
+  Object.assign(ground, { filmsItself });
+});
+
 it("films one window, which comes to the front with a frame around it", async () => {
   const bounds = { x: 101, y: 200, width: 800, height: 601 };
   const notes = { id: "77", name: "Notes", bounds, onScreen: false };
