@@ -147,6 +147,29 @@ test("what moved away leaves nothing behind", async () => {
   expect(specks).toBeLessThan(60);
 });
 
+test("where only colours change, they do so everywhere", async () => {
+  const { world } = await createStage();
+  // The corner's block is a quarter of one.
+  const scene = addScene(world, { width: 360, height: 360, fill: 0xcc5577, length: 45 });
+  const shade = addClip(world, scene, { width: 360, height: 360, fill: 0x3f8f5c }, 0, 45);
+  animate(world, shade, "opacity", { 5: 0, 40: 1 });
+  const source = new BlobSource(await film(world, { scene, video: { fps: 30, resolution: 360 } }));
+  const track = (await new Input({ formats: ALL_FORMATS, source }).getPrimaryVideoTrack())!;
+  let widest = 0;
+  for await (const { canvas } of new CanvasSink(track).canvases()) {
+    const { data } = (canvas as OffscreenCanvas).getContext("2d")!.getImageData(0, 0, 360, 360);
+    for (const colour of [0, 1, 2]) {
+      const values = data.filter((_, at) => at % 4 === colour);
+      const ends = values.reduce(
+        ([least, most], one) => [Math.min(least!, one), Math.max(most!, one)],
+        [255, 0],
+      );
+      widest = Math.max(widest, ends[1]! - ends[0]!);
+    }
+  }
+  expect(widest).toBeLessThan(12);
+});
+
 test.each([
   ["vp9", 255, 128],
   // Players would show the layer as a solid one.

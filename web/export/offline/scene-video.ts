@@ -5,6 +5,7 @@ import {
   createTvRangeFrames,
   type EncoderSetup,
   ensureAacEncoder,
+  isOwnEncoder,
   type TvRangeFrames,
 } from "@engine/media/encode";
 import { createLayerCanvas, drawUnlessPressed } from "@engine/page";
@@ -164,7 +165,7 @@ class FilmOutput {
     format: OutputFormat,
     private readonly film: Film,
     private readonly scene: OfflineScene,
-    { latencyMode, hardwareAcceleration, bitrateMode, scalabilityMode }: EncoderSetup,
+    encoder: EncoderSetup,
     audio: NonNullable<SceneExportOptions["audio"]>,
   ) {
     this.output = new Output({ format, target: writer.target });
@@ -182,12 +183,11 @@ class FilmOutput {
       this.output.addAudioTrack(this.sound);
     }
     if (film.hasVideo) {
+      const { bitrateMode, ...setup } = encoder;
       this.picture = new VideoSampleSource({
         codec: film.codec,
         quality: new Quality({ bitrate: film.bitrate, bitrateMode }),
-        latencyMode,
-        hardwareAcceleration,
-        scalabilityMode,
+        ...setup,
         alpha: film.isClear ? "keep" : "discard",
         onEncodedPacket: () => {
           this.encodedFrames++;
@@ -200,8 +200,10 @@ class FilmOutput {
           ),
       });
       this.output.addVideoTrack(this.picture, { frameRate: film.fps });
-      // A graphics card would first have to hand over its pictures, which costs more than it is worth.
-      if (!film.isClear && !hasGraphicsCard()) this.tvRange = createTvRangeFrames();
+      // A graphics card would first have to hand over its pictures, which costs more than it is worth, unless the encoder
+      // needs them from there anyway.
+      const isInMemory = !hasGraphicsCard() || isOwnEncoder(encoder);
+      if (!film.isClear && isInMemory) this.tvRange = createTvRangeFrames(encoder);
     }
   }
 

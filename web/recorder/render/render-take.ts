@@ -1,4 +1,9 @@
-import { chooseEncoderSetup, createTvRangeFrames, ensureAacEncoder } from "@engine/media/encode";
+import {
+  chooseEncoderSetup,
+  createTvRangeFrames,
+  type EncoderSetup,
+  ensureAacEncoder,
+} from "@engine/media/encode";
 import { openMediaInput } from "@engine/media/source/container";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import {
@@ -131,8 +136,8 @@ async function openBackground({ frame }: RecordingEdit, file: Blob | null): Prom
 }
 
 /** Gives drawn frames to the encoder. Whoever adds one waits while too many are on their way. */
-function createFrameQueue(frames: VideoSampleSource, fps: number) {
-  const tvRange = createTvRangeFrames();
+function createFrameQueue(frames: VideoSampleSource, encoder: EncoderSetup, fps: number) {
+  const tvRange = createTvRangeFrames(encoder);
   const ahead: Promise<void>[] = [];
   let last: Promise<void> = Promise.resolve();
   return {
@@ -231,7 +236,7 @@ export async function renderTake(
         willReadFrequently: true,
       }),
     );
-    const queue = createFrameQueue(frames, fps);
+    const queue = createFrameQueue(frames, setup, fps);
     closers.push(queue.close);
     const paint = createFramePainter(document, { size, recorded, ground });
     const share = sound ? PICTURE_SHARE : 1;

@@ -1,5 +1,5 @@
 import { canEncodeAudio, canEncodeVideo, Quality, type VideoCodec } from "mediabunny";
-import { LAYERS, useWarmEncoder } from "./warm-encoder";
+import { ONE_LAYER, useWarmEncoder } from "./warm-encoder";
 
 export interface EncoderSetup {
   latencyMode: "quality" | "realtime";
@@ -14,11 +14,11 @@ const setup = (
 ): EncoderSetup => ({ latencyMode, hardwareAcceleration, bitrateMode });
 
 const BEST = setup("quality", "no-preference", "variable");
-/**
- * The browser's own AVC encoder takes a block for unchanged when little of it differs: behind what moves, specks of it
- * stay. Where most frames aren't built upon, hardly any do, and the film gets smaller.
- */
-const IN_LAYERS: EncoderSetup = { ...BEST, scalabilityMode: LAYERS };
+const OWN: EncoderSetup = { ...BEST, scalabilityMode: ONE_LAYER };
+/** Whether the browser's own AVC encoder was chosen. It runs on the processor. */
+export function isOwnEncoder({ scalabilityMode }: EncoderSetup): boolean {
+  return scalabilityMode === ONE_LAYER;
+}
 /** In this order; a page's hardware encoder is preferred to software that keeps a constant bitrate. */
 const LADDER: EncoderSetup[] = [
   setup("realtime", "prefer-hardware", "constant"),
@@ -41,10 +41,10 @@ export async function chooseEncoderSetup(
     return canEncodeVideo(codec, { width, height, quality, ...rest }).catch(() => false);
   };
   if (codec === "avc" && (await accepts(BEST)) && (await verifyAvcEncoder(width, height, bitrate, fps))) {
-    const isOwnEncoder = !(await accepts({ ...BEST, hardwareAcceleration: "prefer-hardware" }));
-    if (!isOwnEncoder || !(await accepts(IN_LAYERS))) return BEST;
+    const hasOther = await accepts({ ...BEST, hardwareAcceleration: "prefer-hardware" });
+    if (hasOther || !(await accepts(OWN))) return BEST;
     useWarmEncoder();
-    return IN_LAYERS;
+    return OWN;
   }
   for (const candidate of LADDER) if (await accepts(candidate)) return candidate;
   return BEST;

@@ -1,3 +1,12 @@
+import { type EncoderSetup, isOwnEncoder } from "./encoder";
+
+/** A picture to be made anew. */
+export interface DrawnFrame {
+  drawn: VideoFrame;
+  /** For an encoder that overlooks some changes. */
+  marksChanges: boolean;
+}
+
 export interface TvRangeFrames {
   /** A frame of what the canvas shows now, which must be opaque. */
   take(canvas: OffscreenCanvas, timestamp: number): Promise<VideoFrame>;
@@ -10,8 +19,9 @@ export interface TvRangeFrames {
  * browser writes the full range, and players that don't look for that crush dark and bright parts. A thread of its own
  * does the work.
  */
-export function createTvRangeFrames(): TvRangeFrames {
+export function createTvRangeFrames(encoder: EncoderSetup): TvRangeFrames {
   const worker = new Worker(new URL("./tv-range.worker.ts", import.meta.url), { type: "module" });
+  const marksChanges = isOwnEncoder(encoder);
   const waiting: { fulfil(frame: VideoFrame): void; reject(error: Error): void }[] = [];
   worker.onmessage = ({ data }: MessageEvent<VideoFrame | string>) => {
     const next = waiting.shift()!;
@@ -29,7 +39,7 @@ export function createTvRangeFrames(): TvRangeFrames {
       if (fault) throw fault;
       const drawn = new VideoFrame(canvas, { timestamp });
       const made = new Promise<VideoFrame>((fulfil, reject) => waiting.push({ fulfil, reject }));
-      worker.postMessage(drawn, [drawn]);
+      worker.postMessage({ drawn, marksChanges } satisfies DrawnFrame, [drawn]);
       return made;
     },
     close() {

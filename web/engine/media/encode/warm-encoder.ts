@@ -12,8 +12,8 @@ import {
  */
 const WARM_UP_FRAMES = 8;
 const MOST_WAITING = 4;
-/** Only films of that encoder are written in these layers. */
-export const LAYERS = "L1T3";
+/** Only films of that encoder say that they have a single layer, as all others have, too. */
+export const ONE_LAYER = "L1T1";
 
 /** Lets that encoder find its fineness on the first picture, and throws away what comes of it. */
 class WarmAvcEncoder extends CustomVideoEncoder {
@@ -27,7 +27,7 @@ class WarmAvcEncoder extends CustomVideoEncoder {
   private readonly times: { timestamp: number; duration: number }[] = [];
 
   static override supports(codec: VideoCodec, { scalabilityMode }: VideoEncoderConfig): boolean {
-    return codec === "avc" && scalabilityMode === LAYERS;
+    return codec === "avc" && scalabilityMode === ONE_LAYER;
   }
 
   override init(): void {
@@ -95,7 +95,7 @@ class WarmAvcEncoder extends CustomVideoEncoder {
 }
 
 let isRegistered = false;
-/** From now on, films in layers are written by it. */
+/** From now on, films that name their layer are written by it. */
 export function useWarmEncoder(): void {
   if (isRegistered) return;
   isRegistered = true;
