@@ -8,6 +8,7 @@ import { AppMark, LivingMark } from "@ui/icons";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createEffect, For, lazy, Show, Suspense, useContext } from "solid-js";
 import { FeedbackPrompt } from "../feedback/feedback-prompt";
+import { useOrvelOptIn } from "../orvel/opt-in";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
 import { ToolRailContext } from "../root/tool-rail";
@@ -54,6 +55,7 @@ export function HomePage(props: {
   onCreateProject: () => void;
 }) {
   const rail = useContext(ToolRailContext);
+  const orvel = useOrvelOptIn();
   const projects = createHomeProjects(() => props.ownerId);
   /** Who has made nothing yet isn't back. Until that is known, the page goes by what it found here last. */
   const [wasHere, setWasHere] = createSettingSignal(pageSettings().define<boolean>("home.wasHere", false));
@@ -86,7 +88,7 @@ export function HomePage(props: {
           aria-label="Apps"
           class="mt-6 flex flex-wrap gap-x-9 gap-y-5 phone:grid phone:max-w-90 phone:grid-cols-4 phone:justify-items-center phone:gap-x-2"
         >
-          <For each={dashboardLaunchers()}>
+          <For each={dashboardLaunchers(orvel)}>
             {(app) => (
               <Tooltip>
                 <TooltipTrigger

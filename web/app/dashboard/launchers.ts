@@ -1,5 +1,6 @@
 import { isFeatureOff } from "@engine/settings";
 import type { AppKey } from "@ui/icons";
+import { type OrvelOptIn, orvelLink } from "../orvel/opt-in";
 
 export interface AppLauncher {
   id: AppKey;
@@ -34,5 +35,7 @@ export const APP_LAUNCHERS: readonly AppLauncher[] = [
 ];
 
 /** Those that this build has. */
-export const dashboardLaunchers = (): AppLauncher[] =>
-  APP_LAUNCHERS.filter(({ id }) => !isFeatureOff(`home.launcher-${id}`));
+export const dashboardLaunchers = (orvel?: OrvelOptIn): AppLauncher[] =>
+  APP_LAUNCHERS.filter(({ id }) => !isFeatureOff(`home.launcher-${id}`)).map((app) =>
+    app.id === "orvel" ? { ...app, link: orvelLink(orvel) } : app,
+  );

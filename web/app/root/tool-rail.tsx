@@ -18,6 +18,7 @@ import { Portal } from "solid-js/web";
 import { AccountMenu } from "../account/account-menu";
 import { type AppLauncher, dashboardLaunchers } from "../dashboard/launchers";
 import { Bell } from "../notifications/bell";
+import { useOrvelOptIn } from "../orvel/opt-in";
 import { isPhoneBrowser } from "./device";
 import { PageFrame } from "./page-frame";
 import { openRouteOrRecorder } from "./recorder-route";
@@ -51,9 +52,10 @@ export const ToolRailContext = createContext<ToolRailState>();
 export function ToolRailShell(props: ParentProps) {
   const auth = useAuth();
   const location = useLocation();
+  const orvel = useOrvelOptIn();
   const [logoMount, setLogoMount] = createSignal<HTMLElement | null>(null);
   const tools = createMemo(() => {
-    const launchers = dashboardLaunchers();
+    const launchers = dashboardLaunchers(orvel);
     return Object.keys(TOOL_RAIL_TOOLS).flatMap((tool) => launchers.find(({ id }) => id === tool) ?? []);
   });
   const isHome = () => location.pathname === "/";

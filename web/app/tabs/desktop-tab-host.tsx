@@ -22,6 +22,7 @@ import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } f
 import { onDemand } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, onCleanup, onMount, type ParentProps, Show } from "solid-js";
+import { OrvelOptInProvider } from "../orvel/opt-in";
 import { PageFrame } from "../root/page-frame";
 import { ToolRailShell } from "../root/tool-rail";
 import { AccountCorner } from "../sign-in/account-corner";
@@ -51,7 +52,14 @@ const pathOf = (route: string | null) => route?.split("?")[0];
 /** In a tab of the desktop window, the page with the window's title bar; elsewhere with the rail of tools. */
 export function DesktopTabHost(props: ParentProps) {
   return (
-    <Show when={hasDesktopTabs()} fallback={<ToolRailShell>{props.children}</ToolRailShell>}>
+    <Show
+      when={hasDesktopTabs()}
+      fallback={
+        <OrvelOptInProvider>
+          <ToolRailShell>{props.children}</ToolRailShell>
+        </OrvelOptInProvider>
+      }
+    >
       <TabPage>{props.children}</TabPage>
     </Show>
   );
