@@ -1,8 +1,10 @@
 import {
   confirmSessionUser,
   currentSession,
+  mayReachService,
   OrvelSignInEndedError,
   type SignedInUser,
+  serviceTrouble,
   signOutLocally,
 } from "@engine/cloud";
 import type { OrvelViewer } from "@orvel/app/context";
@@ -29,6 +31,7 @@ import {
 import { Bell } from "../notifications/bell";
 import { isPhoneBrowser } from "../root/device";
 import { OrvelLogoMenu } from "./logo-menu";
+import { useOrvelOptIn } from "./opt-in";
 
 const LONGEST_OPENING_MS = 12_000;
 const loadHost = async () => ({ default: (await import("@orvel/app/host")).OrvelHost });
@@ -88,6 +91,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
   // The address names what somebody else looked at.
   if (lastOwner && lastOwner !== owner) history.replaceState(null, "", routeBase);
   lastOwner = owner;
+  useOrvelOptIn()?.optIn();
   onMount(() => void open());
   onCleanup(() => {
     attempt?.abort();
@@ -138,6 +142,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
           <OrvelEntrySkeleton />
           <OrvelNotice actions={[{ label: "Try again", act: () => void open() }]}>
             Orvel could not finish opening.
+            {serviceTrouble() || !mayReachService() ? " Check your connection and try again." : ""}
           </OrvelNotice>
         </Match>
         <Match when={phase().name === "opening"}>

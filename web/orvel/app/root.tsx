@@ -1,3 +1,4 @@
+import { RetryButton } from "@ui/controls";
 import { Button, EmptyState } from "@ui/kit";
 import { For, type JSX, onMount, Show, Suspense } from "solid-js";
 import { Dynamic } from "solid-js/web";
@@ -75,6 +76,7 @@ function OrvelAppShellView(props: { model: OrvelModel; headerMenu: JSX.Element }
                 text={detail.error() || GONE}
                 onBack={root.closeMedia}
                 onRetry={detail.canRetry() ? detail.retry : undefined}
+                onLeave={() => root.openView(null)}
               />
             </Show>
           }
@@ -124,7 +126,13 @@ function EmptyWall() {
   );
 }
 
-function MediaUnavailable(props: { text: string; onBack(): void; onRetry: (() => void) | undefined }) {
+function MediaUnavailable(props: {
+  text: string;
+  onBack(): void;
+  /** Undefined where that is of no use. */
+  onRetry: (() => void) | undefined;
+  onLeave(): void;
+}) {
   let heading!: HTMLHeadingElement;
   onMount(() => queueMicrotask(() => heading.isConnected && heading.focus({ preventScroll: true })));
   return (
@@ -137,12 +145,15 @@ function MediaUnavailable(props: { text: string; onBack(): void; onRetry: (() =>
         <p role="alert" class="text-muted-foreground">
           {props.text}
         </p>
-        <Show when={props.onRetry}>
-          {(retry) => (
-            <Button variant="secondary" class="mt-2" onClick={() => retry()()}>
-              Try again
+        <Show
+          when={props.onRetry}
+          fallback={
+            <Button class="mt-2" onClick={() => props.onLeave()}>
+              Show all pictures
             </Button>
-          )}
+          }
+        >
+          {(retry) => <RetryButton class="mt-2" onRetry={retry()} />}
         </Show>
       </section>
     </main>
