@@ -2,15 +2,39 @@ import "@ui/theme/theme.css";
 import { addPhoto } from "@ai/assistant/tools/testing";
 import { flushLiveReaders } from "@engine/live";
 import { createAssetLayer } from "@engine/media/import/insert";
-import { createStage } from "@engine/render/offline/testing";
+import { addScene, createStage } from "@engine/render/offline/testing";
 import type { EditorEngine } from "@engine/run";
-import { selectEntitiesOnly } from "@engine/world/core";
+import { appendChild, selectEntitiesOnly } from "@engine/world/core";
 import { EngineContext } from "@ui/controls";
 import { mouse, show } from "@ui/kit/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { setPromptInputOpen } from "./prompt-input";
 import { AiEditToolsPanel } from "./tools-panel";
+
+test("a photo that is larger than its scene can be fitted at once", async () => {
+  const { world, draw } = await createStage();
+  const { Size } = world.components;
+  const scene = addScene(world, { width: 50, height: 50 });
+  const asset = world.assets.get(await addPhoto(world, "red"))!;
+  const layer = world.history.transaction("add", () => createAssetLayer(world, asset, null));
+  appendChild(world, layer, scene);
+  draw();
+  const shown = show(() => (
+    <EngineContext.Provider value={{ world, initialized: true } as unknown as EditorEngine}>
+      <AiEditToolsPanel />
+    </EngineContext.Provider>
+  ));
+  onTestFinished(() => shown.dispose());
+  selectEntitiesOnly(world, [layer]);
+  flushLiveReaders(world);
+  const fit = page.getByRole("button", { name: "Fit to scene" });
+  await fit.click();
+  draw();
+  flushLiveReaders(world);
+  expect(fit.elements()).toHaveLength(0);
+  expect([Size.width[layer], Size.height[layer]]).toEqual([50, 25]);
+});
 
 test("the tools that come with a press on a picture let a second press through", async () => {
   const { world } = await createStage();

@@ -1,3 +1,5 @@
+import { fitToScene, isLargerThanScene } from "@engine/canvas/tools";
+import { selectedLayerAssetId } from "@engine/edit/media-uses";
 import { useLiveValue } from "@engine/live";
 import { isFeatureOff } from "@engine/settings";
 import { hasComponent, selectedLayers } from "@engine/world/core";
@@ -9,7 +11,7 @@ import { CaptionsDialog, useAutoCaptions } from "./captions";
 import { openPromptInput } from "./prompt-input";
 import { GenerationOptionsMenu, useSelectionTools } from "./selection-tools";
 
-/** What can be made of the selected pictures and scenes, over the canvas. */
+/** What can be made of the selected pictures, films and scenes, over the canvas. */
 export function AiEditToolsPanel() {
   const { world } = useEngine();
   const selection = useSelectionTools();
@@ -21,6 +23,10 @@ export function AiEditToolsPanel() {
     const layer = selectedLayers(world).find((eid) => hasComponent(world, eid, Generating));
     return layer === undefined ? undefined : lastTools.get(layer);
   }, undefined);
+  const isTooLarge = useLiveValue(
+    () => selectedLayerAssetId(world) !== null && isLargerThanScene(world),
+    false,
+  );
   const captions = useAutoCaptions();
   const hasCaptions = () => captions.isOffered() && !isFeatureOff("genai.auto-captions");
   const edit = {
@@ -32,12 +38,18 @@ export function AiEditToolsPanel() {
   return (
     <>
       <CaptionsDialog status={captions.status()} />
-      <Show when={hasCaptions() || (hasPicture() && offered.length > 0) || isGenerated()}>
+      <Show when={isTooLarge() || hasCaptions() || (hasPicture() && offered.length > 0) || isGenerated()}>
         <div
           role="toolbar"
           aria-label="AI tools"
           class="absolute bottom-16 left-1/2 z-10 flex h-9 max-w-[calc(100%-1rem)] -translate-x-1/2 animate-untouchable items-center gap-0.5 overflow-x-auto rounded-xl [scrollbar-width:none] *:shrink-0 border bg-background px-1 shadow-lift"
         >
+          <Show when={isTooLarge()}>
+            <Button variant="ghost" onClick={() => fitToScene(world)}>
+              <Icon name="media-fit-type" />
+              Fit to scene
+            </Button>
+          </Show>
           <Show when={hasCaptions()}>
             <Button
               variant="ghost"

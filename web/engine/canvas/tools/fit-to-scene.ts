@@ -55,6 +55,12 @@ function nextFit(world: EditorWorld) {
 
 export const canFitToScene = (world: EditorWorld): boolean => nextFit(world).length > 0;
 
+/** Whether only a part of a selected layer can be seen, since it is larger than its scene. */
+export const isLargerThanScene = (world: EditorWorld): boolean =>
+  fitTargets(world, Math.min).some(
+    ({ layer, box }) => box.width < (world.components.Computed.width[layer] ?? 0),
+  );
+
 /** Makes each selected layer as large as its scene lets it be, in the scene's middle. Once more, it fills the scene. */
 export function fitToScene(world: EditorWorld): void {
   const targets = nextFit(world);

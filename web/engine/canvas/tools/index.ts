@@ -11,7 +11,7 @@ export {
   snapTo45Degrees,
   startGesture,
 } from "./drawing";
-export { canFitToScene, fitToScene } from "./fit-to-scene";
+export { canFitToScene, fitToScene, isLargerThanScene } from "./fit-to-scene";
 export { findFreePlacement, findFreeSpot, getVisibleCanvasRect, topLevelBounds } from "./free-spot";
 export { linePathData } from "./line";
 export { addSceneOfSize, createScene, type NewScene } from "./scene";
