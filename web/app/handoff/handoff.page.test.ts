@@ -1,4 +1,5 @@
 import { saveLookPreset, setPresetForNewRecordings } from "@editor/templates/recording/looks";
+import { createScene } from "@engine/canvas/tools";
 import { importMediaAsset } from "@engine/media/import";
 import { fixtureFile } from "@engine/media/testing/fixtures";
 import { type HandoffKey, receiveHandedOffImages, sendImageToProjectTab } from "@engine/page";
@@ -139,4 +140,24 @@ test("a recording that is sent again takes the place of a film that had come wit
   // What a layer shows stays.
   await send();
   expect(films()).toMatchObject([{ name: "Again" }]);
+});
+
+test("what a person does while a recording is placed stays a step of their own", async () => {
+  const { world } = await createStage();
+  const editor = { world, camera: { fitToActiveScene() {} } } as unknown as EditorEngine;
+  const look = { params: {}, frame: { width: 1600, height: 900 } };
+  const file = await fixtureFile("clip.mp4");
+  let drawn: number | undefined;
+  const stop = world.history.velkOnStep(({ label }) => {
+    if (label !== "Place template" || drawn !== undefined) return;
+    drawn = 0;
+    queueMicrotask(() => {
+      drawn = world.history.transaction("Draw", () =>
+        createScene(world, { x: 0, y: 0, width: 9, height: 9 }),
+      );
+    });
+  });
+  await placeHandedOffRecording(editor, { id: "a", file, title: "A", look, camera: null });
+  stop();
+  expect(world.history.undoLabels.slice(0, 2)).toEqual(["Place template", "Draw"]);
 });

@@ -10,7 +10,7 @@ import {
 import type { AssetRecord } from "@engine/media/source";
 import { DESTINATION_CHANGED, type HandedOffCamera, type HandedOffRecording } from "@engine/page";
 import type { EditorEngine } from "@engine/run";
-import type { EditorWorld } from "@engine/world/core";
+import { createOwnSteps, type EditorWorld } from "@engine/world/core";
 import { mountTemplatePreset } from "@templates/programs";
 import { addCameraBubbleLayer } from "@templates/programs/camera";
 import { loadFamily } from "@templates/programs/settings";
@@ -48,7 +48,7 @@ async function dressRecording(world: EditorWorld, frame: number): Promise<void> 
 }
 
 /**
- * Puts a recording into the project, in one undo step: with a look as a screen recording in a frame of its own, whose
+ * Puts a recording into the project, in one undo step unless somebody works on meanwhile: with a look as a screen recording in a frame of its own, whose
  * frame, pointer and zooms can still be changed; else as a plain film. Answers whether its camera is missing. Whoever
  * calls saves the project afterwards, and again when that fails: the recording must not be placed twice.
  */
@@ -76,31 +76,36 @@ export const placeHandedOffRecording = (
     await world.history.whenFree();
     checkDestination();
 
-    const before = world.history.newestSerial;
+    const own = createOwnSteps(world.history);
     // The application ended when only the films had come.
     const inUse = earlier.length ? await scanMediaInUse(world) : new Map();
     const leftOver = earlier.filter(({ id }) => id !== asset.id && id !== person?.id && !inUse.has(id));
-    if (leftOver.length) await removeMediaAssets(world, ...leftOver.map(({ id }) => id));
+    if (leftOver.length)
+      await own.during("Remove media", () => removeMediaAssets(world, ...leftOver.map(({ id }) => id)));
     if (look) {
       const family = FAMILIES.get(SCREEN_RECORDING_FAMILY)!;
       const [preset] = (await loadFamily(family)).presets;
       const params = { ...preset!.params, ...look.params };
       const options = { images: [asset.id], size: look.frame };
-      const frame = await mountTemplatePreset(world, family, { ...preset!, name: title, params }, options);
-      await dressRecording(world, frame);
+      const frame = await own.during("Place template", () =>
+        mountTemplatePreset(world, family, { ...preset!, name: title, params }, options),
+      );
+      await own.during("Apply preset", () => dressRecording(world, frame));
       if (person && camera) {
         const surface = getTemplateDrawingSurface(world, frame);
         const start = surface === null ? 0 : (world.components.Delay[surface] ?? 0);
         const delay = start + (camera.delayMs / 1000) * world.frameRate;
-        world.history.transaction("Add recording camera", () =>
-          addCameraBubbleLayer(world, frame, person.id, { delay, corner: camera.corner }),
-        );
+        await own.during("Add recording camera", async () => {
+          await world.history.whenFree();
+          world.history.transaction("Add recording camera", () =>
+            addCameraBubbleLayer(world, frame, person.id, { delay, corner: camera.corner }),
+          );
+        });
       }
       view.fitToActiveScene();
     } else {
-      placeInTargetScene(world, asset);
+      await own.during("Place asset", async () => placeInTargetScene(world, asset));
       view.fitToActiveScene();
     }
-    world.history.velkFoldSince(before);
     return { cameraLeftOut: camera !== null && person === null };
   });

@@ -7,6 +7,7 @@ export {
   clipRate,
   coverMaskedTime,
   keepLength,
+  playableFrames,
   setClipEnd,
   setClipSpan,
   setClipStart,

@@ -40,14 +40,43 @@ test("an exit in a shot ends with the shot, and a cut counts from its beginning"
   expect(world.components.Computed.end[texts[1]!]).toBe(80);
 });
 
-test("a shot that is made longer tells which ones are in its way", async () => {
-  const { reel } = await makeFilm();
+test("a longer shot moves all that comes after it along, and the film ends later", async () => {
+  const { reel, texts } = await makeFilm();
+  const { end, start } = world.components.Computed;
   const { children } = await call(world, "get_frame", { frame_id: reel });
   const [first, second] = children.map(({ eid }: { eid: number }) => eid);
-  const { note } = await call(world, "update_layer", { layer_id: first, duration: 90 });
-  expect(note).toContain(`plays into ${second}:`);
-  expect(await call(world, "update_layer", { layer_id: second, start: 90 })).toEqual({ ok: true });
-  expect(await call(world, "update_layer", { layer_id: first, duration: 80 })).toEqual({ ok: true });
+  const add = async (args: object) =>
+    (await call(world, "add_shape", { parent_id: reel, width: 50, height: 50, ...args })).layer_id;
+  const logo = await add({ start: 0, duration: 120 });
+  const title = await add({ start: 55, duration: 40 });
+  const early = await add({ start: 0, duration: 30 });
+  const caption = await add({ start: 20, duration: 40 });
+  await call(world, "add_animation", { layer_id: texts[0], kind: "out", preset: "fade", duration: 0.5 });
+  const spans = () =>
+    [first, second, logo, title, early, caption, texts[0]!, reel].map((eid) => [start[eid], end[eid]]);
+  const before = spans();
+  const { undoCount } = world.history;
+  const { moved, note } = await call(world, "update_layer", { layer_id: first, duration: 100 });
+  expect(note).toBe(`${reel} lasts 160 frames now`);
+  expect(moved).toMatchObject([
+    { layer_id: second, start: 100 },
+    { layer_id: title, start: 95 },
+  ]);
+  expect(spans()).toEqual([
+    [0, 100],
+    [100, 160],
+    [0, 160],
+    [95, 135],
+    [0, 30],
+    [20, 100],
+    [0, 100],
+    [0, 160],
+  ]);
+  expect(world.history.undoCount).toBe(undoCount + 1);
+  await call(world, "update_layer", { layer_id: first, duration: 60 });
+  expect(spans()).toEqual(before);
+  await call(world, "update_layer", { layer_id: second, duration: 90 });
+  expect([end[second], end[logo], end[reel]]).toEqual([150, 150, 150]);
 });
 
 test("more shots come behind all that a film has, and leave it no shorter", async () => {

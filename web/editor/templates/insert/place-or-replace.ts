@@ -2,6 +2,7 @@ import { settleEdits } from "@engine/canvas/gestures";
 import { isTemplateMount } from "@engine/edit/kinds";
 import {
   ancestorsOf,
+  createOwnSteps,
   type EditorWorld,
   selectedLayers,
   selectInStep,
@@ -35,10 +36,12 @@ export async function placeOrReplace(world: EditorWorld, entry: CatalogueEntry):
   }
   const selected = [...selectedLayers(world)];
   const preset = await loadPreset(entry);
-  const before = world.history.newestSerial;
-  for (const host of hosts) await replaceTemplate(world, host, entry.family, preset);
-  if (hosts.length < 2) return;
+  const { history } = world;
+  const own = createOwnSteps(history);
+  const label = "Change template";
+  for (const host of hosts) await own.during(label, () => replaceTemplate(world, host, entry.family, preset));
+  // What was done since is nobody's to select away.
+  if (hosts.length < 2 || history.velkUndoTop(1)[0]?.serial !== own.serials.at(-1)) return;
   // Each of them selected its own frame alone, and the next press is for all of them again.
-  selectInStep(world, selected);
-  world.history.velkFoldSince(before);
+  await own.during(label, async () => history.transaction(label, () => selectInStep(world, selected)));
 }

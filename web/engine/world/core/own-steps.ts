@@ -1,4 +1,4 @@
-import type { EditHistory, StepSerial } from "./history";
+import { type EditHistory, HISTORY_LIMIT, type StepSerial } from "./history";
 
 /**
  * The steps of a piece of work that waits in between, while the person goes on working: they become one as long as nothing
@@ -6,14 +6,23 @@ import type { EditHistory, StepSerial } from "./history";
  */
 export function createOwnSteps(history: EditHistory) {
   const serials: StepSerial[] = [];
+  /** To be told of each step as soon as it was made. */
+  function join(serial: StepSerial): void {
+    const [before, newest] = history.velkUndoTop(2);
+    const isNext = newest?.serial === serial && before?.serial === serials.at(-1);
+    if (isNext && before) history.velkFoldInto(before.serial);
+    else serials.push(serial);
+  }
   return {
     serials: serials as readonly StepSerial[],
-    /** To be told of each step as soon as it was made. */
-    join(serial: StepSerial): void {
-      const [before, newest] = history.velkUndoTop(2);
-      const isNext = newest?.serial === serial && before?.serial === serials.at(-1);
-      if (isNext && before) history.velkFoldInto(before.serial);
-      else serials.push(serial);
+    join,
+    /** Runs something that waits and makes steps by itself, which have this label. */
+    async during<T>(label: string, work: () => Promise<T>): Promise<T> {
+      const since = history.newestSerial;
+      const result = await work();
+      for (const step of history.velkUndoTop(HISTORY_LIMIT))
+        if (step.serial > since && step.label === label) join(step.serial);
+      return result;
     },
     /** Takes them back, but for those on which something of the person's lies. Whether that was all. */
     takeBack(): boolean {

@@ -43,7 +43,7 @@ test.each(GUIDE_TOPICS)("what the guide on %s says can be done", async (topic) =
       names[JSON.parse(args).create.name.split(" | ").at(-1).toUpperCase()] = made.frame_id;
     }
     if (tool === "split_layers") names[names.REST ? "PAUSE" : "REST"] = made.made[0].layer_id;
-    if (tool === "make_reel") names.REEL = made.reel_id;
+    if (tool === "make_reel") [names.REEL, names.SHOT] = [made.reel_id, made.shots[0].shot_id];
     if (tool === "duplicate") names.COPY = made.copies[0].eid;
   }
 });

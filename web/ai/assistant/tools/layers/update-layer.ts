@@ -17,7 +17,6 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { requireLayerArg } from "../methods/entities";
-import { shotsInTheWay } from "../methods/shots";
 import { resizeLayer } from "../methods/size";
 import { moveInTime, setLength } from "../methods/time";
 import {
@@ -136,10 +135,7 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
   });
   const duration = numberOf("duration", LENGTH);
   if (duration !== undefined)
-    edits.push((layer) => {
-      const said = setLength(world, layer, duration, { keepsOut: args.cut === true });
-      return said ?? shotsInTheWay(world, layer, duration);
-    });
+    edits.push((layer) => setLength(world, layer, duration, { isCut: args.cut === true }));
   return edits;
 }
 
@@ -147,7 +143,7 @@ export const updateLayerTool: Tool = {
   name: "update_layer",
   kind: "edits",
   description:
-    "Change a layer or frame: its name, place, size, time, colour, text, font size, corners, volume, rotation (degrees clockwise), opacity (0–1), or whether it is hidden. `start` and `duration` are frames; a new duration moves the Out animation with the end, while `cut` trims like the timeline and leaves the Out where it is. fill_opacity is the fill only (the Fills panel's %).",
+    "Change a layer or frame: its name, place, size, time, colour, text, font size, corners, volume, rotation (degrees clockwise), opacity (0–1), or whether it is hidden. `start` and `duration` are frames; a new duration moves the Out animation with the end, and in a film all later shots, while `cut` trims like the timeline and leaves the rest where it is. fill_opacity is the fill only (the Fills panel's %).",
   inputSchema: objectSchema(
     {
       layer_id: number(),

@@ -1,4 +1,7 @@
-import { type EditorWorld, parentOf, setComponent, stackingOrderOf } from "@engine/world/core";
+import { clipEdgeBounds, playableFrames, setClipEnd, shiftClip } from "@engine/clips";
+import { isSequence, isTextLayer } from "@engine/edit/kinds";
+import { lastsToEnd } from "@engine/world/animation";
+import { type EditorWorld, hasComponent, parentOf, setComponent, stackingOrderOf } from "@engine/world/core";
 import { nestFrame } from "@templates/programs";
 import { entityKindOf } from "./kind";
 import { besidePerson } from "./selection";
@@ -11,18 +14,93 @@ export interface ShotTime {
   from: number;
 }
 
-/** Says which shots a longer one now plays into: they cover what was won, until they are moved along. */
-export function shotsInTheWay(world: EditorWorld, shot: number, length: number): string | undefined {
-  const film = parentOf(world, shot);
-  const isShot = (eid: number) => entityKindOf(world, eid) === "frame";
-  if (film === null || !isShot(shot)) return undefined;
-  const { start } = world.components.Computed;
-  const from = start[shot] ?? 0;
-  const next = stackingOrderOf(world, film).filter(
-    (other) => isShot(other) && start[other]! > from && start[other]! < from + length,
+/** Seconds by which a sound or a title may begin before the shot that it belongs to. */
+const LEAD_IN = 0.5;
+
+const isFrame = (world: EditorWorld, layer: number): boolean =>
+  ["frame", "scene"].includes(entityKindOf(world, layer));
+
+/** Whether a layer is a picture of its own in a film: a frame, or a photo or film that covers all of it. */
+function isShot(world: EditorWorld, layer: number, film: number): boolean {
+  const { AssetId, Cache, Computed } = world.components;
+  if (isFrame(world, layer) || isSequence(world, layer)) return true;
+  const isPicture = (Cache.fills[layer] ?? []).some((fill) => hasComponent(world, fill, AssetId));
+  const covers = (["width", "height"] as const).every(
+    (side) => Computed[side][layer]! >= Computed[side][film]! - 1,
   );
-  if (!next.length) return undefined;
-  return `It now plays into ${next.join(" and ")}: give all shots behind it a later start, and ${film} a longer duration`;
+  return isPicture && covers && !isTextLayer(world, layer);
+}
+
+/** Ends a layer that has an end of its own at a frame of the timeline, or with its media. */
+function endAt(world: EditorWorld, layer: number, end: number): void {
+  if (!hasComponent(world, layer, world.components.Trim) || lastsToEnd(world, layer)) return;
+  setClipEnd(world, layer, Math.min(end, clipEdgeBounds(world, layer, "end").max));
+}
+
+/** Has the layers of a frame that ended with it do so again. */
+function endTogether(world: EditorWorld, frame: number, before: number, now: number): void {
+  const { end, start } = world.components.Computed;
+  for (const layer of stackingOrderOf(world, frame)) {
+    if (Math.abs(end[layer]! - before) > 1 || start[layer]! >= now) continue;
+    endTogether(world, layer, before, now);
+    endAt(world, layer, now);
+  }
+}
+
+/**
+ * What stands over a shot that ends at another frame now ends with it, what comes later moves along, and so does the end of
+ * the film.
+ */
+function moveLater(world: EditorWorld, shot: number, before: number, now: number): void {
+  const { end, start } = world.components.Computed;
+  const film = parentOf(world, shot);
+  if (film === null) return;
+  const filmEnd = end[film]!;
+  const others = stackingOrderOf(world, film).filter((layer) => layer !== shot);
+  const shots = others.filter((layer) => isShot(world, layer, film));
+  // A frame is more than a single film or photo in it, and may go on without that.
+  if (now < before && !shots.length) return;
+  const later = shots.filter((layer) => start[layer]! > start[shot]!);
+  const next = Math.min(filmEnd, ...later.map((layer) => start[layer]!));
+  const free = Math.max(0, next - before);
+  // A pause before the next shot is used up by a longer one, and gets longer by a shorter one.
+  const by = now > before ? Math.max(0, now - before - free) : free ? 0 : now - before;
+  const lead = LEAD_IN * world.frameRate;
+  const goesAlong = (layer: number) =>
+    later.includes(layer) ||
+    (end[layer]! > before && start[layer]! > start[shot]! && start[layer]! >= before - lead);
+  // Music and films that are heard over a cut go on as they are.
+  const playsOn = (layer: number) =>
+    end[layer]! >= filmEnd || (end[layer]! > before && playableFrames(world, layer) === null);
+  for (const layer of others) {
+    if (goesAlong(layer)) shiftClip(world, layer, by);
+    else if (Math.abs(end[layer]! - before) <= 1 && start[layer]! < now) endAt(world, layer, now);
+    else if (playsOn(layer)) endAt(world, layer, end[layer]! + by);
+  }
+  if (!by) return;
+  endAt(world, film, filmEnd + by);
+  moveLater(world, film, filmEnd, filmEnd + by);
+}
+
+/** Whether a layer is one of several pictures that play one after another. */
+export const isShotOfFilm = (world: EditorWorld, layer: number): boolean => {
+  const film = parentOf(world, layer);
+  return film !== null && isShot(world, layer, film);
+};
+
+/**
+ * Gives a shot or frame another length, with all that this means for its film: the layers in it last as long as it does,
+ * later shots move along with their sounds and titles, and the film ends later.
+ */
+export function changeLength<T>(world: EditorWorld, shot: number, change: () => T): T {
+  const { end } = world.components.Computed;
+  const before = end[shot]!;
+  const said = change();
+  const now = end[shot]!;
+  if (now === before) return said;
+  if (isFrame(world, shot)) endTogether(world, shot, before, now);
+  if (isShotOfFilm(world, shot)) moveLater(world, shot, before, now);
+  return said;
 }
 
 /** Moves a frame into another one, where it becomes a layer that plays for a while. Answers the layer. */

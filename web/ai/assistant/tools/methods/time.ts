@@ -6,7 +6,8 @@ import {
   resolveClipOverlaps,
   setClipEnd,
 } from "@engine/clips";
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
+import { changeLength, isShotOfFilm } from "./shots";
 
 /** How late a layer begins after its `Delay`: one that was cut at its beginning, and a group whose first layer begins late. */
 function lateBy(world: EditorWorld, layer: number): number {
@@ -45,18 +46,29 @@ export function endWithMedia(
   return isShort ? { note: endsWithMedia(duration[layer]!) } : {};
 }
 
-/** Has a clip last so many frames, or until its media ends, which is what it answers then. */
+/**
+ * Has a clip last so many frames, or until its media ends, which is what it answers then. A cut one ends there as on the
+ * timeline, and so does its Out; else what belongs to it follows.
+ */
 export function setLength(
   world: EditorWorld,
   layer: number,
   asked: number,
-  { keepsOut }: { keepsOut: boolean },
+  { isCut }: { isCut: boolean },
 ): string | undefined {
-  const start = world.components.Computed.start[layer] ?? 0;
+  const { duration, start: starts } = world.components.Computed;
+  const start = starts[layer] ?? 0;
+  const parent = parentOf(world, layer);
+  // Without a length of its own it is as long as what it holds.
+  const film = parent !== null && hasComponent(world, parent, world.components.Trim) ? parent : null;
+  const filmBefore = film === null ? 0 : duration[film];
   const length = Math.min(Math.round(asked), clipEdgeBounds(world, layer, "end").max - start);
   const move = () => setClipEnd(world, layer, start + length);
-  if (keepsOut) cutClipEnd(world, layer, move);
-  else move();
-  resolveClipOverlaps(world, [layer]);
-  return length < Math.round(asked) ? endsWithMedia(length) : undefined;
+  if (isCut) cutClipEnd(world, layer, move);
+  else changeLength(world, layer, move);
+  // Shots have made room.
+  if (isCut || !isShotOfFilm(world, layer)) resolveClipOverlaps(world, [layer]);
+  const said = length < Math.round(asked) ? [endsWithMedia(length)] : [];
+  if (film !== null && duration[film] !== filmBefore) said.push(`${film} lasts ${duration[film]} frames now`);
+  return said.join(". ") || undefined;
 }

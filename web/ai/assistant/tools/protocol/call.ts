@@ -2,7 +2,7 @@ import { isReadOnlyHere } from "@cloud/live/state";
 import { settleEdits } from "@engine/canvas/gestures";
 import { activeTextEdit } from "@engine/canvas/tools/text";
 import { loadFontWithTimeout } from "@engine/text/fonts";
-import { createOwnSteps, type EditorWorld, HISTORY_LIMIT, type StepSerial } from "@engine/world/core";
+import { createOwnSteps, type EditorWorld, type StepSerial } from "@engine/world/core";
 import { runAiTransaction } from "../methods/transaction";
 import { createWitness, type Witness } from "./witness";
 
@@ -82,7 +82,7 @@ export function beginToolCall(
   isStopped: () => boolean = () => false,
 ): ToolCall {
   const { history } = world;
-  const { join, serials: steps } = createOwnSteps(history);
+  const { during, join, serials: steps } = createOwnSteps(history);
   const fonts = new Map<string, Promise<void>>();
   const witness = createWitness(world, named);
   let isTogether = false;
@@ -180,12 +180,9 @@ export function beginToolCall(
     async adopt(label, work) {
       await whenWritable();
       isEdit = true;
-      const before = history.newestSerial;
       const seen = witness.look();
-      const result = await work();
+      const result = await during(label, work);
       seen();
-      for (const step of history.velkUndoTop(HISTORY_LIMIT))
-        if (step.serial > before && step.label === label) join(step.serial);
       return result;
     },
   };
