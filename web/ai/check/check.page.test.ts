@@ -237,7 +237,8 @@ test("a device whose screen is gone is told, also in a film", async () => {
     return issues.some(({ issue }: Issue) => issue.endsWith("has an empty screen"));
   };
   expect([await isEmpty(frame_id), await isEmpty(reel_id)]).toEqual([false, false]);
-  await call(world, "delete_layer", { layer_id: shown });
+  const { note } = await call(world, "delete_layer", { layer_id: shown });
+  expect(note).toMatch(/^It was seen live in \d+ \("Phone"\) and \d+ /);
   expect([await isEmpty(frame_id), await isEmpty(reel_id)]).toEqual([true, true]);
 });
 
