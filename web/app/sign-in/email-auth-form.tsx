@@ -12,42 +12,44 @@ import {
   resetMailText,
 } from "./wording";
 
-type Mode = "signin" | "signup" | "forgot";
-type Fault = { field: "email" | "password" | null; text: string };
+export type EntryMode = "signin" | "signup" | "forgot";
+/** What is wrong with a field, or with what the service made of it all. */
+type Faults = { email?: string; password?: string; all?: string };
 
-const SUBMIT: Record<Mode, [label: string, busy: string]> = {
+const SUBMIT: Record<EntryMode, [label: string, busy: string]> = {
   signin: ["Sign in", "Signing in…"],
   signup: ["Create account", "Creating account…"],
   forgot: ["Send reset link", "Sending…"],
 };
 
 /** Signs in or up with an e-mail address and a password, or has a link mailed for a new one. */
-export function EmailAuthForm() {
-  const [mode, setMode] = createSignal<Mode>("signin");
+export function EmailAuthForm(props: { mode: EntryMode; onMode: (mode: EntryMode) => void }) {
+  const mode = () => props.mode;
   const [email, setEmail] = createSignal("");
   const [password, setPassword] = createSignal("");
   const [isBusy, setBusy] = createSignal(false);
-  const [fault, setFault] = createSignal<Fault | null>(null);
+  const [faults, setFaults] = createSignal<Faults>({});
   const [notice, setNotice] = createSignal<string | null>(null);
-  const [showForgot, setShowForgot] = createSignal(false);
   let form!: HTMLFormElement;
 
   const clear = () => {
-    setFault(null);
+    setFaults({});
     setNotice(null);
   };
-  const switchTo = (next: Mode) => {
+  const switchTo = (next: EntryMode) => {
     clear();
-    setMode(next);
+    props.onMode(next);
     form.querySelector("input")?.focus();
   };
 
-  function findFault(address: string): Fault | null {
-    if (!address) return { field: "email", text: "Enter your email." };
+  function findFaults(address: string): Faults {
+    const found: Faults = {};
+    if (!address) found.email = "Enter your email.";
+    else if (!/\S@\S/.test(address)) found.email = "Enter a whole email address, with an @.";
     const short = mode() === "signup" && passwordLengthProblem(password());
-    if (short) return { field: "password", text: short };
-    if (mode() === "signin" && !password()) return { field: "password", text: "Enter your password." };
-    return null;
+    if (short) found.password = short;
+    if (mode() === "signin" && !password()) found.password = "Enter your password.";
+    return found;
   }
 
   /** Does what the mode says; the answer is what there is to tell, if the person isn't signed in by it. */
@@ -70,9 +72,9 @@ export function EmailAuthForm() {
     if (isBusy()) return;
     clear();
     const address = email().trim();
-    const found = findFault(address);
-    if (found) {
-      setFault(found);
+    const found = findFaults(address);
+    if (found.email || found.password) {
+      setFaults(found);
       form.querySelector<HTMLElement>("[aria-invalid]")?.focus();
       return;
     }
@@ -81,10 +83,8 @@ export function EmailAuthForm() {
       setNotice(await send(address));
     } catch (error) {
       const { code, message } = error as BackendError;
-      const isWrong = isWrongPassword(message);
-      if (mode() === "signin" && (isWrong || code === "too_many_guesses")) setShowForgot(true);
-      const field = isWrong || code === "weak_password" ? "password" : null;
-      setFault({ field, text: authErrorText(message) });
+      const isOfPassword = isWrongPassword(message) || code === "weak_password";
+      setFaults({ [isOfPassword ? "password" : "all"]: authErrorText(message) });
     } finally {
       setBusy(false);
     }
@@ -103,14 +103,14 @@ export function EmailAuthForm() {
         autocomplete="email"
         placeholder="you@example.com"
         value={email()}
-        invalid={fault()?.field === "email"}
+        invalid={!!faults().email}
         onInput={setEmail}
       />
       <Show when={mode() !== "forgot"}>
         <PasswordField
           label="Password"
           aside={
-            <Show when={mode() === "signin" && showForgot()}>
+            <Show when={mode() === "signin"}>
               <TextLinkButton disabled={isBusy()} onClick={() => switchTo("forgot")}>
                 Forgot password?
               </TextLinkButton>
@@ -119,11 +119,12 @@ export function EmailAuthForm() {
           autocomplete={mode() === "signup" ? "new-password" : "current-password"}
           placeholder={mode() === "signup" ? "At least 8 characters" : undefined}
           value={password()}
-          invalid={fault()?.field === "password"}
+          invalid={!!faults().password}
           onInput={setPassword}
         />
       </Show>
-      <FormError>{fault()?.text}</FormError>
+      <FormError>{faults().email}</FormError>
+      <FormError>{faults().password ?? faults().all}</FormError>
       <FormNotice>{notice()}</FormNotice>
       <EntryButton type="submit" disabled={isBusy()}>
         {SUBMIT[mode()][isBusy() ? 1 : 0]}

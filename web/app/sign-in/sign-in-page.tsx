@@ -6,7 +6,7 @@ import { Icon, type IconName } from "@ui/icons";
 import { PageSpinner } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
 import { TeamInviteSignInNote } from "../team/sign-in-note";
-import { EmailAuthForm } from "./email-auth-form";
+import { EmailAuthForm, type EntryMode } from "./email-auth-form";
 import { TextLink } from "./fields";
 import { EntryButton, EntryCard, EntryNote, EntryPanel } from "./frame";
 
@@ -14,6 +14,12 @@ const PROVIDERS: { id: SignInProvider; name: string; icon: IconName }[] = [
   { id: "google", name: "Google", icon: "social.google" },
   { id: "apple", name: "Apple", icon: "social.apple" },
 ];
+
+const TITLES: Record<EntryMode, string> = {
+  signin: "Sign in or sign up",
+  signup: "Create an account",
+  forgot: "Reset your password",
+};
 
 /** The service may have to start. An answer that takes longer must not keep the form away. */
 const STATUS_WAIT_MS = 2500;
@@ -34,6 +40,7 @@ export default function SignInPage(props: { onClose: () => void }) {
   const [providers, setProviders] = createSignal<typeof PROVIDERS | null>(null);
   const settle = () =>
     setProviders((chosen) => chosen ?? PROVIDERS.filter(({ id }) => knownProviders()?.includes(id)));
+  const [mode, setMode] = createSignal<EntryMode>("signin");
   /** What the person is told about the service that they go on with. */
   const [way, setWay] = createSignal<string | null>(null);
   async function signInWith({ id, name }: (typeof PROVIDERS)[number]) {
@@ -57,7 +64,7 @@ export default function SignInPage(props: { onClose: () => void }) {
         >
           <TeamInviteSignInNote />
           <EntryCard
-            title="Sign in or sign up"
+            title={TITLES[mode()]}
             line={<span role="status">{way() ?? "Choose your preferred method"}</span>}
           >
             <Show when={providers()?.length}>
@@ -76,7 +83,7 @@ export default function SignInPage(props: { onClose: () => void }) {
                 or
               </div>
             </Show>
-            <EmailAuthForm />
+            <EmailAuthForm mode={mode()} onMode={setMode} />
           </EntryCard>
           <Agreement />
         </Show>

@@ -2,10 +2,10 @@ import { currentUser, handleProblem, normalizeHandle, splitUserName } from "@eng
 import { answer, fakeService, signInHere, userOf } from "@engine/cloud/testing";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { show } from "@ui/kit/testing";
-import type { Component } from "solid-js";
+import { type Component, createSignal } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { EmailAuthForm } from "./email-auth-form";
+import { EmailAuthForm, type EntryMode } from "./email-auth-form";
 import { EmailChangeConfirmPage, PasswordResetPage } from "./mailed-link-pages";
 import { needsOnboarding, onboardingRecord } from "./onboarding-record";
 
@@ -24,11 +24,12 @@ const sessionOf = (id: string) => ({
 });
 const password = (name: string) => page.getByLabelText(name, { exact: true });
 
-it("sends only what can be right, and offers a new password once one was wrong", async () => {
+it("sends only what can be right, and says of all fields at once what is wrong", async () => {
   const asked = fakeService({
     "POST /backend/auth/sign-in": () => answer(400, { error: "x", message: "Invalid login credentials" }),
   });
-  shown = show(() => <EmailAuthForm />);
+  const [mode, setMode] = createSignal<EntryMode>("signin");
+  shown = show(() => <EmailAuthForm mode={mode()} onMode={setMode} />);
   const submit = () => userEvent.keyboard("{Enter}");
   await page.getByLabelText("Email").fill("   ");
   await submit();
@@ -37,13 +38,15 @@ it("sends only what can be right, and offers a new password once one was wrong",
   await submit();
   await expect.element(page.getByText("Enter your password.")).toBeVisible();
   await page.getByText("Create an account").click();
+  await page.getByLabelText("Email").fill("ada");
   await password("Password").fill("7 chars");
   await submit();
   await expect.element(page.getByText("Use at least 8 characters.")).toBeVisible();
+  await expect.element(page.getByText("Enter a whole email address, with an @.")).toBeVisible();
+  await page.getByLabelText("Email").fill("ada@example.com");
   expect(asked).toEqual([]);
 
   await page.getByRole("button", { name: "Sign in" }).click();
-  expect(page.getByText("Forgot password?").query()).toBeNull();
   await password("Password").fill("7 chars");
   await submit();
   await expect.element(page.getByText("The email or password is not right.")).toBeVisible();
