@@ -38,7 +38,7 @@ export default function AccountDialog(props: {
       <DialogContent
         aria-label="Account settings"
         showCloseButton={false}
-        class="h-150 max-w-251 gap-0 overflow-clip p-0 md:flex-row"
+        class="h-150 max-w-251 phone:h-full gap-0 overflow-clip p-0 md:flex-row"
         onOpenAutoFocus={focusPanel}
       >
         <AccountNavList view={props.view} onView={props.onView} />
@@ -76,7 +76,7 @@ function AccountNavList(props: { view: AccountView; onView: (view: AccountView) 
   return (
     <nav
       aria-label="Account"
-      class="mr-10 flex shrink-0 overflow-x-auto p-2 [scrollbar-width:none] phone:mr-14 md:mr-0 md:w-56 md:flex-col md:gap-1 md:border-r"
+      class="mr-10 flex shrink-0 scroll-row p-2 phone:mr-14 md:mr-0 md:w-56 md:flex-col md:gap-1 md:border-r"
     >
       <AccountNavHeader />
       <Separator class="mb-1 hidden md:block" />
@@ -121,7 +121,7 @@ function AccountNavItem(props: { icon: IconName; label: string; active?: boolean
       type="button"
       aria-current={props.active ? "page" : undefined}
       class={cn(
-        "flex h-8 shrink-0 items-center gap-1 rounded-md px-2.5 text-left md:pr-3 md:pl-1 text-sm phone:h-11 hover:bg-accent hover:text-foreground",
+        "flex h-8 shrink-0 items-center gap-1 rounded-md px-2.5 text-left phone:px-2 md:pr-3 md:pl-1 text-sm phone:h-11 hover:bg-accent hover:text-foreground",
         props.active ? "bg-accent text-foreground" : "text-muted-foreground",
       )}
       onClick={() => props.onClick()}

@@ -1,9 +1,13 @@
 import { APP_IDENTITY } from "@engine/settings";
-import { openOutside, SeparatedStack, SettingRow, SettingsSection } from "@ui/controls";
+import { onDemand, openOutside, SeparatedStack, SettingRow, SettingsSection } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Show } from "solid-js";
 import { setReportOpen } from "../report/report-flag";
 
+const Shortcuts = onDemand(
+  async () => (await import("./shortcuts")).ShortcutsSection,
+  () => null,
+);
 const { updatesPage, supportAddress } = APP_IDENTITY;
 
 /** What helps further. A page that this build has no address for is left out. */
@@ -30,6 +34,7 @@ export function ResourcesPage() {
           </Show>
         </SeparatedStack>
       </SettingsSection>
+      <Shortcuts />
     </>
   );
 }

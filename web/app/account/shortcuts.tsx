@@ -42,19 +42,21 @@ export function ShortcutsSection() {
         <div class="grid gap-x-8 gap-y-5 sm:grid-cols-2">
           <For each={GROUPS}>
             {([title, ...commands]) => (
-              <dl class="grid grid-cols-[1fr_auto] gap-y-1.5">
-                <dt class="col-span-2 font-medium">{title}</dt>
-                <For each={commands}>
-                  {(name) => (
-                    <>
-                      <dt class="text-muted-foreground">{getCommand(name).label}</dt>
-                      <dd>
-                        <Shortcut class="text-foreground text-xs">{commandKeys(name)}</Shortcut>
-                      </dd>
-                    </>
-                  )}
-                </For>
-              </dl>
+              <section>
+                <h4 class="mb-1.5 font-medium">{title}</h4>
+                <dl class="grid grid-cols-[1fr_auto] gap-y-1.5">
+                  <For each={commands}>
+                    {(name) => (
+                      <>
+                        <dt class="text-muted-foreground">{getCommand(name).label}</dt>
+                        <dd class="text-right">
+                          <Shortcut class="text-foreground text-xs">{commandKeys(name)}</Shortcut>
+                        </dd>
+                      </>
+                    )}
+                  </For>
+                </dl>
+              </section>
             )}
           </For>
         </div>

@@ -1,10 +1,10 @@
 import { isFeatureOff } from "@engine/settings";
 import { onDemand } from "@ui/controls";
-import { Icon } from "@ui/icons";
 import { Button, EmptyState, PageSpinner, Tabs, TabsSegment, TabsSegments } from "@ui/kit";
 import { createSignal, For, Show, untrack } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
 import { studioRoute } from "../root/routes";
+import reel from "../sign-in/reel.webp";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam } from "../team/team";
 import { CardGrid, CardGridSection, ListingNotice, NewProjectCard, ProjectGridSkeleton } from "./card";
@@ -192,9 +192,12 @@ function RecentProjects(props: {
 export function DashboardEmptyState(props: { unavailable: boolean; onCreate: () => void }) {
   return (
     <div class="grid justify-items-center pt-12 pb-6">
-      <div class="mb-7 grid aspect-video w-52 place-items-center bg-black text-[#5a5a5a] shadow-[0_0_0_16px_var(--color-canvas)]">
-        <Icon name="velk-logo" class="size-9 p-0" />
-      </div>
+      {/* A film on its canvas. */}
+      <div
+        aria-hidden="true"
+        class="mb-7 aspect-video w-52 bg-[length:auto_100%] bg-[position:-440px_0] shadow-[0_0_0_16px_var(--color-canvas)]"
+        style={{ "background-image": `url(${reel})` }}
+      />
       <EmptyState
         page
         class="pt-0"

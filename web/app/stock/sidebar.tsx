@@ -126,7 +126,7 @@ export function StockSearchBar(props: { browser: StockBrowserState }) {
 }
 
 const Heading = (props: { children: string }) => (
-  <h2 class="flex h-7 items-center pl-1 text-muted-foreground">{props.children}</h2>
+  <h2 class="flex h-7 items-center px-2 text-muted-foreground">{props.children}</h2>
 );
 
 export function StockNavItem(props: {
@@ -182,7 +182,7 @@ function LibraryList(props: { browser: StockBrowserState }) {
         <div class="mt-2">
           <Heading>Collections</Heading>
         </div>
-        <div class="grid grid-cols-2 gap-2 px-1">
+        <div class="grid grid-cols-2 gap-2 px-2">
           <Show
             when={browser.collections().length > 0}
             fallback={

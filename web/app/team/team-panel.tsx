@@ -195,7 +195,7 @@ function People(props: { members: TeamMember[]; isOwner: boolean; onOpen: (id: s
                     <span class="flex items-center gap-1.5 font-medium text-sm">
                       <span class="truncate">{memberDisplayName(member)}</span>
                       <Show when={member.you}>
-                        <span class="font-normal text-muted-foreground">(you)</span>
+                        <span class="font-normal text-muted-foreground max-sm:hidden">(you)</span>
                       </Show>
                       <Show when={member.role === "owner"}>
                         <HollowTag>Owner</HollowTag>

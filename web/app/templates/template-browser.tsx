@@ -100,7 +100,7 @@ export default function TemplateBrowser(props: {
         <div class="flex flex-wrap gap-2">
           <SegmentedToggle<TemplateKindTab>
             label="Template kinds"
-            class="mr-auto flex-none max-md:w-full max-md:overflow-x-auto"
+            class="mr-auto flex-none max-md:w-full max-md:scroll-row"
             buttonClass="flex flex-none basis-auto items-center px-3.5"
             items={TEMPLATE_KIND_TABS.map(({ id, label }) => ({
               value: id,

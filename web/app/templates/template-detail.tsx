@@ -241,7 +241,7 @@ function MoreFromCollectionStrip(props: { template: FeaturedTemplate; onOpen: (k
             onClick={() => step(1)}
           />
         </header>
-        <div ref={strip} class="relative flex gap-2 overflow-x-auto pr-8 [scrollbar-width:none]">
+        <div ref={strip} class="relative flex gap-2 scroll-row pr-8">
           <For each={siblings()}>
             {(template) => (
               <StripItem

@@ -34,7 +34,7 @@ export function CollectionLinks(props: {
       aria-label="Collections"
       on:wheel={onWheel}
       onKeyDown={(event) => moveFocusByArrows(event, [...row.children] as HTMLElement[])}
-      class="relative flex h-11 items-center gap-5 overflow-x-auto whitespace-nowrap text-sm [scrollbar-width:none]"
+      class="relative flex h-11 items-center gap-5 scroll-row whitespace-nowrap text-sm"
     >
       <For each={props.shelves}>
         {({ collection }, index) => (

@@ -100,10 +100,7 @@ export function BoardLibraryHeader(
   };
   return (
     <nav aria-label={props.own ? "Your library" : "Boards"}>
-      <fieldset
-        aria-label="Boards"
-        class="flex min-w-0 gap-2 overflow-x-auto px-2 py-1 [scrollbar-width:none]"
-      >
+      <fieldset aria-label="Boards" class="flex min-w-0 gap-2 scroll-row px-2 py-1">
         <Show when={props.allSaves}>
           <BoardStripChip
             active={isChosen("all")}

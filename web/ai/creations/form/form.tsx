@@ -91,7 +91,7 @@ export function GenerationForm(props: {
   const generate = () => canGenerate() && props.onGenerate();
   return (
     <aside aria-label="New creation" class="flex min-h-0 w-80 shrink-0 flex-col">
-      <header class="flex h-12 shrink-0 items-center gap-2 pr-2 pl-1.5">
+      <header class="flex h-12 shrink-0 items-center gap-1.5 pr-2 pl-1.5">
         {props.navigation}
         <h1 class="min-w-0 flex-1 truncate font-medium text-base">Creations</h1>
         <SegmentedToggle
