@@ -5,6 +5,7 @@ import { PageSpinner } from "@ui/kit";
 import { type ParentProps, Show } from "solid-js";
 import { isPhoneBrowser } from "./device";
 import { phoneRouteClass } from "./phone-route";
+import { activeRailTool } from "./tool-rail";
 
 const PhonePage = onDemand(
   async () => (await import("./phone-pages")).default,
@@ -16,9 +17,13 @@ export function PhoneRouteGate(props: ParentProps) {
   const location = useLocation();
   const routeClass = () =>
     isPhoneBrowser() ? phoneRouteClass(location.pathname, !isFeatureOff("home.launcher-orvel")) : "fits";
+  const app = () => {
+    if (routeClass() === "blocked") return null;
+    return activeRailTool(location.pathname.replace(/\/+$/, ""), new URLSearchParams(location.search));
+  };
   return (
     <Show when={routeClass() !== "fits"} fallback={props.children}>
-      <PhonePage kind={routeClass() as "studio" | "recorder" | "blocked"} />
+      <PhonePage app={app()} />
     </Show>
   );
 }

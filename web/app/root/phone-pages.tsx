@@ -1,6 +1,6 @@
 import { APP_IDENTITY } from "@engine/settings";
 import { useNavigate } from "@solidjs/router";
-import { AppMark, Icon } from "@ui/icons";
+import { type AppKey, AppMark, Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { ProblemPage } from "./problem-page";
@@ -9,12 +9,12 @@ import { shareCurrentLink } from "./share-link";
 const { name: product } = APP_IDENTITY;
 
 interface Explainer {
-  app: "studio" | "recorder";
+  app: AppKey;
   name: string;
   tagline: string;
   intro: string;
-  shot: { src: string; alt: string };
-  points: { title: string; body: string }[];
+  shot?: { src: string; alt: string };
+  points?: { title: string; body: string }[];
   where: { title: string; body: string };
 }
 
@@ -67,11 +67,42 @@ const RECORDER_EXPLAINER: Explainer = {
   },
 };
 
-const EXPLAINERS = { studio: STUDIO_EXPLAINER, recorder: RECORDER_EXPLAINER };
+const inBrowserOrApp = `It works in your browser on any computer and in ${product}’s desktop application`;
 
-export default function PhonePage(props: { kind: Explainer["app"] | "blocked" }) {
+const LIBRARY_EXPLAINER: Explainer = {
+  app: "library",
+  name: "Media library",
+  tagline: "All your media in one place.",
+  intro: "The images, videos and sounds of all your projects, ready for the next one.",
+  where: {
+    title: "Open the media library on a computer",
+    body: `It needs a bigger screen. ${inBrowserOrApp}, and your media are there when you sign in.`,
+  },
+};
+
+const makerExplainer = (app: "image" | "video", name: string, made: string): Explainer => ({
+  app,
+  name,
+  tagline: `Describe ${made}, and have it made.`,
+  intro: "From your words and references, ready for your projects.",
+  where: {
+    title: `Make ${app}s on a computer`,
+    body: `This needs a bigger screen. ${inBrowserOrApp}, and what you have made is there when you sign in.`,
+  },
+});
+
+const EXPLAINERS: Partial<Record<AppKey, Explainer>> = {
+  studio: STUDIO_EXPLAINER,
+  recorder: RECORDER_EXPLAINER,
+  library: LIBRARY_EXPLAINER,
+  image: makerExplainer("image", "Image", "an image"),
+  video: makerExplainer("video", "Video", "a video"),
+};
+
+/** What stands in the place of a page that needs a computer: `app` is what the person has pressed. */
+export default function PhonePage(props: { app: AppKey | null }) {
   return (
-    <Show when={props.kind !== "blocked" && EXPLAINERS[props.kind]} keyed fallback={<PhoneBlockedPage />}>
+    <Show when={props.app && EXPLAINERS[props.app]} keyed fallback={<PhoneBlockedPage />}>
       {(explainer) => <PhoneExplainerPage explainer={explainer} />}
     </Show>
   );
@@ -99,20 +130,24 @@ function PhoneExplainerPage(props: { explainer: Explainer }) {
           <h1 class="font-medium text-2xl tracking-[-0.02em]">{tagline}</h1>
           <p class="text-muted-foreground">{intro}</p>
         </div>
-        <img src={shot.src} alt={shot.alt} class="w-full rounded-lg bg-muted" />
-        <ul class="grid gap-4">
-          <For each={points}>
-            {({ title, body }) => (
-              <li class="flex gap-2">
-                <Icon name="confirm-check" class="-mt-0.5 shrink-0 text-success" />
-                <span>
-                  <strong class="block font-medium">{title}</strong>
-                  <span class="text-muted-foreground">{body}</span>
-                </span>
-              </li>
-            )}
-          </For>
-        </ul>
+        <Show when={shot}>
+          {(shot) => <img src={shot().src} alt={shot().alt} class="w-full rounded-lg bg-muted" />}
+        </Show>
+        <Show when={points}>
+          <ul class="grid gap-4">
+            <For each={points}>
+              {({ title, body }) => (
+                <li class="flex gap-2">
+                  <Icon name="confirm-check" class="-mt-0.5 shrink-0 text-success" />
+                  <span>
+                    <strong class="block font-medium">{title}</strong>
+                    <span class="text-muted-foreground">{body}</span>
+                  </span>
+                </li>
+              )}
+            </For>
+          </ul>
+        </Show>
         <section class="rounded-xl bg-muted p-4">
           <h2 class="font-medium">{where.title}</h2>
           <p class="mt-1 text-muted-foreground">{where.body}</p>
