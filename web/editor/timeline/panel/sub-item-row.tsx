@@ -49,7 +49,8 @@ export function SubItemRow(props: { placed: PlacedRow }) {
         <TrackRowFrame
           placed={props.placed}
           tracks={merged().map((row) => row.eid)}
-          label={label()}
+          // A text that scales in from 120 % has come 0 % of its way there.
+          label={isAnimator ? `${label()} progress` : label()}
           onClick={open}
           onDblClick={openAnimator}
           toggle={
@@ -158,7 +159,7 @@ function AnimatorStrengthField(props: { eid: number }) {
   }, 100);
   return (
     <NumberField
-      aria-label="Strength"
+      aria-label="Progress"
       autoSelect
       limitEvents
       skipEmpty
