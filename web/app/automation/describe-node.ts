@@ -1,6 +1,6 @@
 import { isAdjustmentLayer, isCaptionLayer, isGroupLayer, isScene, isTextLayer } from "@engine/edit/kinds";
 import { readEffectParams, shaderEffectDefinition } from "@engine/effects";
-import { clipRate } from "@engine/world/animation";
+import { clipRate, lastsToEnd } from "@engine/world/animation";
 import {
   AnimationPhase,
   AnimationType,
@@ -101,7 +101,8 @@ export function describeEntity(world: EditorWorld, eid: number): string {
   add(opacity !== 1, () => `opacity: ${opacity}`);
 
   const delay = has(c.Delay) ? (c.Delay[eid] ?? 0) : 0;
-  const [from, to] = has(c.Trim) ? [c.Trim.start[eid], c.Trim.end[eid]] : [];
+  const from = has(c.Trim) ? c.Trim.start[eid] : undefined;
+  const to = has(c.Trim) && !lastsToEnd(world, eid) ? c.Trim.end[eid] : undefined;
   const seenAt = (own: number) => Math.round(delay + own / clipRate(world, eid));
   add(seenAt(from ?? 0), () => `start: ${time(seenAt(from ?? 0))}`);
   add(to !== undefined, () => `end: ${time(seenAt(to!))}`);

@@ -102,10 +102,11 @@ export function keepLength(world: EditorWorld, layer: number): void {
 
 /**
  * Lets layers that last to the end of their frame share the time that it leaves them, since they are to play one after
- * another. Where that is too short to see them they keep their length.
+ * another. Where that is too short to see them they keep their length, and so does music.
  */
 export function shareTime(world: EditorWorld, clips: readonly number[]): void {
   const { Computed } = world.components;
+  for (const clip of clips) if (playableFrames(world, clip) !== null) keepLength(world, clip);
   const lasting = clips.filter((clip) => lastsToEnd(world, clip));
   if (!lasting.length) return;
   const room = Computed.end[lasting[0]] - Math.min(...clips.map((clip) => Computed.start[clip]));

@@ -16,7 +16,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
-import { setClipEnd } from "./clip-edges";
+import { playableFrames, setClipEnd } from "./clip-edges";
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { cutClipEnd, cutClipStart } from "./end-anchors";
 import { createGroup } from "./grouping";
@@ -132,10 +132,12 @@ export function splitAtPlayhead(world: EditorWorld): void {
       copyClipPeaks(clip, copy);
       handOverDecoders(world, clip, copies);
     }
-    // Where nothing but them has given the scene its length, that would end with the first halves.
-    for (const [clip, copy] of pairs)
-      if (lastsToEnd(world, copy) && Computed.end[copy] !== ends.get(clip))
-        setClipEnd(world, copy, ends.get(clip)!);
+    for (const [clip, copy] of pairs) {
+      // Where nothing but them has given the scene its length, that would end with the first halves. And pieces of music
+      // play one after another, to ends of their own.
+      const needsEnd = playableFrames(world, copy) !== null || Computed.end[copy] !== ends.get(clip);
+      if (lastsToEnd(world, copy) && needsEnd) setClipEnd(world, copy, ends.get(clip)!);
+    }
     stackAboveOriginals(world, pairs);
     for (const [clip, copy] of pairs) wrapPair(world, clip, copy);
     selectInStep(world, pairs.values());

@@ -10,6 +10,7 @@ import {
 } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
+import { TRIM_TO_END } from "@engine/world/animation";
 import { getEntityPixelSize } from "@engine/world/commands";
 import {
   appendChild,
@@ -84,7 +85,7 @@ export function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: T
 
 /**
  * Puts an asset's new layer into a frame, where new things go; captions get their place and look there, and their times
- * count from its beginning. Music ends with the film under which it is put.
+ * count from its beginning. Music ends with the film under which it is put, whatever becomes of that.
  */
 export function addAssetLayer(
   world: EditorWorld,
@@ -92,14 +93,12 @@ export function addAssetLayer(
   frame: number,
   { begin, position }: NewPlace = {},
 ): void {
-  const { AssetId, Caption, Computed, Trim } = world.components;
+  const { AssetId, Caption, Computed, Sequential, Trim } = world.components;
   const isMusic = world.assets.get(AssetId[layer])?.type === "AUDIO";
-  const end = isMusic ? endOfFilm(world, frame) : 0;
+  const end = isMusic && !hasComponent(world, frame, Sequential) ? endOfFilm(world, frame) : 0;
   const isCaption = hasComponent(world, layer, Caption);
   addNewLayer(world, layer, frame, { begin: begin ?? (isCaption ? 0 : undefined), position });
-  const start = Computed.start[layer] ?? 0;
-  if (start < end && end < (Computed.end[layer] ?? 0))
-    setComponent(world, layer, Trim, { start: 0, end: end - start });
+  if ((Computed.start[layer] ?? 0) < end) setComponent(world, layer, Trim, { start: 0, end: TRIM_TO_END });
   styleCaption(world, layer);
 }
 

@@ -1,11 +1,13 @@
-import { clipRate } from "@engine/world/animation";
+import { clipRate, lastsToEnd } from "@engine/world/animation";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 
 /** The part of its media that a clip uses, in frames of the world at the media's own speed. */
 export function clipSourceRange(world: EditorWorld, clip: number): [start: number, end: number] {
   const { Computed, Trim } = world.components;
   const whole = (Computed.duration[clip] ?? 0) * clipRate(world, clip);
-  return hasComponent(world, clip, Trim) ? [Trim.start[clip] ?? 0, Trim.end[clip] ?? whole] : [0, whole];
+  if (!hasComponent(world, clip, Trim)) return [0, whole];
+  const start = Trim.start[clip] ?? 0;
+  return [start, lastsToEnd(world, clip) ? start + whole : (Trim.end[clip] ?? whole)];
 }
 
 /** How far before a cut the last moment lies that is shown: more than pictures of footage are let in early. */

@@ -22,6 +22,14 @@ export const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
   return Trim.end[eid] === TRIM_TO_END && hasComponent(world, eid, Trim);
 };
 
+/** When a sound without a picture would be over if nothing ended it; null for all else. */
+function endOfSound(world: EditorWorld, eid: number): number | null {
+  const { AssetId, Audio, Computed } = world.components;
+  if (!hasComponent(world, eid, Audio) || world.assets.get(AssetId[eid])?.type !== "AUDIO") return null;
+  const length = getClipMediaDurationFrames(world, eid);
+  return length === null ? null : Math.round((Computed.delay[eid] ?? 0) + length / clipRate(world, eid));
+}
+
 /** Whether a child plays only as long as its container does, or shows nothing: it never makes that longer. */
 export const followsContainer = (world: EditorWorld, child: number): boolean =>
   lastsToEnd(world, child) || isRecordingCamera(world, child) || isEmptyGroup(world, child);
@@ -118,16 +126,29 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
   if (hasComponent(world, eid, Trim)) {
     start = Math.round(delay + (Trim.start[eid] ?? 0) / rate);
     if (!lastsToEnd(world, eid)) end = Math.round(delay + (Trim.end[eid] ?? 0) / rate);
-    else if (parent !== null) end = Math.max(start, Computed.end[parent] ?? end);
+    else if (parent !== null)
+      end = Math.max(start, Math.min(Computed.end[parent] ?? end, endOfSound(world, eid) ?? Infinity));
   } else if (spansChildren(world, eid)) {
     let first = Infinity;
     let last = -Infinity;
+    const sounds: { from: number; to: number }[] = [];
     for (const child of Cache.children[eid] ?? []) {
       const [from, to] = [Computed.start[child] ?? delay, Computed.end[child] ?? delay];
       // Asked last: each of thousands of layers that move at once has all others looked through.
-      if ((from >= first && to <= last) || followsContainer(world, child)) continue;
+      if (from >= first && to <= last) continue;
+      if (followsContainer(world, child)) {
+        const whole = endOfSound(world, child);
+        if (whole !== null) sounds.push({ from, to: whole });
+        continue;
+      }
       first = Math.min(first, from);
       last = Math.max(last, to);
+    }
+    // Music that ends with the film is heard whole where that is over before it begins, or where there is none.
+    for (const { from, to } of sounds.sort((one, other) => one.from - other.from)) {
+      if (from < last) continue;
+      first = Math.min(first, from);
+      last = to;
     }
     if (first !== Infinity) [start, end] = [first, last];
   } else {
