@@ -93,7 +93,7 @@ export function LibraryContent(props: {
           onDragActive={props.onDragActive}
         />
       </Show>
-      <Show when={library.mode !== "page"}>
+      <Show when={library.mode !== "page" || contents.selected().length > 0}>
         <SelectionBar />
       </Show>
       <ContentPreview step={keys.step} />

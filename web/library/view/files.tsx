@@ -48,7 +48,7 @@ export function Files(props: {
     // The menu's key stands for the file that the keyboard has reached.
     const isByKey = event.button !== 2 && !folderId;
     const entry = entryAt(event) ?? (isByKey && reached !== null ? contents.entryOf(reached) : undefined);
-    const hasMenu = entry ? mode !== "page" : folderId && library.folders.hasMenu(places.home()!);
+    const hasMenu = entry || (folderId && library.folders.hasMenu(places.home()!));
     if (!hasMenu) return event.stopPropagation();
     if (entry) contents.setSelection(contextSelect(contents.selection(), entry.id));
     setMenuTarget({ entry, folderId });

@@ -9,7 +9,7 @@ import { DocumentContext, EngineContext } from "@ui/controls";
 import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { commands, page, userEvent } from "vitest/browser";
 import { libraryListingStore, uploadToLibrary } from "../account";
 import { type LibraryRouteTarget, libraryPickerRequest } from "../picker";
@@ -253,6 +253,23 @@ test("the page of all projects leads whoever has files but no project to their f
   await expect.element(page.getByText("Your files aren’t in a project yet")).toBeVisible();
   await button("Show your files").click();
   expect(showSaved).toHaveBeenCalledOnce();
+});
+
+test("files on the page of all projects can be downloaded, and opened with their project", async () => {
+  await joinAccount();
+  const picture = await fixtureFile("picture.png", "image/png");
+  await saveOtherProject("Film", picture, { "sea.png": { isUsed: true } });
+  const openProject = vi.fn();
+  shown = show(() => <LibraryView page onClose={close} onOpenProject={openProject} />);
+  const downloads = vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(() => {});
+  onTestFinished(() => downloads.mockRestore());
+  await tile("sea.png").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Download" }).click();
+  await expect
+    .poll(() => downloads.mock.contexts.map((link) => (link as HTMLAnchorElement).download))
+    .toEqual(["sea.png"]);
+  await button("Open in Studio").last().click();
+  expect(openProject).toHaveBeenCalledOnce();
 });
 
 test("a form gets the chosen files one by one, and no more than it takes", async () => {

@@ -44,7 +44,7 @@ const counted = (verb: string, count: number, rest = "") => `${verb}${count > 1 
  * dialog that opens before would lose the focus again.
  */
 export function LibraryFileMenu(props: { entry: LibraryEntry; later: (action: () => void) => void }) {
-  const { contents, files, folders, otherProject, places, mode } = useLibrary();
+  const { contents, files, folders, otherProject, places, mode, openProjectInStudio } = useLibrary();
   const targets = useMoveTargets();
   const meant = () => contents.actedOn(props.entry);
   const listed = () => meant().filter(({ row }) => row);
@@ -79,6 +79,15 @@ export function LibraryFileMenu(props: { entry: LibraryEntry; later: (action: ()
           onSelect={() => props.later(() => folders.setRenaming({ kind: "file", id: props.entry.id }))}
         >
           Rename
+        </ContextMenuItem>
+      </Show>
+      <Show when={mode === "page"}>
+        <ContextMenuItem disabled={files.busy()} onSelect={() => void files.downloadEntries(meant())}>
+          {counted("Download", meant().length)}
+        </ContextMenuItem>
+        <ContextMenuSeparator />
+        <ContextMenuItem onSelect={() => openProjectInStudio(places.place()!.projectId!)}>
+          Open in Studio
         </ContextMenuItem>
       </Show>
       <Show when={mode === "modal" && files.isManaging()}>

@@ -14,7 +14,7 @@ import { useMoveTargets } from "./menus";
 
 /** Says how much is selected, and does with it what the library was opened for. */
 export function SelectionBar() {
-  const { bin, contents, files, pick, places } = useLibrary();
+  const { bin, contents, files, mode, pick, places, openProjectInStudio } = useLibrary();
   const targets = useMoveTargets();
   const listed = () => contents.selected().filter(({ row }) => row);
   const action = () => files.pickerActionFor(contents.selected());
@@ -68,6 +68,16 @@ export function SelectionBar() {
           >
             Download
           </Button>
+        </Show>
+        <Show when={mode === "page"}>
+          <Button
+            variant="ghost"
+            disabled={files.busy()}
+            onClick={() => void files.downloadEntries(contents.selected())}
+          >
+            Download
+          </Button>
+          <Button onClick={() => openProjectInStudio(places.place()!.projectId!)}>Open in Studio</Button>
         </Show>
         <Show when={action()}>
           {(shown) => (
