@@ -26,6 +26,8 @@ const NEAR_EDGE = 0.85;
 const TIGHT = 0.12;
 /** The share of a side from which on letters fill it. */
 const WALL = 0.88;
+/** By how much of a side its margins may differ then. */
+const LOPSIDED = 0.04;
 
 /** The share of the shorter side from which on letters are a picture of their own. */
 const PICTURE = 0.4;
@@ -62,13 +64,16 @@ function isTooSmall({ eid, size }: TextLayer, { smallest, texts }: Sheet): boole
 export const isOffFrame = ({ x, y, w, h }: FlatLayer, { width, height }: Sheet): boolean =>
   x < -1 || y < -1 || x + w > width + 1 || y + h > height + 1;
 
+/** Whether letters go from one edge to the other on purpose: a line that became too long has its margin at one end only. */
+const isAsLargeAs = (start: number, length: number, side: number): boolean =>
+  length >= WALL * side && Math.abs(2 * start + length - side) <= LOPSIDED * side;
+
 /** What is wrong with a text by itself. */
 function checkText(world: EditorWorld, text: TextLayer, sheet: Sheet): Finding[] {
   const { width: W, height: H, margin: M, smallest } = sheet;
   const { x, y, w, h, size, node, eid } = text;
   const name = quote(text, 30);
-  // Letters from one edge to the other are meant to be as large as the frame.
-  const isWall = w >= WALL * W || h >= WALL * H || isPicture(text, sheet);
+  const isWall = isAsLargeAs(x, w, W) || isAsLargeAs(y, h, H) || isPicture(text, sheet);
   const findings: Finding[] = [];
   const add = (key: string, issue: string, mends: Step[][], advice?: string) =>
     findings.push({ key: `${key} ${eid}`, issue, layer_id: eid, mends, advice });

@@ -182,10 +182,17 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
   const isFaint = text.cover < 0.98;
   const restored = [...(isFaint ? opaque : []), ...plain];
   const canShade = own && under && !brightened(under.node);
-  const shaded = (canShade ? [0.6, 0.35] : []).flatMap((amount): Step[][] => {
-    const darker: Step = ["add_effect", { layer_id: under!.eid, effect: "brightness", amount }];
-    return [[darker], [darker, updateCall(eid, { color: "#ffffff" })]];
-  });
+  const darker = (amount: number): Step => [
+    "add_effect",
+    { layer_id: under!.eid, effect: "brightness", amount },
+  ];
+  // Words that can nearly be read keep their colour.
+  const isNearly = canShade && readableShare(text, behind, own, 2.2) > 0.6;
+  const shadedALittle = isNearly ? [0.8, 0.6].map((amount) => [darker(amount)]) : [];
+  const shaded = (canShade ? [0.6, 0.35] : []).flatMap((amount): Step[][] => [
+    [darker(amount)],
+    [darker(amount), updateCall(eid, { color: "#ffffff" })],
+  ]);
   return {
     key: `read ${eid}`,
     issue:
@@ -195,6 +202,7 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
     layer_id: eid,
     mends: [
       ...(isFaint ? [opaque] : []),
+      ...shadedALittle,
       ...(own ? colors.map((step) => [step]) : []),
       ...(plain.length ? [plain] : []),
       ...(restored.length

@@ -3,7 +3,7 @@ import type { EditorWorld } from "@engine/world/core";
 import { type TemplateParams, templates } from "@engine/world/templates";
 import { FAMILIES } from "@templates/registry/families";
 import { mockupRigOf } from "@templates/scenes/rigs/rigs";
-import { describeTemplate } from "../assistant/tools/methods/template";
+import { describeTemplate, framesShownIn } from "../assistant/tools/methods/template";
 import { solidFillOf, type TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { SAME_COLOR } from "./brand";
 import { colorDifference, contrastRatio } from "./colours";
@@ -35,11 +35,7 @@ function checkLoop(
 }
 
 /** The frames that a template shows. */
-const cardsOf = (world: EditorWorld, { images }: Described): number[] =>
-  images.flatMap((image) => {
-    const key = referencedFrameKey(image);
-    return (key === null ? null : findEntityByKey(world, key)) ?? [];
-  });
+const cardsOf = (world: EditorWorld, { images }: Described): number[] => framesShownIn(world, images);
 
 function checkCards(named: string, world: EditorWorld, template: Described, ground?: string): Finding[] {
   const { fadeBg } = template.params as TemplateParams;

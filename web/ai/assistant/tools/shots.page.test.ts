@@ -79,6 +79,26 @@ test("a longer shot moves all that comes after it along, and the film ends later
   expect([end[second], end[logo], end[reel]]).toEqual([150, 150, 150]);
 });
 
+test("a phone is a shot as others are, and its screen is named when it keeps the old colours", async () => {
+  const size = { width: 1080, height: 1920 };
+  const { frame_id: screen } = await call(world, "create_frame", { ...size, background: "#101820" });
+  const images = [(await call(world, "get_frame", { frame_id: screen })).connection.image_ref];
+  const phone = { family: "mockup01", images, params: { device: "universal" }, ...size };
+  const { frame_id } = await call(world, "place_template", phone);
+  const { frame_id: card } = await call(world, "create_frame", size);
+  const { reel_id, shots } = await call(world, "make_reel", {
+    shots: [frame_id, card].map((shot) => ({ frame_id: shot, duration: 60 })),
+  });
+  const [first, last] = shots.map(({ shot_id }: { shot_id: number }) => shot_id);
+  const { moved } = await call(world, "update_layer", { layer_id: first, duration: 90 });
+  expect(moved).toMatchObject([{ layer_id: last, start: 90 }]);
+  const recolor = (to: string) =>
+    call(world, "recolor", { frame_id: reel_id, map: { "#101820": to } }) as Promise<{ note?: string }>;
+  expect((await recolor("#402010")).note).toContain(`${screen}, seen live in it, still has the old colours`);
+  await call(world, "recolor", { frame_id: screen, map: { "#101820": "#402010" } });
+  expect((await recolor("#402010")).note).toBeUndefined();
+});
+
 test("more shots come behind all that a film has, and leave it no shorter", async () => {
   const { frame_id } = await call(world, "create_frame", SIZE);
   await call(world, "add_shape", { parent_id: frame_id, ...SIZE, duration: 300 });

@@ -1,16 +1,15 @@
-import { deleteLayers, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
+import { deleteLayers } from "@engine/world/commands";
 import { type EditorWorld, isLive } from "@engine/world/core";
 import { listTemplateMounts } from "@templates/programs";
 import { requireLayerArg } from "../methods/entities";
-import { describeTemplate } from "../methods/template";
+import { describeTemplate, framesShownIn } from "../methods/template";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 /** The templates that show frames of the project, such as a phone with its screen, with these frames. */
 async function readScreens(world: EditorWorld): Promise<{ host: number; frames: number[] }[]> {
   const screens = listTemplateMounts(world).map(async (host) => {
     const { images } = await describeTemplate(world, host).catch(() => ({ images: [] }));
-    const keys = images.flatMap((image) => referencedFrameKey(image) ?? []);
-    return { host, frames: keys.flatMap((key) => findEntityByKey(world, key) ?? []) };
+    return { host, frames: framesShownIn(world, images) };
   });
   return Promise.all(screens);
 }

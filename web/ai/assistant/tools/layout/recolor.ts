@@ -12,7 +12,7 @@ import {
 import { templates } from "@engine/world/templates";
 import { editTemplate } from "@templates/programs";
 import { requireLayerArg } from "../methods/entities";
-import { describeTemplate } from "../methods/template";
+import { describeTemplate, framesShownIn } from "../methods/template";
 import { colorToHex } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
@@ -32,7 +32,13 @@ function recolored(value: unknown, recolor: Recolor): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, recolored(item, recolor)]));
 }
 
-function recolorPaints(world: EditorWorld, members: readonly number[], recolor: Recolor): number {
+/** Answers how many paints have another colour now, or would have. */
+function recolorPaints(
+  world: EditorWorld,
+  members: readonly number[],
+  recolor: Recolor,
+  { isTried = false } = {},
+): number {
   const { Color, ColorStop, Keyframe, KeyframeTrack, Paint, Shadow, Stroke } = world.components;
   const isColorKeyframe = (eid: number): boolean => {
     const track = hasComponent(world, eid, Keyframe) ? parentOf(world, eid) : null;
@@ -44,7 +50,7 @@ function recolorPaints(world: EditorWorld, members: readonly number[], recolor: 
     const color = recolor(before);
     if (color === null || color === before) return null;
     changed++;
-    return color;
+    return isTried ? null : color;
   };
   for (const eid of members) {
     // Where keyframes say the colour, a written one would become another keyframe at the playhead.
@@ -90,10 +96,14 @@ export const recolorTool: Tool = {
     const root = requireLayerArg(world, args.frame_id, "frame_id");
     const isTemplate = (eid: number) => templates.hostKind(world, eid) !== null;
     // What their programs say may have to be read first.
-    await Promise.all(
-      membersOf(world, root)
-        .filter(isTemplate)
-        .map((host) => describeTemplate(world, host).catch(() => null)),
+    const inside = membersOf(world, root);
+    const described = await Promise.all(
+      inside.filter(isTemplate).map((host) => describeTemplate(world, host).catch(() => null)),
+    );
+    const screens = described.flatMap((template) => (template ? framesShownIn(world, template.images) : []));
+    const others = [...new Set(screens)].filter(
+      (frame) =>
+        !inside.includes(frame) && recolorPaints(world, membersOf(world, frame), recolor, { isTried: true }),
     );
     const changes = await call.edit("recolor", () => {
       const members = membersOf(world, requireLayerArg(world, root, "frame_id"));
@@ -112,6 +122,7 @@ export const recolorTool: Tool = {
       );
       return { colours_changed, templates_changed: changed.length };
     });
-    return toolTextResult(changes);
+    const note = `${others.join(" and ")}, seen live in it, still ${others.length > 1 ? "have" : "has"} the old colours: recolor that, too`;
+    return toolTextResult({ ...changes, ...(others.length && { note }) });
   },
 };

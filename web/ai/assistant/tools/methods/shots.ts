@@ -1,7 +1,14 @@
 import { clipEdgeBounds, playableFrames, setClipEnd, shiftClip } from "@engine/clips";
-import { isSequence, isTextLayer } from "@engine/edit/kinds";
+import { isSequence } from "@engine/edit/kinds";
 import { lastsToEnd } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, parentOf, setComponent, stackingOrderOf } from "@engine/world/core";
+import {
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  parentOf,
+  setComponent,
+  stackingOrderOf,
+} from "@engine/world/core";
 import { nestFrame } from "@templates/programs";
 import { entityKindOf } from "./kind";
 import { besidePerson } from "./selection";
@@ -16,19 +23,20 @@ export interface ShotTime {
 
 /** Seconds by which a sound or a title may begin before the shot that it belongs to. */
 const LEAD_IN = 0.5;
+/** Seconds for which shots may lie over each other where one fades into the next. */
+const MOST_OVERLAP = 1;
 
 const isFrame = (world: EditorWorld, layer: number): boolean =>
   ["frame", "scene"].includes(entityKindOf(world, layer));
 
-/** Whether a layer is a picture of its own in a film: a frame, or a photo or film that covers all of it. */
+/** Whether a layer is a picture of its own in a film: a frame, or whatever else covers all of it. */
 function isShot(world: EditorWorld, layer: number, film: number): boolean {
-  const { AssetId, Cache, Computed } = world.components;
+  const { Computed, Geometry } = world.components;
   if (isFrame(world, layer) || isSequence(world, layer)) return true;
-  const isPicture = (Cache.fills[layer] ?? []).some((fill) => hasComponent(world, fill, AssetId));
   const covers = (["width", "height"] as const).every(
     (side) => Computed[side][layer]! >= Computed[side][film]! - 1,
   );
-  return isPicture && covers && !isTextLayer(world, layer);
+  return covers && Geometry[layer] === GeometryKind.RECT && hasComponent(world, layer, Geometry);
 }
 
 /** Ends a layer that has an end of its own at a frame of the timeline, or with its media. */
@@ -60,7 +68,9 @@ function moveLater(world: EditorWorld, shot: number, before: number, now: number
   const shots = others.filter((layer) => isShot(world, layer, film));
   // A frame is more than a single film or photo in it, and may go on without that.
   if (now < before && !shots.length) return;
-  const later = shots.filter((layer) => start[layer]! > start[shot]!);
+  // What begins in the middle of it is an insert that belongs to it.
+  const overlap = Math.min(MOST_OVERLAP * world.frameRate, (before - start[shot]!) / 2);
+  const later = shots.filter((layer) => start[layer]! >= before - overlap);
   const next = Math.min(filmEnd, ...later.map((layer) => start[layer]!));
   const free = Math.max(0, next - before);
   // A pause before the next shot is used up by a longer one, and gets longer by a shorter one.

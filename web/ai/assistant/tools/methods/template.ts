@@ -73,6 +73,13 @@ export async function velkAiTemplateLabel(
   return template && { family: template.template, preset: template.name };
 }
 
+/** The frames of the project that are among the pictures of a template. */
+export const framesShownIn = (world: EditorWorld, images: readonly string[]): number[] =>
+  images.flatMap((image) => {
+    const key = referencedFrameKey(image);
+    return (key === null ? null : findEntityByKey(world, key)) ?? [];
+  });
+
 export async function describeTemplate(world: EditorWorld, host: number) {
   const { template: family, name: preset, params, images } = await readTemplate(world, host);
   return {
