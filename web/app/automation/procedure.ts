@@ -1,8 +1,8 @@
 import { projectOfRoute } from "@contracts/tabs";
 import { currentUser, type SignedInUser } from "@engine/cloud";
-import { getLiveEngine } from "@engine/live";
 import { waitForProjectReady } from "@engine/render/loop";
 import type { EditorEngine } from "@engine/run";
+import { getLiveEngine } from "@engine/run/live-engine";
 import * as z from "zod";
 
 /** Something that the command line can ask of this page. What it throws is told there as a sentence. */

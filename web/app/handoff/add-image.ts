@@ -1,10 +1,10 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { currentUser } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
-import { getLiveEngine } from "@engine/live";
 import { desktopTabsState, hasDesktopTabs, sendImageToProjectTab } from "@engine/page";
 import { waitForProjectReady } from "@engine/render/loop";
 import type { EditorEngine } from "@engine/run";
+import { getLiveEngine } from "@engine/run/live-engine";
 import { getProjectName, newProjectId } from "@engine/store/projects";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { studioRoute } from "../root/routes";

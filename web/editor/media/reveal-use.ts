@@ -1,7 +1,7 @@
 import { selectEntitiesOnly } from "@engine/clips";
 import type { MediaUse } from "@engine/edit/media-uses";
 import { selectionTargetOf } from "@engine/edit/selection";
-import { getLiveEngine } from "@engine/live";
+import { getLiveEngine } from "@engine/run/live-engine";
 import { activateScene, type EditorWorld } from "@engine/world/core";
 import { timelineControllerOf } from "../timeline";
 

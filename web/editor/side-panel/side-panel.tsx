@@ -2,7 +2,7 @@ import { chatPlaces, isChatAvailable } from "@ai/assistant/chat";
 import { ProjectMediaPanel } from "@editor/media/panel";
 import { revealMediaUse } from "@editor/media/reveal-use";
 import { provide } from "@engine/basics";
-import { getLiveEngine } from "@engine/live";
+import { getLiveEngine } from "@engine/run/live-engine";
 import { sceneOf } from "@engine/world/core";
 import { RemoveFromProjectConfirmDialog } from "@library/assets/removal";
 import { DocumentContext, onDemand, useEngine } from "@ui/controls";

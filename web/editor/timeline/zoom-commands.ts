@@ -1,4 +1,4 @@
-import { getLiveEngine } from "@engine/live";
+import { getLiveEngine } from "@engine/run/live-engine";
 import { registerCommands } from "@engine/world/commands";
 import type { EditorWorld } from "@engine/world/core";
 import { timelineControllerOf } from "./controller-of";

@@ -18,4 +18,5 @@ export * from "./slots";
 export * from "./steady-time";
 export * from "./time-text";
 export * from "./unless-aborted";
+export * from "./word-pieces";
 export * from "./words";

@@ -1,4 +1,3 @@
-import { copyClipPeaks } from "@engine/media/audio";
 import { notices } from "@engine/page";
 import { lastsToEnd } from "@engine/world/animation";
 import { selectedForEdit } from "@engine/world/commands";
@@ -6,6 +5,7 @@ import {
   ancestorsOf,
   attachComponent,
   detachComponent,
+  documentSlots,
   type EditorWorld,
   hasComponent,
   outermost,
@@ -129,7 +129,7 @@ export function splitAtPlayhead(world: EditorWorld): void {
       cutClipEnd(world, clip, () => setClipEnd(world, clip, frame));
       // It leads into the next clip, which now follows the other half.
       detachComponent(world, clip, world.components.Transition);
-      copyClipPeaks(clip, copy);
+      documentSlots.copyClipPeaks(clip, copy);
       handOverDecoders(world, clip, copies);
     }
     for (const [clip, copy] of pairs) {

@@ -1,5 +1,4 @@
-import type { BackgroundSpec } from "./background";
-
+import type { BackgroundSpec } from "@engine/world/templates";
 export interface BackgroundPreset {
   id: string;
   label: string;

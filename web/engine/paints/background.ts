@@ -9,20 +9,8 @@ import {
   PaintKind,
   setComponent,
 } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { type BackgroundSpec, type GradientSpec, templates } from "@engine/world/templates";
 import { addColorStop, gradientStops, layerFillsOf } from "./fills";
-
-/** A background as a style sheet describes it: angles grow clockwise from the top. */
-export type BackgroundSpec =
-  { kind: "color"; color: string; opacity?: number } | GradientSpec | { kind: "image" };
-
-export interface GradientSpec {
-  kind: "gradient";
-  /** Anything but "radial" is linear. */
-  style?: string;
-  angleDeg: number;
-  stops: readonly { offset: number; color: string; opacity?: number }[];
-}
 
 const roundTo = (value: number, places: number) => Math.round(value * 10 ** places) / 10 ** places;
 const wrapAngle = (degrees: number) => ((degrees % 360) + 360) % 360;

@@ -1,6 +1,6 @@
 import { followMediaLength } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
-import { fillCropFromFit, isValidFillCrop, resetFillCrop } from "@engine/render/paint";
+import { fillCropFromFit, isValidFillCrop, resetFillCrop } from "@engine/render/paint/crop";
 import { replaceTrackKeyframes } from "@engine/world/animation";
 import {
   appendChild,

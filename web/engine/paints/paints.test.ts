@@ -10,13 +10,12 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
-import { templates } from "@engine/world/templates";
+import { type BackgroundSpec, templates } from "@engine/world/templates";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import {
   adoptTemplateBackground,
   appendFill,
   applyGradientPreset,
-  type BackgroundSpec,
   createBackgroundFill,
   fillMatchesBackground,
   fillWithAsset,

@@ -13,11 +13,12 @@ import {
 } from "@engine/canvas/gestures";
 import { joinGradient } from "@engine/canvas/gradient";
 import { joinGuides, layoutGuideSnapTargets, toggleGuides } from "@engine/canvas/guides";
-import { drawHud, joinHud, labelFacts, sceneFocus, setCanvasCursor } from "@engine/canvas/hud";
+import { drawHud, joinHud, labelFacts, setCanvasCursor } from "@engine/canvas/hud";
 import { dispatchCanvasInput, registerPassThrough, registerPickRules } from "@engine/canvas/input";
 import { isDrawingAsMask, joinMask, maskCommands, maskPass } from "@engine/canvas/mask";
 import { joinPaths, pathCommands, penDraft } from "@engine/canvas/path";
 import { joinRotateRing } from "@engine/canvas/rotate-ring";
+import { sceneFocus } from "@engine/canvas/scene-focus";
 import { guideSnapping, isExcludedFromCanvas } from "@engine/canvas/snap";
 import {
   drawTextSelectionHighlight,
@@ -51,7 +52,7 @@ import {
 } from "@engine/effects/path-visualizer";
 import { copiesOf, getRepeatPeriod, repeatPass } from "@engine/effects/repeat/repeat-pass";
 import { flushLiveReaders } from "@engine/live";
-import { loadedAssetPeaks } from "@engine/media/audio";
+import { copyClipPeaks, loadedAssetPeaks } from "@engine/media/audio";
 import { pickFullFrame } from "@engine/media/decode";
 import { drawHooks, drawPasses, renderWorld } from "@engine/render/draw";
 import { displacements, reachesCanvas } from "@engine/render/extent";
@@ -130,6 +131,7 @@ provide(documentSlots, {
   layoutText,
   keepTextInPlace,
   releaseDecoders,
+  copyClipPeaks,
   refreshMediaBinding,
   paintChanged,
   setCanvasCursor,

@@ -1,7 +1,6 @@
-import { clamp01 } from "@engine/basics";
+import { clamp01, segsOf } from "@engine/basics";
 import { resolveEasing, setKeyframe } from "@engine/edit/keyframes";
 import { runFrameSystem } from "@engine/render/loop";
-import { segsOf } from "@engine/text/glyph-animation/units";
 import { missesFonts } from "@engine/text/glyphs/run-font";
 import {
   clipRate,

@@ -12,6 +12,7 @@ import {
   entitySubtree,
   FontStyle,
   ListStyle,
+  listTextRanges,
   setComponent,
   TextAlign,
   TextAnimatorBasis,
@@ -35,7 +36,7 @@ import {
   textLinesOf,
   xOfCharIndex,
 } from "./index";
-import { applyTextStyle, listTextRanges, setTextSizing, styleTextRange } from "./style";
+import { applyTextStyle, setTextSizing, styleTextRange } from "./style";
 import { addText } from "./testing";
 
 let stage: Stage;

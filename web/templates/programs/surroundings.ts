@@ -1,14 +1,9 @@
 import { clipRate, freeFramesAfter, setTimelinePlayhead } from "@engine/clips";
-import {
-  type BackgroundSpec,
-  fillMatchesBackground,
-  listBackgroundFills,
-  replaceBackgroundFills,
-} from "@engine/paints";
+import { fillMatchesBackground, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
 import { getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, setComponent, stackingOrderOf } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { isTemplateLayer, type TemplateParams } from "@engine/world/templates";
+import { type BackgroundSpec, isTemplateLayer, type TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layGradient, ownGradient, showsGradient } from "./backdrop";

@@ -1,4 +1,4 @@
-import { getLiveEngine } from "@engine/live";
+import { getLiveEngine } from "@engine/run/live-engine";
 import type { EditorWorld } from "@engine/world/core";
 import { type Accessor, createContext, useContext } from "solid-js";
 

@@ -1,6 +1,5 @@
 import { createStage } from "@engine/render/offline/testing";
-import { listTextRanges } from "@engine/text/style";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, listTextRanges } from "@engine/world/core";
 import { beforeEach, expect, test } from "vitest";
 import { addPhoto, call } from "./testing";
 

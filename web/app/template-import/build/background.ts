@@ -1,8 +1,8 @@
 import { createAssetLayer } from "@engine/media/import/insert";
 import type { AssetRecord } from "@engine/media/source";
-import type { BackgroundSpec, GradientSpec } from "@engine/paints";
 import { appendChild, attachComponent, type EditorWorld, ScaleMode, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import type { BackgroundSpec, GradientSpec } from "@engine/world/templates";
 import type { FrameSize, ImportBackground, ImportGradientStop, ImportMediaBackground } from "../read/record";
 import { addBackdrop, hasSize, type Span, showDuring } from "./layers";
 

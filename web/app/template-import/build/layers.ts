@@ -1,7 +1,8 @@
 import type { AssetRecord } from "@engine/media/source";
-import { type BackgroundSpec, createBackgroundFill } from "@engine/paints";
+import { createBackgroundFill } from "@engine/paints";
 import { appendChild, createEntity, type EditorWorld, GeometryKind, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import type { BackgroundSpec } from "@engine/world/templates";
 import type { FrameSize } from "../read/record";
 
 /** When a layer shows, in frames of what it lies in. */

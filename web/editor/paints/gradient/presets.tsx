@@ -3,11 +3,10 @@ import {
   applyGradientPreset,
   backgroundCss,
   fillMatchesBackground,
-  type GradientSpec,
   RECORDING_BACKGROUNDS,
 } from "@engine/paints";
 import { parentOf } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { type GradientSpec, templates } from "@engine/world/templates";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { For, Show } from "solid-js";

@@ -1,8 +1,9 @@
 import { clamp } from "@engine/basics";
 import { entityScreenQuad, entityScreenTransform, registerAltWheelTaker } from "@engine/canvas/camera";
 import { beginGestureStep, handleMoveGesture, registerEditSettler } from "@engine/canvas/gestures";
-import { isFocusedScene, registerFrameRegion } from "@engine/canvas/hud";
+import { registerFrameRegion } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
+import { isFocusedScene } from "@engine/canvas/scene-focus";
 import { animatedValue } from "@engine/edit/animated-value";
 import { pausePlaybackOf } from "@engine/world/animation";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";

@@ -1,4 +1,4 @@
-import { isFocusedScene } from "@engine/canvas/hud/passes";
+import { isFocusedScene } from "@engine/canvas/scene-focus";
 import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
 import { positionAtRest, positionForAnchor, transformOrigin } from "@engine/transforms";
 import { type EditorWorld, hasComponent, outermost, selectedLayers } from "@engine/world/core";

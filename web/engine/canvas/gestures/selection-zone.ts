@@ -1,5 +1,11 @@
-import { type GestureEvent, isBeyondSlop, type PassThroughTest } from "@engine/canvas/input";
-import { hidesWhatIsBehind, hitTestEntity, isPointInEntityBox, isSeenAt } from "@engine/render/hit";
+import { type GestureEvent, isBeyondSlop } from "@engine/canvas/input";
+import {
+  hidesWhatIsBehind,
+  hitTestEntity,
+  isPointInEntityBox,
+  isSeenAt,
+  type PassThroughTest,
+} from "@engine/render/hit";
 import {
   ancestorsOf,
   attachComponent,

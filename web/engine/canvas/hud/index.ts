@@ -7,11 +7,9 @@ export {
   type HudFrame,
   type HudPass,
   type HudPlace,
-  isFocusedScene,
   registerHudPass,
   registerSelectionDisplay,
   type SelectionDisplay,
-  sceneFocus,
   selectionDisplay,
 } from "./passes";
 export { registerFrameRegion } from "./selection";

@@ -1,5 +1,6 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { marqueeQuad } from "@engine/canvas/gestures";
+import { isFocusedScene } from "@engine/canvas/scene-focus";
 import { isExcludedFromCanvas } from "@engine/canvas/snap";
 import { hasUnseenBox } from "@engine/render/draw";
 import {
@@ -14,7 +15,7 @@ import {
 } from "@engine/world/core";
 import { paintsItsGround } from "./covered";
 import { contrastingOutlineColor } from "./label-colour";
-import { type HudFrame, isFocusedScene } from "./passes";
+import type { HudFrame } from "./passes";
 import { ACCENT, addQuad, FOCUS_COLOUR, roundPixels, SNAP_COLOUR } from "./style";
 
 export function drawSnapLines({ world, context, resolution }: HudFrame): void {

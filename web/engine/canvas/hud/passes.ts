@@ -1,4 +1,3 @@
-import { createSlots } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 
 /** What a pass draws with. Sizes of the display are given in CSS pixels and multiplied by `resolution`. */
@@ -88,12 +87,3 @@ export function selectionDisplay(world: EditorWorld): SelectionDisplay {
   }
   return display;
 }
-
-/** The scene shown alone, which is outlined in a colour of its own. */
-export const sceneFocus = createSlots<{ focusedScene: (world: EditorWorld) => number | null }>(
-  "scene focus",
-  { focusedScene: () => null },
-);
-
-export const isFocusedScene = (world: EditorWorld, eid: number): boolean =>
-  sceneFocus.focusedScene(world) === eid;

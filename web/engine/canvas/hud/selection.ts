@@ -1,11 +1,12 @@
 import { formatDimensions, toHundredths } from "@engine/basics";
 import { entityScreenQuad, isTilted, makePoseChainMapper } from "@engine/canvas/camera";
 import { handleMoveGesture, handleResizeGesture, handleRotateGesture } from "@engine/canvas/gestures";
+import { isFocusedScene } from "@engine/canvas/scene-focus";
 import { framedLayers, measureSelectionBox, type SelectionBox } from "@engine/canvas/snap";
 import { touchesCanvas } from "@engine/transforms";
 import type { EditorWorld, HitRegion } from "@engine/world/core";
 import { applyAffine, type Point, type Quad, transformedRectQuad } from "@engine/world/geometry";
-import { type HudFrame, isFocusedScene, selectionDisplay } from "./passes";
+import { type HudFrame, selectionDisplay } from "./passes";
 import {
   ACCENT,
   addQuad,

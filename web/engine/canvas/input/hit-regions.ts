@@ -1,9 +1,6 @@
-import { flatPlane, hitTestEntity } from "@engine/render/hit";
+import { flatPlane, hitTestEntity, type PassThroughTest } from "@engine/render/hit";
 import { type EditorWorld, type HitRegion, isLive } from "@engine/world/core";
 import { type Point, pointInQuad } from "@engine/world/geometry";
-
-/** Answers true when a region that contains the point lets it through to what lies below. */
-export type PassThroughTest = (world: EditorWorld, region: HitRegion, index: number, point: Point) => boolean;
 
 const passThroughTests = new Set<PassThroughTest>();
 

@@ -12,4 +12,4 @@ export {
   isBeyondSlop,
   VELK_DRAG_SLOP_PX,
 } from "./events";
-export { findTopHitRegion, type PassThroughTest, parseHudRegionId, registerPassThrough } from "./hit-regions";
+export { findTopHitRegion, parseHudRegionId, registerPassThrough } from "./hit-regions";

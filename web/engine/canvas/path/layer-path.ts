@@ -1,7 +1,7 @@
 import { entityScreenTransform, makePoseChainMapper } from "@engine/canvas/camera";
 import { setPathKeyframe } from "@engine/edit/keyframes";
 import { toFlatPlane } from "@engine/render/hit";
-import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
+import { vectorPathScale } from "@engine/render/shape";
 import { holdGroups, moveOrigin, transformOrigin } from "@engine/transforms";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
@@ -27,6 +27,7 @@ import {
   transformVectorPath,
   translationAffine,
   twoDecimals,
+  vectorPathGeometry,
 } from "@engine/world/geometry";
 
 export function hasVectorPath(world: EditorWorld, eid: number): boolean {

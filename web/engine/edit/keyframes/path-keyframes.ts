@@ -1,4 +1,3 @@
-import { vectorPathGeometry } from "@engine/render/shape";
 import {
   applyNamedEasing,
   deleteKeyframes,
@@ -11,7 +10,12 @@ import {
   resolveNewKeyframeEasing,
 } from "@engine/world/animation";
 import { appendChild, createEntity, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
-import { compoundPathEntries, interpolateVectorPaths, type PathGeometry } from "@engine/world/geometry";
+import {
+  compoundPathEntries,
+  interpolateVectorPaths,
+  type PathGeometry,
+  vectorPathGeometry,
+} from "@engine/world/geometry";
 
 const CHANNEL = "path";
 

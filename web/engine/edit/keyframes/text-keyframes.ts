@@ -1,4 +1,3 @@
-import { clearTextRanges } from "@engine/text/style";
 import {
   clipRate,
   deleteKeyframes,
@@ -13,6 +12,7 @@ import {
 import {
   appendChild,
   ChildOf,
+  clearTextRanges,
   createEntity,
   type EditorWorld,
   entitySubtree,

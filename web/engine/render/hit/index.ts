@@ -8,4 +8,4 @@ export {
   reachesBeyondBounds,
   toFlatPlane,
 } from "./hit-test";
-export { hidesWhatIsBehind, isSeen, isSeenAt, layersSeenAt } from "./seen";
+export { hidesWhatIsBehind, isSeen, isSeenAt, layersSeenAt, type PassThroughTest } from "./seen";

@@ -3,6 +3,7 @@ import { adjustments, blendModeOf, isFilledWhole } from "@engine/render/paint";
 import {
   ChildOf,
   type EditorWorld,
+  type HitRegion,
   hasComponent,
   noneOf,
   PaintKind,
@@ -12,6 +13,9 @@ import {
 } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { hitTestEntity, showsAt } from "./hit-test";
+
+/** Answers true when a region that contains the point lets it through to what lies below. */
+export type PassThroughTest = (world: EditorWorld, region: HitRegion, index: number, point: Point) => boolean;
 
 function showsItself(world: EditorWorld, eid: number): boolean {
   const { Computed, Hidden } = world.components;

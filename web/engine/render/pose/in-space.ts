@@ -1,7 +1,6 @@
 import type { SpaceProjection } from "@engine/canvas/camera";
-import type { PassThroughTest } from "@engine/canvas/input";
 import { type DrawHooks, type DrawPass, hasUnseenBox } from "@engine/render/draw";
-import { hitTestEntity, isSeen } from "@engine/render/hit";
+import { hitTestEntity, isSeen, type PassThroughTest } from "@engine/render/hit";
 import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
 import type { TextWarpRenderer } from "@engine/text";
 import { identityAffine } from "@engine/world/geometry";

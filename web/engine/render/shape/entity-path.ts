@@ -10,8 +10,9 @@ import {
   type Bounds,
   isPathFreeOfSelfIntersections,
   type PathGeometry,
-  parseSvgPathData,
+  readStoredPath,
   type SegmentSubpath,
+  vectorPathGeometry,
   vectorPathToSegments,
 } from "@engine/world/geometry";
 import { buildShapeOutline, vectorPathScale } from "./outline";
@@ -42,30 +43,11 @@ export interface ParsedEntityPath {
   simple(): boolean;
 }
 
-/** What a stored value holds, read once. */
-interface StoredPath {
-  geometry: PathGeometry;
-  counts: number[];
-}
-const storedPaths = new WeakMap<VectorPathValue, StoredPath>();
 const parsedPaths = new WeakMap<PathGeometry, { value: VectorPathValue; parsed: ParsedEntityPath }>();
 const editedPaths = new WeakMap<
   VectorPathValue,
   { key: string; source: ParsedEntityPath; edited: ParsedEntityPath }
 >();
-
-function readStoredPath(value: VectorPathValue): StoredPath {
-  let stored = storedPaths.get(value);
-  if (!stored) {
-    const entries = value.paths.map(({ d }) => parseSvgPathData(d).geometry.subpaths);
-    stored = { geometry: { subpaths: entries.flat() }, counts: entries.map((subpaths) => subpaths.length) };
-    storedPaths.set(value, stored);
-  }
-  return stored;
-}
-
-/** The geometry of a stored path, all of its entries together. The same value gives the same record. */
-export const vectorPathGeometry = (value: VectorPathValue): PathGeometry => readStoredPath(value).geometry;
 
 function groupFills(value: VectorPathValue, stroke: SegmentSubpath[]): PathFill[] {
   const { counts } = readStoredPath(value);

@@ -1,4 +1,4 @@
-import { splitGraphemes } from "@engine/basics";
+import { segsOf, splitGraphemes } from "@engine/basics";
 import { type EditorWorld, perWorld, TextAlign, TextBaseline } from "@engine/world/core";
 import {
   createPathMeasure,
@@ -13,7 +13,6 @@ import {
   type GlyphTransform,
   NO_CLIPS,
 } from "../glyph-animation/glyph-state";
-import { segsOf } from "../glyph-animation/units";
 import { runCapHeight } from "../glyphs/outline-text";
 import { applyRunFont, runFontSize, runStyleValue, textMeasureContext } from "../glyphs/run-font";
 import { charSpan } from "../layout/bidi";

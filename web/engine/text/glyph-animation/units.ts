@@ -1,6 +1,6 @@
-import { splitGraphemes } from "@engine/basics";
+import { runsBackwards, segsOf } from "@engine/basics";
 import { TextAnimatorBasis, TextAnimatorOrigin } from "@engine/world/core";
-import { charSpan, isSeparable, runsBackwards } from "../layout/bidi";
+import { charSpan } from "../layout/bidi";
 import type { ClipBox, UnitToken } from "./glyph-state";
 
 /** The lines, words and characters of a laid-out text, as animators move them. */
@@ -25,10 +25,6 @@ export interface UnitIndex {
 }
 
 export type UnitIndices = Record<TextAnimatorBasis, UnitIndex>;
-
-/** The pieces of a word that can move by themselves. */
-export const segsOf = (token: Pick<UnitToken, "chars" | "rtl">): readonly string[] =>
-  isSeparable(token) ? splitGraphemes(token.chars) : [token.chars];
 
 export function slotsOf<T extends UnitToken>(lines: UnitLines<T>): TokenSlot<T>[] {
   const slots: TokenSlot<T>[] = [];

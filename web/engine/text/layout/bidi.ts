@@ -1,4 +1,4 @@
-import { directionOf, STRONG } from "@engine/basics";
+import { directionOf, runsBackwards, STRONG } from "@engine/basics";
 import bidiFactory from "bidi-js";
 import type { TextToken } from "./token";
 
@@ -69,10 +69,6 @@ interface PlacedWord {
   rtl?: boolean;
 }
 
-/** Whether a word's letters stand from right to left. Numbers never do. */
-export const runsBackwards = ({ chars, rtl }: Pick<PlacedWord, "chars" | "rtl">): boolean =>
-  Boolean(rtl) && STRONG.test(chars);
-
 /** The room of a word's characters from one position to another, from the word's left edge. */
 export function charSpan(
   word: PlacedWord,
@@ -95,14 +91,6 @@ export function charSpan(
   const x0 = to > end ? width - right : behind;
   return { x0, width: (from < first ? width - left : width - before) - x0 };
 }
-
-// Letters that join their neighbours look different alone.
-const JOINED = /[\p{Script=Arabic}\p{Script=Syriac}\p{Script=Nko}\p{Script=Mongolian}]/u;
-const OTHER_DIRECTION = /[\p{Nd}\p{Script=Latin}]/u;
-
-/** Whether a word's characters can be moved one by one. */
-export const isSeparable = (word: Pick<PlacedWord, "chars" | "rtl">): boolean =>
-  !JOINED.test(word.chars) && !(runsBackwards(word) && OTHER_DIRECTION.test(word.chars));
 
 /** Which paragraphs of a text run right to left. Numbers and signs alone go by the words around them. */
 export function rightToLeftParagraphs(text: string): boolean[] {

@@ -12,13 +12,10 @@ export { rememberedTextStyle, rememberTextStyle, type TextStylePreset } from "./
 export { endTextStylePreview, isTextStylePreviewActive, previewTextStyle } from "./preview";
 export {
   clearStyleOverrides,
-  clearTextRanges,
   colorFillOf,
-  listTextRanges,
   shiftTextRanges,
   styleAtPosition,
   styleTextRange,
-  type TextRangeRef,
 } from "./ranges";
 export { captureTextScaleBase, scaleTextWithBox } from "./scale";
 export { type EditedText, editedSelection, setEditedText, type TextSelection } from "./selection";

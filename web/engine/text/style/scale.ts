@@ -1,6 +1,5 @@
 import { valueAtRest } from "@engine/world/animation";
-import { EditorTool, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
-import { listTextRanges } from "./ranges";
+import { EditorTool, type EditorWorld, hasComponent, listTextRanges, setComponent } from "@engine/world/core";
 
 interface ScaleBase {
   fontSize: number;

@@ -8,6 +8,7 @@ import {
   type EditorWorld,
   GeometryKind,
   ListStyle,
+  listTextRanges,
   setComponent,
 } from "@engine/world/core";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
@@ -19,7 +20,6 @@ import {
   endTextStylePreview,
   getCombinedTextStyle,
   indentListParagraphs,
-  listTextRanges,
   previewTextStyle,
   scaleTextWithBox,
   setEditedText,

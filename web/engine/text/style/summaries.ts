@@ -1,8 +1,8 @@
-import { type EditorWorld, hasComponent, ListStyle } from "@engine/world/core";
+import { type EditorWorld, hasComponent, ListStyle, listTextRanges } from "@engine/world/core";
 import { paragraphStarts } from "../layout/lists";
 import { shownTextKey } from "../layout/runs";
 import { TEXT_STYLE_KEYS, type TextStylePatch } from "./keys";
-import { listTextRanges, paragraphStyleAt, styleAtPosition } from "./ranges";
+import { paragraphStyleAt, styleAtPosition } from "./ranges";
 import { editedSelection, touchedParagraphs } from "./selection";
 
 /** What an inspector shows of a text's style; `mixed` names the fields that differ inside it. */

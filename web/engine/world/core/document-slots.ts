@@ -12,6 +12,8 @@ export interface DocumentSlots {
   keepTextInPlace(world: EditorWorld, eid: number, change: () => void): void;
   /** Closes the media decoders of an entity; they open again when it is shown. */
   releaseDecoders(world: EditorWorld, eid: number): void;
+  /** Gives a clip that was made from another, as by a split, what is known of the first one's sound. */
+  copyClipPeaks(fromEid: number, toEid: number): void;
   /** The media of an entity's fill was exchanged. */
   refreshMediaBinding(world: EditorWorld, eid: number): void;
   /** The kind of a fill was set. */
@@ -41,6 +43,7 @@ export const documentSlots = createSlots<DocumentSlots>("document", {
   layoutText: nothing,
   keepTextInPlace: (_world, _eid, change) => change(),
   releaseDecoders: nothing,
+  copyClipPeaks: nothing,
   refreshMediaBinding: nothing,
   paintChanged: nothing,
   recordUserAction: nothing,

@@ -33,6 +33,7 @@ export { setComponent } from "./set-component";
 export { refreshComputedSize } from "./sizes";
 export { withoutChange } from "./snapshot";
 export { anyOf, ChildOf, keepIdsUpTo, noneOf, type QueryTerm } from "./store";
+export { clearTextRanges, listTextRanges, type TextRangeRef } from "./text-ranges";
 export { registerUpkeep, type StepUpkeep, setFollowing } from "./upkeep";
 export { type FrameSpan, resolveExportRange } from "./work-area";
 export * from "./world";

@@ -5,3 +5,4 @@ export * from "./path";
 export { PATH_COMMAND_PARAMETERS } from "./path-text";
 export * from "./resize";
 export * from "./segments";
+export * from "./stored-path";

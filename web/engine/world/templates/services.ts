@@ -1,7 +1,7 @@
 import { createSlots } from "@engine/basics";
-import type { BackgroundSpec } from "@engine/paints";
 import type { EditorWorld } from "../core";
 import type { EntityRow } from "../rows";
+import type { BackgroundSpec } from "./background-spec";
 
 export type TemplateParams = Readonly<Record<string, unknown>>;
 

@@ -1,6 +1,7 @@
 import { isFiniteNumber, isRecord } from "@contracts/values";
 import { clamp } from "@engine/basics";
-import { type BackgroundSpec, RECORDING_BACKGROUNDS } from "@engine/paints";
+import { RECORDING_BACKGROUNDS } from "@engine/paints";
+import type { BackgroundSpec } from "@engine/world/templates";
 import type { PointerTrack } from "./pointer-track";
 import {
   clampSpeedRate,

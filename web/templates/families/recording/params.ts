@@ -1,5 +1,5 @@
-import { type BackgroundSpec, RECORDING_BACKGROUNDS } from "@engine/paints";
-import type { TemplateParams } from "@engine/world/templates";
+import { RECORDING_BACKGROUNDS } from "@engine/paints";
+import type { BackgroundSpec, TemplateParams } from "@engine/world/templates";
 import { createRecordingEdit, parseFrameBackground, type RecordingEdit, readPointerLook } from "./edit";
 import { recordingDurationSec } from "./pieces";
 import { decodeCursorTrackCached } from "./pointer-track";

@@ -1,4 +1,4 @@
-import { type BackgroundSpec, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
+import { listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
 import {
   ensureEntityKey,
   findEntityByKey,
@@ -14,7 +14,12 @@ import {
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
-import { type TemplateHostKind, type TemplateParams, templates } from "@engine/world/templates";
+import {
+  type BackgroundSpec,
+  type TemplateHostKind,
+  type TemplateParams,
+  templates,
+} from "@engine/world/templates";
 import {
   canConnectScene,
   DEFAULT_TEMPLATE_SIZE,

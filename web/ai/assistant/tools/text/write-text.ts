@@ -1,14 +1,19 @@
 import { toHundredths } from "@engine/basics";
 import {
-  clearTextRanges,
   keepTextInPlace,
-  listTextRanges,
   shiftTextRanges,
   styleAtPosition,
   styleTextRange,
   type TextStylePatch,
 } from "@engine/text/style";
-import { type EditorWorld, FontStyle, isLive, setComponent } from "@engine/world/core";
+import {
+  clearTextRanges,
+  type EditorWorld,
+  FontStyle,
+  isLive,
+  listTextRanges,
+  setComponent,
+} from "@engine/world/core";
 import { colorToHex, quoted, type Words } from "../protocol/arguments";
 import { CASES, DECORATIONS } from "./fields";
 

@@ -1,7 +1,7 @@
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { listTextKeyframes, toggleTextKeyframe } from "@engine/edit/keyframes";
 import { listTextLines, loadFontWithTimeout, textLinesOf } from "@engine/text";
-import { colorFillOf, listTextRanges, styleAtPosition, styleTextRange } from "@engine/text/style";
+import { colorFillOf, styleAtPosition, styleTextRange } from "@engine/text/style";
 import { setTextColor } from "@engine/text/style/ranges";
 import { addText } from "@engine/text/testing";
 import { readMatrix } from "@engine/transforms";
@@ -16,6 +16,7 @@ import {
   entityExists,
   GeometryKind,
   hasComponent,
+  listTextRanges,
   refreshInteractive,
   selectOnly,
   setComponent,

@@ -1,5 +1,5 @@
 import { createSlots } from "@engine/basics";
-import { isFocusedScene } from "@engine/canvas/hud";
+import { isFocusedScene } from "@engine/canvas/scene-focus";
 import {
   canGroupSelection,
   copySelection,

@@ -1,4 +1,4 @@
-import { sceneFocus } from "@engine/canvas/hud";
+import { sceneFocus } from "@engine/canvas/scene-focus";
 import { selectEntitiesOnly } from "@engine/clips";
 import {
   activateScene,

@@ -1,4 +1,4 @@
-import type { EditorEngine } from "@engine/run";
+import type { EditorEngine } from "./engine";
 
 let live: EditorEngine | null = null;
 
