@@ -6,7 +6,11 @@ const folder = (path) => fileURLToPath(new URL(path, import.meta.url));
 /** The rooms by the names that imports use; `tsconfig.json` lists the same for the type checker. */
 export const roomAliases = {
   "@contracts": folder("./packages/integration/src/contracts"),
-  "@engine": folder("./web/engine"),
+  "@ground": folder("./web/ground"),
+  "@document": folder("./web/document"),
+  "@picture": folder("./web/picture"),
+  "@service": folder("./web/service"),
+  "@canvas": folder("./web/canvas"),
   "@templates": folder("./web/templates"),
   "@ui": folder("./web/ui"),
   "@export": folder("./web/export"),

@@ -1,4 +1,4 @@
-import type { AssetRecord } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
 import type { Comparison } from "./comparison";
 
 const SECONDS = 600;
@@ -14,7 +14,7 @@ if (typeof document === "undefined") {
 let prepared: ReturnType<typeof prepare> | undefined;
 
 async function prepare() {
-  const { createStage, addAsset } = await import("@engine/render/offline/testing");
+  const { createStage, addAsset } = await import("@canvas/offline/testing");
   const { world } = await createStage();
   const files = await Promise.all(
     [0, 1].map(async (at) => {
@@ -42,7 +42,7 @@ export default {
   where: "page",
   rounds: 3,
   async ours() {
-    const { alignAudioClips } = await import("@engine/media/analysis");
+    const { alignAudioClips } = await import("@picture/media/analysis");
     const { files, assetOf } = await (prepared ??= prepare());
     const [first, second] = files.map(assetOf);
     const from = performance.now();

@@ -1,6 +1,6 @@
 import { resolve } from "node:path";
 import { gzipSync } from "node:zlib";
-import { parseProjectDocument, snapshotProjectDocument } from "@engine/store";
+import { parseProjectDocument, snapshotProjectDocument } from "@document/store";
 import { type BrowserContext, chromium } from "playwright-core";
 import { build } from "../scripts/build.mjs";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";

@@ -1,5 +1,5 @@
-import { markActivity } from "@engine/render/loop";
-import { setComponent } from "@engine/world/core";
+import { markActivity } from "@document/loop";
+import { setComponent } from "@document/world/core";
 import type { Comparison } from "./comparison";
 import { editorWith } from "./many-layers";
 

@@ -1,4 +1,4 @@
-import type { GeometryKind } from "@engine/world/core";
+import type { GeometryKind } from "@document/world/core";
 import type { Comparison } from "./comparison";
 
 const FRAME = { name: "Poster | 9:16", width: 1080, height: 1920, x: 0, y: 0, background: "#14110f" };
@@ -18,14 +18,14 @@ const layers = ROWS.flatMap(({ y, words }) => [
 ]);
 
 async function prepare() {
-  const { lendSlots } = await import("@engine/basics");
-  const { createEngine } = await import("@engine/run");
-  const core = await import("@engine/world/core");
-  const { loadFontWithTimeout } = await import("@engine/text");
+  const { lendSlots } = await import("@ground/basics");
+  const { createEngine } = await import("@canvas/run");
+  const core = await import("@document/world/core");
+  const { loadFontWithTimeout } = await import("@picture/text");
   lendSlots(core.documentSlots, { createProjectStore: core.createInertStore });
   const { world } = createEngine("compose");
   await loadFontWithTimeout(world, "Inter", "400", false);
-  const canvas = await import("@engine/canvas/tools");
+  const canvas = await import("@canvas/tools");
   // The first frame of a project is also opened and brought into view.
   world.history.untrack(() =>
     core.activateScene(world, canvas.createScene(world, { ...FRAME, x: 2000, name: "First" })),
@@ -35,12 +35,12 @@ async function prepare() {
     canvas,
     core,
     tools: await import("@ai/assistant/tools"),
-    clips: await import("@engine/clips"),
-    appearance: await import("@engine/edit/appearance"),
-    geometry: await import("@engine/world/geometry"),
-    text: await import("@engine/text"),
-    style: await import("@engine/text/style"),
-    animator: await import("@engine/text-animator"),
+    clips: await import("@document/clips"),
+    appearance: await import("@canvas/edit/appearance"),
+    geometry: await import("@document/world/geometry"),
+    text: await import("@picture/text"),
+    style: await import("@picture/text/style"),
+    animator: await import("@document/text-animator"),
   };
 }
 type Stage = Awaited<ReturnType<typeof prepare>>;

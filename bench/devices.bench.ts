@@ -1,4 +1,4 @@
-import { preferMemoryForCanvases } from "@engine/page";
+import { preferMemoryForCanvases } from "@ground/page";
 import type { Comparison } from "./comparison";
 
 const [WIDTH, HEIGHT] = [270, 360];

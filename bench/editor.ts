@@ -1,7 +1,7 @@
-import { lendSlots } from "@engine/basics";
-import { markActivity } from "@engine/render/loop";
-import { createEngine } from "@engine/run";
-import { createInertStore, documentSlots, type EditorWorld, suspend } from "@engine/world/core";
+import { createEngine } from "@canvas/run";
+import { markActivity } from "@document/loop";
+import { createInertStore, documentSlots, type EditorWorld, suspend } from "@document/world/core";
+import { lendSlots } from "@ground/basics";
 import { SCREEN, settle } from "./shapes";
 
 /** An editor with what `fill` adds. Its frames run when they are asked for. */

@@ -1,7 +1,7 @@
-import { chooseEffectEngine, findLayerEffect, getEffectRenderer } from "@engine/effects";
-import { SieveEffectPainter } from "@engine/effects/painters/cpu-painter";
-import { readStoredParams } from "@engine/effects/painters/params-memo";
-import { Cut } from "@engine/effects/webgl/renderer";
+import { chooseEffectEngine, findLayerEffect, getEffectRenderer } from "@picture/effects";
+import { SieveEffectPainter } from "@picture/effects/painters/cpu-painter";
+import { readStoredParams } from "@picture/effects/painters/params-memo";
+import { Cut } from "@picture/effects/webgl/renderer";
 
 /** Readies the dither effect to redraw pictures as the editor's frame loop has it redraw layers. */
 export async function ditherPicture(stored: Record<string, number | string>) {

@@ -1,12 +1,12 @@
+import { addShape, createStage } from "@canvas/run/stage.testing";
+import { preferMemoryForCanvases } from "@ground/page";
 import {
   addShaderEffect,
   buildGpuUniforms,
   findLayerEffect,
   getEffectRenderer,
   writeEffectParams,
-} from "@engine/effects";
-import { preferMemoryForCanvases } from "@engine/page";
-import { addShape, createStage } from "@engine/render/draw/stage";
+} from "@picture/effects";
 import type { Comparison } from "./comparison";
 
 const FRAMES = 60;

@@ -1,5 +1,5 @@
-import { addAsset, addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, GeometryKind, PaintKind, setComponent } from "@engine/world/core";
+import { addAsset, addClip, addScene, animate, createStage } from "@canvas/offline/testing";
+import { type EditorWorld, GeometryKind, PaintKind, setComponent } from "@document/world/core";
 import { exportSceneVideo, type FrameSink, type SceneExportOptions } from "@export/offline";
 import { seededRandom } from "./shapes";
 

@@ -1,4 +1,4 @@
-import { createEditorWorld, createEntity, createInertStore, setComponent } from "@engine/world/core";
+import { createEditorWorld, createEntity, createInertStore, setComponent } from "@document/world/core";
 import * as Y from "yjs";
 import type { Comparison } from "./comparison";
 

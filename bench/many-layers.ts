@@ -1,5 +1,5 @@
-import { addShape } from "@engine/render/draw/stage";
-import { activateScene, appendChild, attachComponent, setComponent } from "@engine/world/core";
+import { addShape } from "@canvas/run/stage.testing";
+import { activateScene, appendChild, attachComponent, setComponent } from "@document/world/core";
 import { openEditor } from "./editor";
 import { SCREEN } from "./shapes";
 

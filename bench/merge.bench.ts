@@ -1,5 +1,5 @@
 import { mergeProjectDocuments } from "@cloud/merge";
-import { parseProjectDocument, snapshotProjectDocument } from "@engine/store";
+import { parseProjectDocument, snapshotProjectDocument } from "@document/store";
 import * as Y from "yjs";
 import type { Comparison } from "./comparison";
 import { seededRandom } from "./shapes";

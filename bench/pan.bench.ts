@@ -1,4 +1,4 @@
-import { markActivity } from "@engine/render/loop";
+import { markActivity } from "@document/loop";
 import type { Comparison } from "./comparison";
 import { openEditor } from "./editor";
 import { addShapes, peerShapes, settle } from "./shapes";

@@ -1,4 +1,4 @@
-import { findTopHitRegion } from "@engine/canvas/input";
+import { findTopHitRegion } from "@canvas/input";
 import type { Comparison } from "./comparison";
 import { ourShapes, peerShapes, SCREEN, seededRandom } from "./shapes";
 

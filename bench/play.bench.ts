@@ -1,9 +1,9 @@
-import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
-import { runFrameSystem } from "@engine/render/loop";
-import { loadFontWithTimeout } from "@engine/text";
-import { addText } from "@engine/text/testing";
-import { addTextAnimation, findTextPreset } from "@engine/text-animator";
-import { attachComponent } from "@engine/world/core";
+import { addShape, createStage, type Stage } from "@canvas/run/stage.testing";
+import { runFrameSystem } from "@document/loop";
+import { addTextAnimation, findTextPreset } from "@document/text-animator";
+import { attachComponent } from "@document/world/core";
+import { loadFontWithTimeout } from "@picture/text";
+import { addText } from "@picture/text/testing";
 import type { Comparison } from "./comparison";
 import { SCREEN, settle } from "./shapes";
 

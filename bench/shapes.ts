@@ -1,5 +1,5 @@
-import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
-import { type EditorWorld, GeometryKind, setComponent, suspend } from "@engine/world/core";
+import { addShape, createStage, type Stage } from "@canvas/run/stage.testing";
+import { type EditorWorld, GeometryKind, setComponent, suspend } from "@document/world/core";
 import type { Layer } from "konva/lib/Layer";
 
 /** The same 5,000 mixed shapes for both sides, spread over four screens. */

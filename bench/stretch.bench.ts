@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
-import { TimeStretcher } from "@engine/media/audio/stretcher";
+import { TimeStretcher } from "@picture/media/audio/stretcher";
 import { fixture } from "../e2e/fixtures.mjs";
 import type { Comparison } from "./comparison";
 

@@ -15,7 +15,7 @@ let prepared: ReturnType<typeof prepare> | undefined;
 
 /** A recording before its background, and the same one in a project. */
 async function prepare() {
-  const { createStage, addAsset } = await import("@engine/render/offline/testing");
+  const { createStage, addAsset } = await import("@canvas/offline/testing");
   const { mountTemplatePreset } = await import("@templates/programs");
   const { screenrec01 } = await import("@templates/families/recording/family");
   const { studioLook } = await import("@recorder/delivery/studio");

@@ -1,6 +1,6 @@
-import { createStage, type Stage } from "@engine/render/draw/stage";
-import { loadFontWithTimeout } from "@engine/text";
-import { addText } from "@engine/text/testing";
+import { createStage, type Stage } from "@canvas/run/stage.testing";
+import { loadFontWithTimeout } from "@picture/text";
+import { addText } from "@picture/text/testing";
 import Konva from "konva";
 import type { Comparison } from "./comparison";
 import { SCREEN, seededRandom, settle } from "./shapes";

@@ -1,6 +1,6 @@
-import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/effects";
-import { preferMemoryForCanvases } from "@engine/page";
-import { addShape, createStage } from "@engine/render/draw/stage";
+import { addShape, createStage } from "@canvas/run/stage.testing";
+import { preferMemoryForCanvases } from "@ground/page";
+import { addShaderEffect, findLayerEffect, writeEffectParams } from "@picture/effects";
 import type { Comparison } from "./comparison";
 import { SCREEN, seededRandom, settle } from "./shapes";
 

@@ -1,5 +1,5 @@
-import { addAsset } from "@engine/render/offline/testing";
-import { setComponent } from "@engine/world/core";
+import { addAsset } from "@canvas/offline/testing";
+import { setComponent } from "@document/world/core";
 import type { Comparison } from "./comparison";
 import { openEditor } from "./editor";
 import { SCREEN } from "./shapes";

@@ -7,15 +7,15 @@ import { roomAliases } from "../vite.shared.mjs";
 import { projectFolder } from "./run.mjs";
 
 const CONTRACTS = "packages/integration/src/contracts";
-const ENGINE = [CONTRACTS, "web/engine"];
+/** The engine, from the bottom up. */
+const ENGINE = [CONTRACTS, "web/ground", "web/document", "web/picture", "web/service", "web/canvas"];
 const GROUND_FLOOR = [...ENGINE, "web/templates", "web/ui"];
 const CAPABILITIES = ["web/export", "web/recorder", "web/cloud", "web/library"];
 const EDITOR = [...GROUND_FLOOR, ...CAPABILITIES, "web/ai"];
 
 /** Each room with the rooms it may import, besides itself. @type {Record<string, string[]>} */
 export const ROOMS = {
-  [CONTRACTS]: [],
-  "web/engine": [CONTRACTS],
+  ...Object.fromEntries(ENGINE.map((room, at) => [room, ENGINE.slice(0, at)])),
   "web/templates": ENGINE,
   "web/ui": ENGINE,
   ...Object.fromEntries(CAPABILITIES.map((room) => [room, GROUND_FLOOR])),
@@ -107,7 +107,7 @@ const PROGRAMS = [
 ];
 
 /** What serves tests and measurements, where the name doesn't say so. */
-const FOR_TESTS = new Set(["web/engine/render/draw/stage.ts"]);
+const FOR_TESTS = new Set(["web/canvas/run/stage.testing.ts"]);
 const STANDS_ALONE = /[/.]test(ing)?\b|\.d\.ts$/;
 
 /**

@@ -7,31 +7,31 @@ test.each([
   ["lazy", 'const panel = () => import("@editor/timeline");'],
   ["passed on", 'export { Panel } from "@editor/timeline";'],
 ])("a %s import from the engine into the editor is named with both files", (_kind, text) => {
-  expect(findWrongImports("web/engine/world/core.ts", text)).toEqual([
-    "web/engine/world/core.ts imports web/editor/timeline, but web/engine may not use web/editor.",
+  expect(findWrongImports("web/document/world/core.ts", text)).toEqual([
+    "web/document/world/core.ts imports web/editor/timeline, but web/document may not use web/editor.",
   ]);
 });
 
 test("imports downwards, within a room and of packages are fine", () => {
-  const text = 'import "@engine/render"; import "./panel"; import { createSignal } from "solid-js";';
+  const text = 'import "@picture/render"; import "./panel"; import { createSignal } from "solid-js";';
   expect(findWrongImports("web/editor/inspector/root.tsx", text)).toEqual([]);
 });
 
 test("a circle between folders is named with every file in it; types and lazy imports close none", () => {
   const circle = {
-    "web/engine/a/one.ts": 'import { two } from "./two";',
-    "web/engine/a/two.ts": 'export * from "../b";',
-    "web/engine/b/index.ts": 'import { one } from "@engine/a/one";',
+    "web/document/a/one.ts": 'import { two } from "./two";',
+    "web/document/a/two.ts": 'export * from "../b";',
+    "web/document/b/index.ts": 'import { one } from "@document/a/one";',
   };
   expect(findCircles(circle)).toEqual([
-    "web/engine/a/two.ts loads web/engine/b/index.ts loads web/engine/a/one.ts loads web/engine/a/two.ts: " +
+    "web/document/a/two.ts loads web/document/b/index.ts loads web/document/a/one.ts loads web/document/a/two.ts: " +
       "files of different folders load each other in a circle.",
   ]);
   for (const harmless of [
-    'import type { One } from "@engine/a/one";',
-    'const one = () => import("@engine/a/one");',
+    'import type { One } from "@document/a/one";',
+    'const one = () => import("@document/a/one");',
   ]) {
-    expect(findCircles({ ...circle, "web/engine/b/index.ts": harmless })).toEqual([]);
+    expect(findCircles({ ...circle, "web/document/b/index.ts": harmless })).toEqual([]);
   }
 });
 
@@ -39,27 +39,27 @@ test("more than three files of one folder that load each other are named, a few 
   const chain = (...files: string[]) =>
     Object.fromEntries(
       files.map((file, at) => [
-        `web/engine/a/${file}.ts`,
+        `web/document/a/${file}.ts`,
         `import { next } from "./${files[(at + 1) % files.length]}";`,
       ]),
     );
   expect(findCircles(chain("one", "two", "three"))).toEqual([]);
   // Two short circles that share a file hold as many together as a long one.
   const joined = { ...chain("one", "two", "three"), ...chain("three", "four") };
-  joined["web/engine/a/three.ts"] += 'import { one } from "./one";';
+  joined["web/document/a/three.ts"] += 'import { one } from "./one";';
   expect(findCircles(joined)).toEqual([
-    expect.stringMatching(/^web\/engine\/a\/one.ts, .*: more than 3 files load each other in a circle\.$/),
+    expect.stringMatching(/^web\/document\/a\/one.ts, .*: more than 3 files load each other in a circle\.$/),
   ]);
 });
 
 test("a file that no program reaches is named, whoever of its own folder imports it", () => {
   const listed = {
-    "web/app/main.tsx": 'const editor = () => import("@engine/effects");',
-    "web/engine/effects/index.ts": 'import type { Kind } from "./kind"; export { glow } from "./glow";',
-    "web/engine/effects/kind.ts": "export type Kind = 1;",
-    "web/engine/effects/glow.ts": 'new Worker(new URL("./work.ts", import.meta.url));',
-    "web/engine/effects/work.ts": 'import text from "./program.txt?raw";',
-    "web/engine/effects/testing.ts": "",
+    "web/app/main.tsx": 'const editor = () => import("@picture/effects");',
+    "web/picture/effects/index.ts": 'import type { Kind } from "./kind"; export { glow } from "./glow";',
+    "web/picture/effects/kind.ts": "export type Kind = 1;",
+    "web/picture/effects/glow.ts": 'new Worker(new URL("./work.ts", import.meta.url));',
+    "web/picture/effects/work.ts": 'import text from "./program.txt?raw";',
+    "web/picture/effects/testing.ts": "",
   };
   expect(findUnlisted(listed, ["web/app/main.tsx"])).toEqual([]);
   const forgotten = {

@@ -1,7 +1,7 @@
-import { selectEntitiesOnly } from "@engine/clips";
-import { useLiveValue } from "@engine/live";
-import { commandKeys, getCommand, isCommandEnabled, keysNow, runCommand } from "@engine/world/commands";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { selectEntitiesOnly } from "@document/clips";
+import { commandKeys, getCommand, isCommandEnabled, keysNow, runCommand } from "@document/commands";
+import { useLiveValue } from "@document/live";
+import { type EditorWorld, hasComponent } from "@document/world/core";
 import { useEngine } from "@ui/controls";
 import { ContextMenuItem, ContextMenuShortcut } from "@ui/kit";
 

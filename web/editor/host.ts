@@ -1,4 +1,4 @@
-import { registerKeyboardOwner } from "@engine/world/commands";
+import { registerKeyboardOwner } from "@document/commands";
 import { isFocusHeld } from "@ui/kit";
 import "./notices";
 

@@ -1,5 +1,5 @@
-import { provide } from "@engine/basics";
-import { type NoticeAction, notices } from "@engine/page";
+import { provide } from "@ground/basics";
+import { type NoticeAction, notices } from "@ground/page";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 
 // Every page shows what the engine has to tell: projects are also saved, merged and deleted where no editor is open.

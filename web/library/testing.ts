@@ -1,6 +1,6 @@
-import { encodeDocumentBody, saveCloudProject } from "@engine/cloud/studio";
-import { newProjectId, type ProjectDocument } from "@engine/store";
-import { identityAffine } from "@engine/world/geometry";
+import { newProjectId, type ProjectDocument } from "@document/store";
+import { identityAffine } from "@document/world/geometry";
+import { encodeDocumentBody, saveCloudProject } from "@service/studio";
 import { uploadToLibrary } from "./account";
 
 /** A project in the account that this device doesn't have, with pictures, of which its canvas uses some. */

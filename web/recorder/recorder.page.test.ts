@@ -1,4 +1,4 @@
-import { openMediaInput } from "@engine/media/source/container";
+import { openMediaInput } from "@document/sources/container";
 import { createRecordingEdit } from "@templates/families/recording/edit";
 import { EncodedPacket, VideoSampleSink } from "mediabunny";
 import { afterEach, expect, test, vi } from "vitest";

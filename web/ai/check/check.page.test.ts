@@ -1,5 +1,5 @@
-import { addAsset, createStage } from "@engine/render/offline/testing";
-import { attachComponent, BlendMode, setComponent } from "@engine/world/core";
+import { addAsset, createStage } from "@canvas/offline/testing";
+import { attachComponent, BlendMode, setComponent } from "@document/world/core";
 import { expect, test } from "vitest";
 import { addPhoto, call } from "../assistant/tools/testing";
 import { callsIn } from "./testing";

@@ -1,4 +1,4 @@
-import { colorIntToRgb } from "@engine/world/colour";
+import { colorIntToRgb } from "@document/world/colour";
 
 /** Colours are texts such as "#ff2900", or their three channels from 0 to 255. */
 

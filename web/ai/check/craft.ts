@@ -1,5 +1,5 @@
-import { firstLetters } from "@engine/basics";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { firstLetters } from "@ground/basics";
 import { type Finding, type FlatLayer, labelOf, updateCall } from "./finding";
 import type { Sheet } from "./sheet";
 

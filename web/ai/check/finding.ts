@@ -1,8 +1,8 @@
-import { firstLetters } from "@engine/basics";
-import { listBackgroundFills } from "@engine/paints";
-import { valueAtRest } from "@engine/world/animation";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
-import { type Affine, identityAffine, invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { listBackgroundFills } from "@document/paints";
+import { valueAtRest } from "@document/world/animation";
+import { type EditorWorld, hasComponent } from "@document/world/core";
+import { type Affine, identityAffine, invertAffine, multiplyAffine } from "@document/world/geometry";
+import { firstLetters } from "@ground/basics";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { type Box, boxThrough, lettersOf, restingMatrix, restOf } from "./rest";
 import type { Sheet } from "./sheet";

@@ -1,6 +1,6 @@
-import { firstLetters } from "@engine/basics";
-import { textLinesOf } from "@engine/text";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { firstLetters } from "@ground/basics";
+import { textLinesOf } from "@picture/text";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { type BrandSummary, SAME_COLOR } from "./brand";
 import { colorDifference } from "./colours";

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { isTemplateCutOut } from "@templates/programs";
 import {
   contains,

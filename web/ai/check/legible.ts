@@ -1,6 +1,6 @@
-import { listLayerEffects, shaderEffectDefinition } from "@engine/effects";
-import { hasTextPath } from "@engine/text";
-import { BlendMode, type EditorWorld } from "@engine/world/core";
+import { BlendMode, type EditorWorld } from "@document/world/core";
+import { listLayerEffects, shaderEffectDefinition } from "@picture/effects";
+import { hasTextPath } from "@picture/text";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import {
   bringForward,

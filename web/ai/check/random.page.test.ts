@@ -1,6 +1,6 @@
-import { type Random, seededRandom } from "@engine/basics";
-import { addAsset, createStage } from "@engine/render/offline/testing";
-import { attachComponent, BlendMode, type EditorWorld, setComponent } from "@engine/world/core";
+import { addAsset, createStage } from "@canvas/offline/testing";
+import { attachComponent, BlendMode, type EditorWorld, setComponent } from "@document/world/core";
+import { type Random, seededRandom } from "@ground/basics";
 import { expect, test } from "vitest";
 import { call } from "../assistant/tools/testing";
 import { callsIn } from "./testing";

@@ -1,15 +1,15 @@
-import { clipRate } from "@engine/clips";
-import { layoutText, textLinesOf } from "@engine/text";
-import { listLayerAnimators, sortedKeyframesOf } from "@engine/text-animator";
-import { matrixAtRest } from "@engine/transforms";
-import { keyframesOf } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { clipRate } from "@document/clips";
+import { listLayerAnimators, sortedKeyframesOf } from "@document/text-animator";
+import { matrixAtRest } from "@document/transforms";
+import { keyframesOf } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
 import {
   type Affine,
   multiplyAffine,
   transformedRectBounds,
   translationAffine,
-} from "@engine/world/geometry";
+} from "@document/world/geometry";
+import { layoutText, textLinesOf } from "@picture/text";
 
 /** How layers look when they stand still: after they came in and before they leave. */
 

@@ -1,5 +1,5 @@
-import { smallestLetters } from "@engine/edit/arrange";
-import type { EditorWorld } from "@engine/world/core";
+import { smallestLetters } from "@canvas/edit/arrange";
+import type { EditorWorld } from "@document/world/core";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import type { BrandSummary } from "./brand";
 import { type FlatLayer, flattenFrameLayers, intersectionOf } from "./finding";

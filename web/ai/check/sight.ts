@@ -1,6 +1,6 @@
-import { textLinesOf } from "@engine/text";
-import type { EditorWorld } from "@engine/world/core";
-import { multiplyAffine } from "@engine/world/geometry";
+import type { EditorWorld } from "@document/world/core";
+import { multiplyAffine } from "@document/world/geometry";
+import { textLinesOf } from "@picture/text";
 import { channelsOf, hexOf, luminanceOf, ratioOf } from "./colours";
 import type { Finding, FlatLayer } from "./finding";
 import { type Box, boxThrough, restingMatrix } from "./rest";

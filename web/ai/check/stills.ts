@@ -1,6 +1,6 @@
-import { createLayerCanvas } from "@engine/page";
-import { canvasScaleOf, type PaintHost } from "@engine/render/paint";
-import { type EditorWorld, queryEntities } from "@engine/world/core";
+import { type EditorWorld, queryEntities } from "@document/world/core";
+import { createLayerCanvas } from "@ground/page";
+import { canvasScaleOf, type PaintHost } from "@picture/paint";
 
 /**
  * Keeps what templates and devices draw: a scene in 3D may take half a second, and is the same however often the layers

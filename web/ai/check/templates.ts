@@ -1,6 +1,6 @@
-import { findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
-import { type TemplateParams, templates } from "@engine/world/templates";
+import { findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@document/commands";
+import type { EditorWorld } from "@document/world/core";
+import { type TemplateParams, templates } from "@document/world/templates";
 import { FAMILIES } from "@templates/registry/families";
 import { mockupRigOf } from "@templates/scenes/rigs/rigs";
 import { describeTemplate, framesShownIn } from "../assistant/tools/methods/template";

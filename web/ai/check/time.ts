@@ -1,5 +1,5 @@
-import { firstLetters } from "@engine/basics";
-import { type EditorWorld, parentOf } from "@engine/world/core";
+import { type EditorWorld, parentOf } from "@document/world/core";
+import { firstLetters } from "@ground/basics";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { gapsOf } from "./edges";
 import {

@@ -1,8 +1,8 @@
-import { updateEndAnchors } from "@engine/clips";
-import { createLayerCanvas } from "@engine/page";
-import { OfflineScene } from "@engine/render/offline";
-import { loadFontWithTimeout } from "@engine/text/fonts";
-import { attachComponent, detachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
+import { OfflineScene } from "@canvas/offline";
+import { updateEndAnchors } from "@document/clips";
+import { loadFontWithTimeout } from "@document/fonts";
+import { attachComponent, detachComponent, type EditorWorld, hasComponent } from "@document/world/core";
+import { createLayerCanvas } from "@ground/page";
 import { animatedAmong } from "../assistant/tools/layers/update-layer";
 import { runAiTransaction } from "../assistant/tools/methods/transaction";
 import type { ToolCall } from "../assistant/tools/protocol/call";

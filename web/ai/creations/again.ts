@@ -1,4 +1,4 @@
-import { findGenerationModel } from "@engine/cloud/studio";
+import { findGenerationModel } from "@service/studio";
 import { toast } from "@ui/kit";
 import {
   type Attachments,

@@ -1,5 +1,5 @@
-import { pause } from "@engine/basics";
-import { downloadFile, removeEmptyFile } from "@engine/desktop";
+import { pause } from "@ground/basics";
+import { downloadFile, removeEmptyFile } from "@ground/desktop";
 import { tellFailure, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { downloadId } from "./gallery/actions";

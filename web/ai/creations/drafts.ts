@@ -6,7 +6,9 @@ import {
   ratioNumber,
   type Upscaler,
 } from "@contracts/generation";
-import { firstLetters } from "@engine/basics";
+import { firstLetters } from "@ground/basics";
+import { readImageHeaderSize } from "@picture/media/import/image-header";
+import { pictureTypeOf } from "@picture/media/import/picture-type";
 import {
   findGenerationModel,
   imageModels,
@@ -15,9 +17,7 @@ import {
   takesReferenceImages,
   takesStartFrame,
   videoModels,
-} from "@engine/cloud/studio";
-import { readImageHeaderSize } from "@engine/media/import/image-header";
-import { pictureTypeOf } from "@engine/media/import/picture-type";
+} from "@service/studio";
 import { REFERENCE_TYPES } from "./jobs/client";
 import type { GenerationJob, GenerationOutput } from "./jobs/record";
 

@@ -1,5 +1,5 @@
-import { StudioApiError } from "@engine/cloud/studio";
 import { createLibraryFolder, listLibraryFolders, uploadToLibrary } from "@library/account";
+import { StudioApiError } from "@service/studio";
 import { modelDisplayName } from "./drafts";
 import type { GenerationJob, GenerationOutput } from "./jobs/record";
 

@@ -1,7 +1,7 @@
 import type { GenerationModel } from "@contracts/generation";
-import { serviceTrouble } from "@engine/cloud";
-import { findGenerationModel, takesReferenceImages, takesStartFrame } from "@engine/cloud/studio";
 import { LibraryFilePicker } from "@library/view";
+import { serviceTrouble } from "@service/session";
+import { findGenerationModel, takesReferenceImages, takesStartFrame } from "@service/studio";
 import { toast } from "@ui/kit";
 import { createMemo, createSignal, type JSX, Show } from "solid-js";
 import { createReruns } from "./again";

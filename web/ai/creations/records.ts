@@ -1,4 +1,4 @@
-import { createPreferenceList } from "@engine/settings";
+import { createPreferenceList } from "@ground/settings";
 import * as z from "zod/mini";
 import type { GenerationJob, GenerationOutput } from "./jobs/record";
 

@@ -1,4 +1,4 @@
-import { mayReachService } from "@engine/cloud";
+import { mayReachService } from "@service/session";
 import { ConfirmDialog, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { type GenerationService, ProductionApiError } from "./jobs/client";

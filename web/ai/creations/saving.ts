@@ -1,4 +1,4 @@
-import { askBeforeClosing } from "@engine/page";
+import { askBeforeClosing } from "@ground/page";
 import { libraryListingStore } from "@library/account";
 import { toast } from "@ui/kit";
 import { createMemo, createRoot, createSignal, onCleanup } from "solid-js";

@@ -1,7 +1,5 @@
-import { fakeService, signInHere } from "@engine/cloud/testing";
-import { createAssetLayer } from "@engine/media/import/insert";
-import { appendFill, fillWithAsset, layerFillsOf, setFitMode } from "@engine/paints";
-import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
+import { addAsset, addScene, createStage } from "@canvas/offline/testing";
+import { appendFill, fillWithAsset, layerFillsOf, setFitMode } from "@document/paints";
 import {
   hasComponent,
   noneOf,
@@ -9,8 +7,10 @@ import {
   ScaleMode,
   selectEntitiesOnly,
   setComponent,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import { createAssetLayer } from "@picture/media/import/insert";
+import { fakeService, signInHere } from "@service/session/testing";
 import { afterEach, expect, test, vi } from "vitest";
 import { addPhoto } from "../assistant/tools/testing";
 import { editSelectedImages, resumeImageEdits } from "./edits";

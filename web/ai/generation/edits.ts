@@ -1,7 +1,6 @@
-import { copyEntities } from "@engine/clips/copies";
-import type { AssetRecord } from "@engine/media/source";
-import { notices } from "@engine/page";
-import { fitModeOf, layerFillsOf, placeFills } from "@engine/paints";
+import { copyEntities } from "@document/clips/copies";
+import { fitModeOf, layerFillsOf, placeFills } from "@document/paints";
+import type { AssetRecord } from "@document/sources";
 import {
   attachComponent,
   detachComponent,
@@ -14,9 +13,10 @@ import {
   ScaleMode,
   selectedLayers,
   setComponent,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import { instantiateEntityRows } from "@engine/world/rows";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import { instantiateEntityRows } from "@document/world/rows";
+import { notices } from "@ground/page";
 import { importGenerated } from "./flows";
 import { aloneWith, type PendingEdits, type PendingPicture, pendingEdits, tellItWaits } from "./pending";
 import {

@@ -1,4 +1,4 @@
-import { createSlots } from "@engine/basics";
+import { createSlots } from "@ground/basics";
 
 /** Where this build tells what people use, if anywhere. */
 export const generationEvents = createSlots<{

@@ -1,8 +1,8 @@
-import { generationNameFromPrompt } from "@engine/cloud/studio";
-import { importMediaAsset } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
-import { notices } from "@engine/page";
-import { type EditorWorld, noneOf, queryEntities, saveWorldState } from "@engine/world/core";
+import type { AssetRecord } from "@document/sources";
+import { type EditorWorld, noneOf, queryEntities, saveWorldState } from "@document/world/core";
+import { notices } from "@ground/page";
+import { importMediaAsset } from "@picture/media/import";
+import { generationNameFromPrompt } from "@service/studio";
 import { generationEvents } from "./events";
 import { aloneWith, type PendingMedia, pendingMedia, tellItWaits } from "./pending";
 import {

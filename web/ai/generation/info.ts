@@ -1,8 +1,8 @@
-import { readRow } from "@engine/cloud";
-import { restoreGeneratedMedia } from "@engine/cloud/studio";
-import { replaceMediaFile } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
-import { type EditorWorld, selectedLayers } from "@engine/world/core";
+import type { AssetRecord } from "@document/sources";
+import { type EditorWorld, selectedLayers } from "@document/world/core";
+import { replaceMediaFile } from "@picture/media/import";
+import { readRow } from "@service/session";
+import { restoreGeneratedMedia } from "@service/studio";
 import { type GenerationSettings, parseGenerationConfig } from "./settings";
 
 /** The files of the selected layers that were made from a prompt. */

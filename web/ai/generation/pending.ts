@@ -1,6 +1,6 @@
-import { currentUser } from "@engine/cloud";
-import { notices } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { notices } from "@ground/page";
+import { currentUser } from "@service/session";
 import type { Place } from "./placeholders";
 import type { GenerationRequest } from "./service";
 import type { GenerationMode } from "./settings";

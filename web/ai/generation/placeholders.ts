@@ -1,6 +1,6 @@
-import { zoomToFitRect } from "@engine/canvas/camera";
-import { findFreeSpot } from "@engine/canvas/tools";
-import type { AssetRecord } from "@engine/media/source";
+import { findFreeSpot } from "@canvas/tools";
+import { zoomToFitRect } from "@document/camera";
+import type { AssetRecord } from "@document/sources";
 import {
   appendChild,
   attachComponent,
@@ -13,8 +13,8 @@ import {
   PaintKind,
   recordExchange,
   setComponent,
-} from "@engine/world/core";
-import { type Point, resizeEntity } from "@engine/world/geometry";
+} from "@document/world/core";
+import { type Point, resizeEntity } from "@document/world/geometry";
 
 export interface Size {
   width: number;

@@ -1,9 +1,9 @@
-import { pause } from "@engine/basics";
-import { currentUser, mayReachService } from "@engine/cloud";
-import { createStudioApiError, VOICES } from "@engine/cloud/studio";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import { untilOnline } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
+import { type AssetRecord, readAssetFile } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { pause } from "@ground/basics";
+import { untilOnline } from "@ground/page";
+import { currentUser, mayReachService } from "@service/session";
+import { createStudioApiError, VOICES } from "@service/studio";
 import {
   createGenerationService,
   isRetryableGenerationError,

@@ -1,6 +1,6 @@
 import { GENERATION_RATIOS, SPEECH_MODEL } from "@contracts/generation";
 import { isRecord } from "@contracts/values";
-import { AUDIO_MODELS, imageModels, MAX_VARIANTS, VOICES, videoModels } from "@engine/cloud/studio";
+import { AUDIO_MODELS, imageModels, MAX_VARIANTS, VOICES, videoModels } from "@service/studio";
 import * as z from "zod/mini";
 
 const ratio = z.enum(GENERATION_RATIOS);

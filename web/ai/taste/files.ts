@@ -1,5 +1,5 @@
 import type { TasteItem } from "@contracts/taste";
-import { downloadFile } from "@engine/desktop";
+import { downloadFile } from "@ground/desktop";
 import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 
 /** The name under which a reference is saved. */

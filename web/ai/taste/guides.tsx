@@ -1,6 +1,6 @@
 import { readTasteGuides, saveTasteGuides, type TasteGuides } from "@contracts/taste";
-import { formatMoment } from "@engine/basics";
-import { ask } from "@engine/cloud/studio/ask";
+import { formatMoment } from "@ground/basics";
+import { ask } from "@service/studio/ask";
 import {
   Button,
   cn,

@@ -1,5 +1,5 @@
 import { type TasteItem, uploadTaste } from "@contracts/taste";
-import { ask } from "@engine/cloud/studio/ask";
+import { ask } from "@service/studio/ask";
 import { tellFailure, toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { facetsFromFolderName } from "./folders";

@@ -1,6 +1,6 @@
 import type { TasteFacet, TasteItem } from "@contracts/taste";
-import { keysLabel } from "@engine/world/commands";
-import { keyOf } from "@engine/world/commands/keys";
+import { keysLabel } from "@document/commands";
+import { keyOf } from "@document/commands/keys";
 import { SearchField } from "@ui/controls";
 import {
   Button,

@@ -9,8 +9,8 @@ import {
   type TasteItem,
   type TasteStatus,
 } from "@contracts/taste";
-import { ask } from "@engine/cloud/studio/ask";
 import { NO_TILES, type TileSelection } from "@library/tiles/tile-selection";
+import { ask } from "@service/studio/ask";
 import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { createStore, produce, reconcile, unwrap } from "solid-js/store";

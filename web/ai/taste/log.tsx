@@ -1,6 +1,6 @@
 import { readTasteLog, type TasteCitation } from "@contracts/taste";
-import { formatDay } from "@engine/basics";
-import { ask } from "@engine/cloud/studio/ask";
+import { formatDay } from "@ground/basics";
+import { ask } from "@service/studio/ask";
 import { Button, EmptyState, userFacingErrorMessage } from "@ui/kit";
 import { createMemo, createResource, For, Match, Show, Switch } from "solid-js";
 import { tasteItems } from "./items";

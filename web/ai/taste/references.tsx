@@ -1,5 +1,5 @@
 import type { TasteFacet, TasteItem, TasteStatus } from "@contracts/taste";
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions } from "@ground/basics";
 import { SearchField, SegmentedToggle } from "@ui/controls";
 import {
   Button,

@@ -1,6 +1,6 @@
 import { readTasteGuides } from "@contracts/taste";
-import { currentUser } from "@engine/cloud";
-import { ask } from "@engine/cloud/studio/ask";
+import { currentUser } from "@service/session";
+import { ask } from "@service/studio/ask";
 
 /** Whoever waits for a guide goes on with the application's own. */
 const GUIDE_MS = 5000;

@@ -1,7 +1,7 @@
 import "@ui/theme/theme.css";
 import type { TasteItem } from "@contracts/taste";
-import { currentUser } from "@engine/cloud";
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { currentUser } from "@service/session";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
 import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";

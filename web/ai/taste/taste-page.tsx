@@ -1,5 +1,5 @@
-import { lookupAdminRole, viewAsUser } from "@engine/cloud";
-import { watchForRefresh } from "@engine/page";
+import { watchForRefresh } from "@ground/page";
+import { lookupAdminRole, viewAsUser } from "@service/session";
 import { useAuth } from "@ui/controls";
 import {
   Button,

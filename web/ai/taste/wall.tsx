@@ -1,6 +1,6 @@
 import type { TasteItem, TasteStatus } from "@contracts/taste";
-import { isTypingTarget } from "@engine/page/typing-target";
-import { isMac, keyOf } from "@engine/world/commands/keys";
+import { isMac, keyOf } from "@document/commands/keys";
+import { isTypingTarget } from "@ground/page/typing-target";
 import {
   clickSelect,
   isToggleClick,

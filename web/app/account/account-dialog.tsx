@@ -1,6 +1,6 @@
-import { refreshUser } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
-import { APP_IDENTITY, BUILD } from "@engine/settings";
+import { isDesktopApp } from "@ground/page";
+import { APP_IDENTITY, BUILD } from "@ground/settings";
+import { refreshUser } from "@service/session";
 import { openOutside, useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { CloseButton, cn, Dialog, DialogContent, focusPanel, Separator } from "@ui/kit";

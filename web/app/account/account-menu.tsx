@@ -1,4 +1,4 @@
-import { displayNameOf, resolveAvatarUrl, setViewAsUser, viewAsUser } from "@engine/cloud";
+import { displayNameOf, resolveAvatarUrl, setViewAsUser, viewAsUser } from "@service/session";
 import { useNavigate } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";

@@ -1,5 +1,5 @@
-import { hasPasswordSignIn } from "@engine/cloud";
-import { isFeatureOff } from "@engine/settings";
+import { isFeatureOff } from "@ground/settings";
+import { hasPasswordSignIn } from "@service/session";
 import { useLocation, useNavigate } from "@solidjs/router";
 import { SettingRow, SettingsSection, useAuth } from "@ui/controls";
 import { Button, ConfirmDialog, toast } from "@ui/kit";

@@ -1,11 +1,11 @@
-import { currentUser, deleteAccount } from "@engine/cloud";
-import { whenLetGo } from "@engine/store/let-go";
+import { whenLetGo } from "@document/store/let-go";
 import {
   clearProjectSyncState,
   deleteProject,
   getSyncState,
   listRecentProjects,
-} from "@engine/store/projects";
+} from "@document/store/projects";
+import { currentUser, deleteAccount } from "@service/session";
 import { trackEvent } from "../start/analytics";
 import { forgetPerson } from "./forget-person";
 

@@ -1,4 +1,4 @@
-import { fakeService, signInHere } from "@engine/cloud/testing";
+import { fakeService, signInHere } from "@service/session/testing";
 import { createRoot } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { type PublicDetailsForm, usePublicDetailsForm } from "./details-form";

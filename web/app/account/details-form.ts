@@ -1,5 +1,5 @@
-import { GENERIC_ERROR_MESSAGE } from "@engine/cloud";
 import { tellOrvel } from "@orvel/boards/news";
+import { GENERIC_ERROR_MESSAGE } from "@service/session";
 import { onCleanup, onMount } from "solid-js";
 import { createStore } from "solid-js/store";
 import {

@@ -1,7 +1,7 @@
 import type { Question } from "@contracts/endpoint";
 import { askEmailPreferences, type EmailPreferences } from "@contracts/reports";
-import { ask } from "@engine/cloud/studio/ask";
-import { isFeatureOff } from "@engine/settings";
+import { isFeatureOff } from "@ground/settings";
+import { ask } from "@service/studio/ask";
 import { RetryButton, SeparatedStack, SettingRow, SettingsSection } from "@ui/controls";
 import { ToggleSwitch, toast } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";

@@ -6,9 +6,9 @@ import {
   listExports,
   removeExport,
 } from "@contracts/exports";
-import { ageText, formatClockTime, formatDimensions, formatFrameRate } from "@engine/basics";
-import { ask } from "@engine/cloud/studio";
 import { formatFileSize } from "@export/status/labels";
+import { ageText, formatClockTime, formatDimensions, formatFrameRate } from "@ground/basics";
+import { ask } from "@service/studio";
 import { useNavigate } from "@solidjs/router";
 import { DetailsList, RetryButton, SeparatedStack, SettingRow, SettingsSection, useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";

@@ -1,4 +1,4 @@
-import { createPreferenceList, givePreferencesTo } from "@engine/settings";
+import { createPreferenceList, givePreferencesTo } from "@ground/settings";
 import { expect, test } from "vitest";
 import { forgetPerson } from "./forget-person";
 

@@ -1,4 +1,4 @@
-import { forgetPreferencesOf } from "@engine/settings";
+import { forgetPreferencesOf } from "@ground/settings";
 
 /**
  * Removes what parts of the application have kept on this device for one person: it bears their id in its name, or in the

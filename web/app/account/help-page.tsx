@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { onDemand, openOutside, SeparatedStack, SettingRow, SettingsSection } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Show } from "solid-js";

@@ -1,3 +1,4 @@
+import { isDesktopApp } from "@ground/page";
 import {
   connectAddress,
   disconnectProvider,
@@ -5,8 +6,7 @@ import {
   knownProviders,
   knowServiceStatus,
   type SignInProvider,
-} from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+} from "@service/session";
 import { openOutside, SeparatedStack, SettingsSection, useAuth } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";

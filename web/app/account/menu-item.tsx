@@ -1,4 +1,4 @@
-import { currentUser } from "@engine/cloud";
+import { currentUser } from "@service/session";
 import { DropdownMenuItem } from "@ui/kit";
 import { useAccountView } from "./view";
 

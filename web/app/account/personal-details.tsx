@@ -1,4 +1,4 @@
-import { splitUserName, updateUser } from "@engine/cloud";
+import { splitUserName, updateUser } from "@service/session";
 import { SettingsSection, useAuth } from "@ui/controls";
 import { Button, Separator, Spinner, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, Show } from "solid-js";

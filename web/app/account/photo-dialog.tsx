@@ -1,4 +1,4 @@
-import { saveProfilePhoto } from "@engine/cloud";
+import { saveProfilePhoto } from "@service/session";
 import { Icon } from "@ui/icons";
 import {
   Button,

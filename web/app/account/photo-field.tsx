@@ -1,4 +1,4 @@
-import { displayNameOf, resolveAvatarUrl } from "@engine/cloud";
+import { displayNameOf, resolveAvatarUrl } from "@service/session";
 import { useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Avatar, cn, toast } from "@ui/kit";

@@ -11,7 +11,7 @@ import {
   MOST_HANDLE_LETTERS,
   normalizeHandle,
   readRow,
-} from "@engine/cloud";
+} from "@service/session";
 
 interface ProfileField {
   key: string;

@@ -1,4 +1,4 @@
-import { hasPasswordSignIn, sendPasswordReset, updateUser } from "@engine/cloud";
+import { hasPasswordSignIn, sendPasswordReset, updateUser } from "@service/session";
 import { FormDialog, SeparatedStack, SettingRow, SettingsSection, useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, cn, toast, userFacingErrorMessage } from "@ui/kit";

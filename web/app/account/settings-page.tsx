@@ -1,5 +1,5 @@
-import { isDesktopApp } from "@engine/page";
-import { fillsNewTemplates, setFillsNewTemplates } from "@engine/settings";
+import { isDesktopApp } from "@ground/page";
+import { fillsNewTemplates, setFillsNewTemplates } from "@ground/settings";
 import {
   type PermissionAnswer,
   type SegmentedItem,

@@ -1,5 +1,5 @@
-import { loadEngineParts } from "@engine/run";
-import { commandKeys, getCommand } from "@engine/world/commands";
+import { loadEngineParts } from "@canvas/run";
+import { commandKeys, getCommand } from "@document/commands";
 import { SettingsSection } from "@ui/controls";
 import { Shortcut } from "@ui/kit";
 import { createResource, For, Show } from "solid-js";

@@ -1,5 +1,7 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { DesktopFileHandle, extensionOfMediaType, hasFileExtension, mainBridgeClient } from "@engine/desktop";
+import type { EditorWorld, MediaFolder } from "@document/world/core";
+import { splitFileName, writeFileNative } from "@export/targets";
+import { DesktopFileHandle, extensionOfMediaType, hasFileExtension, mainBridgeClient } from "@ground/desktop";
 import {
   type AssetRecord,
   buildPathAssetRecord,
@@ -13,9 +15,7 @@ import {
   readAssetFile,
   removeMediaAssets,
   renameMediaFolder,
-} from "@engine/media/import";
-import type { EditorWorld, MediaFolder } from "@engine/world/core";
-import { splitFileName, writeFileNative } from "@export/targets";
+} from "@picture/media/import";
 import * as z from "zod";
 import { givenName, listOf, openWorld, type Procedure, procedure, text } from "./procedure";
 

@@ -1,6 +1,6 @@
 import { CLI_WIRE } from "@contracts/channels";
 import type { CliHandshake, CliReply, CliRequest } from "@contracts/cli";
-import { desktopBridge } from "@engine/desktop";
+import { desktopBridge } from "@ground/desktop";
 
 /** Answers the procedure of a path; nothing when there is none of that name. */
 export type CliCaller = (path: string) => ((input: unknown) => Promise<unknown>) | undefined;

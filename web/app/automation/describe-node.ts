@@ -1,6 +1,5 @@
-import { isAdjustmentLayer, isCaptionLayer, isGroupLayer, isScene, isTextLayer } from "@engine/edit/kinds";
-import { readEffectParams, shaderEffectDefinition } from "@engine/effects";
-import { clipRate, lastsToEnd } from "@engine/world/animation";
+import { isAdjustmentLayer, isCaptionLayer, isGroupLayer, isScene, isTextLayer } from "@canvas/edit/kinds";
+import { clipRate, lastsToEnd } from "@document/world/animation";
 import {
   AnimationPhase,
   AnimationType,
@@ -15,7 +14,8 @@ import {
   ScaleMode,
   TextAlign,
   TextBaseline,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { readEffectParams, shaderEffectDefinition } from "@picture/effects";
 
 const PAINT_NAMES: Partial<Record<PaintKind, string>> = {
   [PaintKind.SOLID]: "solidPaint",

@@ -1,7 +1,7 @@
 import { type GenerationSettings, requestMedia } from "@ai/generation";
 import { GENERATION_RATIOS, type GenerationModel, SPEECH_MODEL } from "@contracts/generation";
-import { provide } from "@engine/basics";
-import { AUDIO_MODELS, imageModels, VOICES, videoModels } from "@engine/cloud/studio";
+import { provide } from "@ground/basics";
+import { AUDIO_MODELS, imageModels, VOICES, videoModels } from "@service/studio";
 import { type ProgramMediaRequest, programMedia } from "@templates/elements";
 import * as z from "zod";
 import { type Procedure, procedure } from "./procedure";

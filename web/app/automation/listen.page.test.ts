@@ -1,8 +1,8 @@
-import { signOutLocally } from "@engine/cloud";
-import { answer, signUpWithService } from "@engine/cloud/testing";
-import { openMediaInput } from "@engine/media/source";
-import { fixtureAsset } from "@engine/media/testing/fixtures";
-import { createStage } from "@engine/render/offline/testing";
+import { createStage } from "@canvas/offline/testing";
+import { openMediaInput } from "@document/sources";
+import { fixtureAsset } from "@picture/media/testing/fixtures";
+import { signOutLocally } from "@service/session";
+import { answer, signUpWithService } from "@service/session/testing";
 import { afterEach, expect, test, vi } from "vitest";
 import { listenTo } from "./listen";
 

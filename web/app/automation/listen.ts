@@ -1,7 +1,7 @@
-import { analyzeMedia, requireAnalysis, uploadWhileMade } from "@engine/cloud/studio";
-import { openMediaAnalysisStream } from "@engine/media/analysis";
-import type { AssetRecord } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import type { AssetRecord } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { openMediaAnalysisStream } from "@picture/media/analysis";
+import { analyzeMedia, requireAnalysis, uploadWhileMade } from "@service/studio";
 
 interface Question {
   prompt: string;

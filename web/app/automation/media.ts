@@ -1,11 +1,11 @@
-import { transcribeAsset } from "@engine/captions/speech";
+import { transcribeAsset } from "@canvas/speech";
+import { type AssetRecord, openMediaInput, readAssetFile } from "@document/sources";
 import {
   renderFilmFrames,
   renderFrameSheets,
   renderVideoFilmstrip,
   renderWaveformImage,
-} from "@engine/media/analysis";
-import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
+} from "@picture/media/analysis";
 import type { InputTrack } from "mediabunny";
 import * as z from "zod";
 import { ASSET_REF, resolveAssetRef } from "./assets";

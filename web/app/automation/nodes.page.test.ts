@@ -1,8 +1,8 @@
-import { fixtureFile } from "@engine/media/testing/fixtures";
-import { createStage } from "@engine/render/draw/stage";
-import { createImageEncoder } from "@engine/render/offline";
-import { addAsset, addScene } from "@engine/render/offline/testing";
-import type { EditorWorld } from "@engine/world/core";
+import { createImageEncoder } from "@canvas/offline";
+import { addAsset, addScene } from "@canvas/offline/testing";
+import { createStage } from "@canvas/run/stage.testing";
+import type { EditorWorld } from "@document/world/core";
+import { fixtureFile } from "@picture/media/testing/fixtures";
 import { insertProgramNodes } from "@templates/elements";
 import { expect, test } from "vitest";
 import { describeNode, type NodeRecord } from "./nodes";

@@ -1,12 +1,7 @@
-import { duplicateSelection } from "@engine/clips";
-import {
-  chooseContactSheetGrid,
-  drawContactSheet,
-  splitIntoSheets,
-} from "@engine/media/analysis/contact-sheet";
-import { createImageEncoder } from "@engine/render/offline";
-import { workAreaOf } from "@engine/world/animation";
-import { afterTemplateClones, deleteLayers } from "@engine/world/commands";
+import { createImageEncoder } from "@canvas/offline";
+import { duplicateSelection } from "@document/clips";
+import { afterTemplateClones, deleteLayers } from "@document/commands";
+import { workAreaOf } from "@document/world/animation";
 import {
   activateScene,
   ChildOf,
@@ -23,12 +18,17 @@ import {
   selectEntitiesOnly,
   selectedLayers,
   stackingOrderOf,
-} from "@engine/world/core";
-import { serializeEntityRow } from "@engine/world/rows";
+} from "@document/world/core";
+import { serializeEntityRow } from "@document/world/rows";
 import { exportConfigFor, runExport } from "@export/controller";
 import { EXPORT_FORMATS } from "@export/formats";
 import { configForDevice, type ExportConfig } from "@export/settings";
 import { NativeFileTarget } from "@export/targets";
+import {
+  chooseContactSheetGrid,
+  drawContactSheet,
+  splitIntoSheets,
+} from "@picture/media/analysis/contact-sheet";
 import { insertProgramNodes, type NodePatch, patchProgramNodes } from "@templates/elements";
 import * as z from "zod";
 import { childListOf, describeEntity, nodeKindOf } from "./describe-node";

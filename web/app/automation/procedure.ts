@@ -1,8 +1,8 @@
+import type { EditorEngine } from "@canvas/run";
+import { getLiveEngine } from "@canvas/run/live-engine";
 import { projectOfRoute } from "@contracts/tabs";
-import { currentUser, type SignedInUser } from "@engine/cloud";
-import { waitForProjectReady } from "@engine/render/loop";
-import type { EditorEngine } from "@engine/run";
-import { getLiveEngine } from "@engine/run/live-engine";
+import { waitForProjectReady } from "@document/loop";
+import { currentUser, type SignedInUser } from "@service/session";
 import * as z from "zod";
 
 /** Something that the command line can ask of this page. What it throws is told there as a sentence. */

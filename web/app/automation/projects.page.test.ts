@@ -1,5 +1,5 @@
-import { signInHere } from "@engine/cloud/testing";
-import { claimProjectForAccount, createProject, getProjectEntry } from "@engine/store";
+import { claimProjectForAccount, createProject, getProjectEntry } from "@document/store";
+import { signInHere } from "@service/session/testing";
 import { afterEach, expect, test } from "vitest";
 import { cliCallerFor } from "./router";
 

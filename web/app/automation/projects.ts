@@ -1,10 +1,10 @@
 import { projectOfRoute } from "@contracts/tabs";
-import { pause } from "@engine/basics";
-import { isProjectSomeoneElses } from "@engine/cloud/project-access";
-import { desktopTabsState } from "@engine/page";
-import { waitForProjectReady } from "@engine/render/loop";
-import { SCRATCH_PROJECT_ID } from "@engine/store";
-import { createProject, getProjectEntry, getProjectName, listRecentProjects } from "@engine/store/projects";
+import { waitForProjectReady } from "@document/loop";
+import { SCRATCH_PROJECT_ID } from "@document/store";
+import { createProject, getProjectEntry, getProjectName, listRecentProjects } from "@document/store/projects";
+import { pause } from "@ground/basics";
+import { desktopTabsState } from "@ground/page";
+import { isProjectSomeoneElses } from "@service/session/project-access";
 import { deletePersonsProject } from "../dashboard/delete-project";
 import { studioRoute } from "../root/routes";
 import { deleteOpenProject } from "../studio/project-deletion";

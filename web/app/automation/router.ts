@@ -1,6 +1,6 @@
 import { velkAiCallTool, velkAiDescribe } from "@ai/assistant/tools";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
+import { mainBridgeClient } from "@ground/desktop";
 import * as z from "zod";
 import { assetProcedures, folderProcedures } from "./assets";
 import type { CliCaller } from "./cli-bridge";

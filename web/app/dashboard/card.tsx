@@ -1,4 +1,4 @@
-import { signInHasEnded } from "@engine/cloud";
+import { signInHasEnded } from "@service/session";
 import { openSignIn, RetryButton } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Notice, Skeleton } from "@ui/kit";

@@ -1,5 +1,5 @@
-import { fakeService, signInHere } from "@engine/cloud/testing";
-import { isProjectDeletePending } from "@engine/store/projects";
+import { isProjectDeletePending } from "@document/store/projects";
+import { fakeService, signInHere } from "@service/session/testing";
 import { afterEach, expect, it, vi } from "vitest";
 import { deletePersonsProject } from "./delete-project";
 

@@ -1,9 +1,9 @@
-import { addProjectToAccount, isProjectSomeoneElses, ownerOfProject } from "@engine/cloud/project-access";
-import { deleteProject, isProjectOnDevice } from "@engine/store/projects";
+import { deleteProject, isProjectOnDevice } from "@document/store/projects";
+import { addProjectToAccount, isProjectSomeoneElses, ownerOfProject } from "@service/session/project-access";
 
 async function isTeams(id: string): Promise<boolean> {
   if ((await ownerOfProject(id)) === null) return false;
-  const { fetchCloudHead } = await import("@engine/cloud/studio");
+  const { fetchCloudHead } = await import("@service/studio");
   return !!(await fetchCloudHead(id))?.team_id;
 }
 
@@ -15,7 +15,7 @@ export async function deletePersonsProject(id: string, isOfTeam?: boolean): Prom
   if (await isProjectSomeoneElses(id)) throw new Error("The project belongs to another account.");
   // It would else go behind their back later.
   if (isOfTeam ?? (await isTeams(id))) {
-    await (await import("@engine/cloud/studio")).deleteCloudProject(id);
+    await (await import("@service/studio")).deleteCloudProject(id);
   }
   // A new device lists what the account has a moment before it notes whose that is: the account must hear of it.
   if (!(await isProjectOnDevice(id))) await addProjectToAccount(id);

@@ -1,5 +1,5 @@
-import { currentUser } from "@engine/cloud";
-import { addProjectToAccount, listProjectsWithoutAccount } from "@engine/cloud/project-access";
+import { currentUser } from "@service/session";
+import { addProjectToAccount, listProjectsWithoutAccount } from "@service/session/project-access";
 import { toast } from "@ui/kit";
 import { createEffect, on, onCleanup } from "solid-js";
 import { askPerson } from "../root/question";

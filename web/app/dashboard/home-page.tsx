@@ -1,7 +1,7 @@
-import { splitUserName } from "@engine/cloud";
-import { isDesktopApp, loadPart } from "@engine/page";
-import { APP_IDENTITY, createSettingSignal, pageSettings } from "@engine/settings";
-import { newProjectId } from "@engine/store/projects";
+import { newProjectId } from "@document/store/projects";
+import { isDesktopApp, loadPart } from "@ground/page";
+import { APP_IDENTITY, createSettingSignal, pageSettings } from "@ground/settings";
+import { splitUserName } from "@service/session";
 import { useNavigate, useSearchParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { AppMark, LivingMark } from "@ui/icons";

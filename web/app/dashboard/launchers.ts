@@ -1,4 +1,4 @@
-import { isFeatureOff } from "@engine/settings";
+import { isFeatureOff } from "@ground/settings";
 import type { AppKey } from "@ui/icons";
 import { type OrvelOptIn, orvelLink } from "../orvel/opt-in";
 

@@ -1,5 +1,5 @@
-import { currentUser } from "@engine/cloud";
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
+import { currentUser } from "@service/session";
 import { Button, Dialog, DialogContent, DialogDescription, DialogTitle } from "@ui/kit";
 import { Show } from "solid-js";
 import { studioRoute } from "../root/routes";

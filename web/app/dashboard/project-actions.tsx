@@ -1,10 +1,10 @@
-import { isProjectSomeoneElses, ownerOfProject } from "@engine/cloud/project-access";
 import {
   announceProjectChange,
   duplicateProject,
   getProjectEntry,
   renameProject,
-} from "@engine/store/projects";
+} from "@document/store/projects";
+import { isProjectSomeoneElses, ownerOfProject } from "@service/session/project-access";
 import { toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { askPerson } from "../root/question";

@@ -1,8 +1,8 @@
-import { ageText, formatDay, searchForm } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
-import { createSettingSignal, pageSettings } from "@engine/settings";
-import { newProjectId } from "@engine/store/projects";
-import { keysLabel, keysOf, normalizeKeys } from "@engine/world/commands/keys";
+import { keysLabel, keysOf, normalizeKeys } from "@document/commands/keys";
+import { newProjectId } from "@document/store/projects";
+import { ageText, formatDay, searchForm } from "@ground/basics";
+import { createSettingSignal, pageSettings } from "@ground/settings";
+import { currentUser } from "@service/session";
 import { useNavigate } from "@solidjs/router";
 import { openSignIn, SearchField } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";

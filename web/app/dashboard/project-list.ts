@@ -1,6 +1,3 @@
-import { ageText, limitSignal } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
-import { fetchCloudThumbnail, listCloudProjects } from "@engine/cloud/studio/projects";
 import {
   getProjectEntry,
   getSyncState,
@@ -12,7 +9,10 @@ import {
   type ProjectSyncState,
   projectRegistryRevision,
   setProjectThumbnail,
-} from "@engine/store/projects";
+} from "@document/store/projects";
+import { ageText, limitSignal } from "@ground/basics";
+import { currentUser } from "@service/session";
+import { fetchCloudThumbnail, listCloudProjects } from "@service/studio/projects";
 import { createEffect, on, onCleanup, onMount, type Signal } from "solid-js";
 import { createStore, reconcile, unwrap } from "solid-js/store";
 

@@ -1,4 +1,4 @@
-import { onThumbnailChange } from "@engine/store/projects";
+import { onThumbnailChange } from "@document/store/projects";
 import { Icon } from "@ui/icons";
 import { createEffect, createMemo, createResource, onCleanup, Show } from "solid-js";
 import type { DashboardProject, DashboardProjectSource } from "./project-list";

@@ -1,4 +1,4 @@
-import { mayReachService } from "@engine/cloud";
+import { mayReachService } from "@service/session";
 
 const RETRIES_MS = [2000, 5000, 15_000, 30_000, 60_000];
 const STALE_MS = 60_000;

@@ -1,4 +1,4 @@
-import { isFeatureOff } from "@engine/settings";
+import { isFeatureOff } from "@ground/settings";
 import { onDemand } from "@ui/controls";
 import { Button, EmptyState, PageSpinner, Tabs, TabsSegment, TabsSegments } from "@ui/kit";
 import { createSignal, For, Show, untrack } from "solid-js";

@@ -5,8 +5,8 @@ import {
   type FeedbackProduct,
   MAX_FEEDBACK_LETTERS,
 } from "@contracts/feedback";
-import { tellablePath } from "@engine/page";
-import { APP_IDENTITY, isFeatureOff } from "@engine/settings";
+import { tellablePath } from "@ground/page";
+import { APP_IDENTITY, isFeatureOff } from "@ground/settings";
 import { useLocation } from "@solidjs/router";
 import { createDraft } from "@ui/controls";
 import { AppInk, Icon } from "@ui/icons";

@@ -1,5 +1,5 @@
-import { currentUser, refreshUser } from "@engine/cloud";
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
+import { currentUser, refreshUser } from "@service/session";
 import { useSearchParams } from "@solidjs/router";
 import { Icon } from "@ui/icons";
 import { Button, isFocusHeld, TooltipIconButton } from "@ui/kit";

@@ -1,4 +1,4 @@
-import { currentUser, updateUser } from "@engine/cloud";
+import { currentUser, updateUser } from "@service/session";
 import { mergePromptTimes, notePromptTime, type PromptTimes } from "./prompt-times";
 
 export const knownPromptTimes = (): PromptTimes => mergePromptTimes(currentUser()?.user_metadata);

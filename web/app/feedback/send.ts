@@ -1,5 +1,5 @@
 import * as reports from "@contracts/reports";
-import { ask, type StudioApiError } from "@engine/cloud/studio";
+import { ask, type StudioApiError } from "@service/studio";
 
 /** Why feedback didn't arrive, in words for the person. */
 export class FeedbackError extends Error {}

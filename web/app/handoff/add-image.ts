@@ -1,11 +1,11 @@
+import type { EditorEngine } from "@canvas/run";
+import { getLiveEngine } from "@canvas/run/live-engine";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { currentUser } from "@engine/cloud";
-import { mainBridgeClient } from "@engine/desktop";
-import { desktopTabsState, hasDesktopTabs, sendImageToProjectTab } from "@engine/page";
-import { waitForProjectReady } from "@engine/render/loop";
-import type { EditorEngine } from "@engine/run";
-import { getLiveEngine } from "@engine/run/live-engine";
-import { getProjectName, newProjectId } from "@engine/store/projects";
+import { waitForProjectReady } from "@document/loop";
+import { getProjectName, newProjectId } from "@document/store/projects";
+import { mainBridgeClient } from "@ground/desktop";
+import { desktopTabsState, hasDesktopTabs, sendImageToProjectTab } from "@ground/page";
+import { currentUser } from "@service/session";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { studioRoute } from "../root/routes";
 import { placeHandedOffImage } from "./place-image";

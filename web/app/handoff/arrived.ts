@@ -1,5 +1,5 @@
-import type { AssetRecord } from "@engine/media/source";
-import { listMediaOfProject, openProjectDatabase, readRows } from "@engine/store";
+import type { AssetRecord } from "@document/sources";
+import { listMediaOfProject, openProjectDatabase, readRows } from "@document/store";
 
 type RecordingPart = NonNullable<AssetRecord["velkRecording"]>["part"];
 

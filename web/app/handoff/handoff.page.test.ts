@@ -1,11 +1,7 @@
-import { saveLookPreset, setPresetForNewRecordings } from "@editor/templates/recording/looks";
-import { createScene } from "@engine/canvas/tools";
-import { importMediaAsset } from "@engine/media/import";
-import { fixtureFile } from "@engine/media/testing/fixtures";
-import { type HandoffKey, receiveHandedOffImages, sendImageToProjectTab } from "@engine/page";
-import { fillMatchesBackground, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
-import { createStage } from "@engine/render/offline/testing";
-import type { EditorEngine } from "@engine/run";
+import { createStage } from "@canvas/offline/testing";
+import type { EditorEngine } from "@canvas/run";
+import { createScene } from "@canvas/tools";
+import { fillMatchesBackground, listBackgroundFills, replaceBackgroundFills } from "@document/paints";
 import {
   createEditorWorld,
   createInertStore,
@@ -13,7 +9,11 @@ import {
   parentOf,
   selectedLayers,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { saveLookPreset, setPresetForNewRecordings } from "@editor/templates/recording/looks";
+import { type HandoffKey, receiveHandedOffImages, sendImageToProjectTab } from "@ground/page";
+import { importMediaAsset } from "@picture/media/import";
+import { fixtureFile } from "@picture/media/testing/fixtures";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { placeHandedOffImage } from "./place-image";

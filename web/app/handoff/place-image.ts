@@ -1,13 +1,13 @@
+import { settleEdits } from "@canvas/gestures";
+import type { EditorEngine } from "@canvas/run";
+import { createScene } from "@canvas/tools";
 import { isReadOnlyHere } from "@cloud/live/state";
-import { settleEdits } from "@engine/canvas/gestures";
-import { createScene } from "@engine/canvas/tools";
-import { selectInStep } from "@engine/clips";
-import { addAssetLayer, createAssetLayer, importMediaAsset, whileImporting } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
-import { DESTINATION_CHANGED } from "@engine/page";
-import type { EditorEngine } from "@engine/run";
-import { saveProjectNow } from "@engine/store";
-import { activateScene, type EditorWorld } from "@engine/world/core";
+import { selectInStep } from "@document/clips";
+import type { AssetRecord } from "@document/sources";
+import { saveProjectNow } from "@document/store";
+import { activateScene, type EditorWorld } from "@document/world/core";
+import { DESTINATION_CHANGED } from "@ground/page";
+import { addAssetLayer, createAssetLayer, importMediaAsset, whileImporting } from "@picture/media/import";
 
 /** Throws where a teammate is at work, or the person has a Viewer seat: nobody else would get what is put there. */
 export function refuseInReadOnly(): void {

@@ -1,16 +1,16 @@
+import { scanMediaInUse } from "@canvas/edit/media-uses";
+import { settleEdits } from "@canvas/gestures";
+import type { EditorEngine } from "@canvas/run";
+import type { AssetRecord } from "@document/sources";
+import { createOwnSteps, type EditorWorld } from "@document/world/core";
 import { applyRecordingLook, presetForNewRecordings } from "@editor/templates/recording/looks";
-import { settleEdits } from "@engine/canvas/gestures";
-import { scanMediaInUse } from "@engine/edit/media-uses";
+import { DESTINATION_CHANGED, type HandedOffCamera, type HandedOffRecording } from "@ground/page";
 import {
   importMediaAsset,
   removeMediaAssets,
   updateAssetRecords,
   whileImporting,
-} from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
-import { DESTINATION_CHANGED, type HandedOffCamera, type HandedOffRecording } from "@engine/page";
-import type { EditorEngine } from "@engine/run";
-import { createOwnSteps, type EditorWorld } from "@engine/world/core";
+} from "@picture/media/import";
 import { mountTemplatePreset } from "@templates/programs";
 import { addCameraBubbleLayer } from "@templates/programs/camera";
 import { loadFamily } from "@templates/programs/settings";

@@ -1,15 +1,15 @@
+import { settleEdits } from "@canvas/gestures";
+import { saveProjectNow } from "@document/store";
 import { isEmptyCanvas, tellArrival } from "@editor/canvas/first-frame";
-import { settleEdits } from "@engine/canvas/gestures";
-import { currentUser } from "@engine/cloud";
-import { importingCount } from "@engine/media/import";
+import { useExport } from "@export/controller";
 import {
   desktopTabsState,
   type HandoffKey,
   receiveHandedOffImages,
   receiveHandedOffRecordings,
-} from "@engine/page";
-import { saveProjectNow } from "@engine/store";
-import { useExport } from "@export/controller";
+} from "@ground/page";
+import { importingCount } from "@picture/media/import";
+import { currentUser } from "@service/session";
 import { useEngine } from "@ui/controls";
 import { tellFailure, toast } from "@ui/kit";
 import { createEffect, createMemo, on, onCleanup } from "solid-js";

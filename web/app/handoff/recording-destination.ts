@@ -1,7 +1,7 @@
-import { currentUser } from "@engine/cloud";
-import { announceComingRecording, sendRecordingToProjectTab } from "@engine/page";
-import { newProjectId } from "@engine/store/projects";
+import { newProjectId } from "@document/store/projects";
+import { announceComingRecording, sendRecordingToProjectTab } from "@ground/page";
 import type { Destination, ProjectChoice } from "@recorder/session";
+import { currentUser } from "@service/session";
 import { otherTabOf } from "./add-image";
 
 /** Opens the project's tab, which says at once that a recording is on its way. Null stands for a new project. */

@@ -1,5 +1,5 @@
 import { orvelNotificationDestination } from "@contracts/tabs";
-import { hasDesktopTabs } from "@engine/page";
+import { hasDesktopTabs } from "@ground/page";
 import { useNavigate } from "@solidjs/router";
 import { onDemand, openOutside, useAuth } from "@ui/controls";
 import { type ComponentProps, Show } from "solid-js";

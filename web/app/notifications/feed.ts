@@ -1,5 +1,5 @@
 import * as account from "@contracts/account";
-import { callProcedure, isSafeAddress, readRows, serviceOrigin } from "@engine/cloud";
+import { callProcedure, isSafeAddress, readRows, serviceOrigin } from "@service/session";
 import { createMemo, createRoot, createSignal, getOwner, onCleanup } from "solid-js";
 
 /** What happened to somebody's account, as far as it can be trusted. */

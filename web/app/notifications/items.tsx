@@ -1,5 +1,5 @@
-import { formatShortDay } from "@engine/basics";
-import { APP_IDENTITY } from "@engine/settings";
+import { formatShortDay } from "@ground/basics";
+import { APP_IDENTITY } from "@ground/settings";
 import { Icon } from "@ui/icons";
 import { Avatar, cn } from "@ui/kit";
 import { createSignal, type JSX, Show } from "solid-js";

@@ -1,4 +1,4 @@
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { show } from "@ui/kit/testing";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";

@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { RetryButton, SegmentedToggle } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

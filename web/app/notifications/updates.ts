@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { createSignal, untrack } from "solid-js";
 
 /** Something new in the product. */

@@ -1,3 +1,9 @@
+import type { OrvelViewer } from "@orvel/app/context";
+import { prefetchOrvelPlace } from "@orvel/app/prefetch-place";
+import { tellOrvel } from "@orvel/boards/news";
+import { clearOrvelPrefetch } from "@orvel/client/prefetch";
+import { OrvelNotice } from "@orvel/host/notice";
+import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import {
   confirmSessionUser,
   currentSession,
@@ -6,13 +12,7 @@ import {
   type SignedInUser,
   serviceTrouble,
   signOutLocally,
-} from "@engine/cloud";
-import type { OrvelViewer } from "@orvel/app/context";
-import { prefetchOrvelPlace } from "@orvel/app/prefetch-place";
-import { tellOrvel } from "@orvel/boards/news";
-import { clearOrvelPrefetch } from "@orvel/client/prefetch";
-import { OrvelNotice } from "@orvel/host/notice";
-import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
+} from "@service/session";
 import { useIsRouting, useLocation } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import {

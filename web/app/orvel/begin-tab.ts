@@ -1,6 +1,6 @@
 import { normalizeOrvelReturnPath } from "@contracts/orvel-paths";
-import { hasDesktopTabs } from "@engine/page";
-import { isFeatureOff } from "@engine/settings";
+import { hasDesktopTabs } from "@ground/page";
+import { isFeatureOff } from "@ground/settings";
 import { openViewEarly } from "@orvel/host/open";
 import { orvelRouteBase } from "./paths";
 

@@ -1,8 +1,8 @@
 import { normalizeOrvelReturnPath } from "@contracts/orvel-paths";
-import { confirmSessionUser, currentSession, OrvelSignInEndedError, signOutLocally } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
 import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
+import { confirmSessionUser, currentSession, OrvelSignInEndedError, signOutLocally } from "@service/session";
 import { useNavigate } from "@solidjs/router";
 import { createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 

@@ -1,4 +1,4 @@
-import { isFeatureOff } from "@engine/settings";
+import { isFeatureOff } from "@ground/settings";
 import { useNavigate } from "@solidjs/router";
 import { Icon } from "@ui/icons";
 import {

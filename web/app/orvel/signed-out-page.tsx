@@ -1,6 +1,6 @@
-import { signInHasEnded } from "@engine/cloud";
 import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
+import { signInHasEnded } from "@service/session";
 import { useNavigate } from "@solidjs/router";
 import { openSignIn } from "@ui/controls";
 

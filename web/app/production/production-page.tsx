@@ -1,5 +1,5 @@
 import { CreationsPage } from "@ai/creations/page";
-import { currentUser } from "@engine/cloud";
+import { currentUser } from "@service/session";
 import { useNavigate, useSearchParams } from "@solidjs/router";
 import { openSignIn } from "@ui/controls";
 import { Button, EmptyState } from "@ui/kit";

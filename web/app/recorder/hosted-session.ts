@@ -1,9 +1,9 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import type { LeaveResult } from "@contracts/tabs";
-import { currentUser } from "@engine/cloud";
-import { mainBridgeClient } from "@engine/desktop";
-import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@engine/page";
+import { mainBridgeClient } from "@ground/desktop";
+import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@ground/page";
 import { RecorderSession } from "@recorder/session";
+import { currentUser } from "@service/session";
 import { type Accessor, batch, createEffect, createSignal, on, onCleanup, untrack } from "solid-js";
 import { dashboardProjectSource, isOpenForEdits } from "../dashboard/project-list";
 import { openRecordingDestination } from "../handoff/recording-destination";

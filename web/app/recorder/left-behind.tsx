@@ -1,4 +1,4 @@
-import { formatMoment } from "@engine/basics";
+import { formatMoment } from "@ground/basics";
 import { type TakeRecord, takePoster, takesLeftBehind } from "@recorder/takes";
 import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { createEffect, createMemo, createResource, createSignal, on, Show } from "solid-js";

@@ -1,6 +1,6 @@
-import { currentUser } from "@engine/cloud";
 import { uploadToLibrary } from "@library/account";
 import type { RecorderSession } from "@recorder/session";
+import { currentUser } from "@service/session";
 import { Button, Input, tellFailure, toast } from "@ui/kit";
 import { Show } from "solid-js";
 

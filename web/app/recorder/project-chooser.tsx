@@ -1,6 +1,6 @@
-import { ageText, searchForm } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
+import { ageText, searchForm } from "@ground/basics";
 import type { ProjectChoice } from "@recorder/session";
+import { currentUser } from "@service/session";
 import { SearchField } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Spinner } from "@ui/kit";

@@ -1,4 +1,4 @@
-import { currentUser } from "@engine/cloud";
+import { currentUser } from "@service/session";
 import { ConfirmDialog } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
 import { AddToStudioDialog } from "./add-to-studio-dialog";

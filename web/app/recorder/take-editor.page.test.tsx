@@ -1,5 +1,5 @@
 import "@ui/theme/theme.css";
-import { fixtureFile } from "@engine/media/testing/fixtures";
+import { fixtureFile } from "@picture/media/testing/fixtures";
 import type { RecorderSession } from "@recorder/session";
 import { createTakeEdits } from "@recorder/session/take-edits";
 import { deleteTakeFiles, openTakeWriter } from "@recorder/takes";

@@ -1,5 +1,5 @@
-import { formatClockTime } from "@engine/basics";
-import { keyOf } from "@engine/world/commands/keys";
+import { keyOf } from "@document/commands/keys";
+import { formatClockTime } from "@ground/basics";
 import type { RecorderSession } from "@recorder/session";
 import { keptDurationMs } from "@templates/families/recording/time-map";
 import { Icon } from "@ui/icons";

@@ -1,4 +1,4 @@
-import { clamp, formatClockTime } from "@engine/basics";
+import { clamp, formatClockTime } from "@ground/basics";
 import type { RecorderSession } from "@recorder/session";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import { usePointerFollower } from "@ui/controls";

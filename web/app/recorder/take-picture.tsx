@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { RecorderSession } from "@recorder/session";
 import { readRawTake } from "@recorder/takes";
 import type { RecordingEdit } from "@templates/families/recording/edit";

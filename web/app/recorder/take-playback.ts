@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { RecorderSession } from "@recorder/session";
 import { clampRecordingTrim } from "@templates/families/recording/edit";
 import { createMemo, createSignal, onCleanup } from "solid-js";

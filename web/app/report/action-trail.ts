@@ -1,4 +1,4 @@
-import { tellablePath } from "@engine/page";
+import { tellablePath } from "@ground/page";
 
 const MAX_ENTRIES = 60;
 const DRAG_PX = 4;

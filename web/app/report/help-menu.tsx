@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { openOutside } from "@ui/controls";
 import { DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";

@@ -1,5 +1,5 @@
-import { sendsMails } from "@engine/cloud";
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
+import { sendsMails } from "@service/session";
 import { createDraft, useOptionalEngine } from "@ui/controls";
 import {
   Button,

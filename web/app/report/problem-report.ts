@@ -1,15 +1,15 @@
 import { reportProblem } from "@contracts/reports";
-import { ask, type StudioApiError } from "@engine/cloud/studio";
-import { downloadFile } from "@engine/desktop";
-import { isDesktopApp, tellablePath } from "@engine/page";
-import { BUILD } from "@engine/settings";
 import {
   countProjectContents,
   exportProjectDocument,
   listRemoteMappings,
   type ProjectDocument,
-} from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { downloadFile } from "@ground/desktop";
+import { isDesktopApp, tellablePath } from "@ground/page";
+import { BUILD } from "@ground/settings";
+import { ask, type StudioApiError } from "@service/studio";
 import { actionTrailLines } from "./action-trail";
 import { consoleTail } from "./console-tail";
 

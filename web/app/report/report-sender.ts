@@ -1,4 +1,4 @@
-import { currentUser } from "@engine/cloud";
+import { currentUser } from "@service/session";
 import type { ReportSender } from "./problem-report";
 
 /** Whoever is signed in: their reports reach the people who look after the service. Reactive. */

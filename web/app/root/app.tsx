@@ -1,8 +1,8 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
 import "@editor/notices";
-import { currentUser } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
-import { isFeatureOff } from "@engine/settings";
+import { isDesktopApp } from "@ground/page";
+import { isFeatureOff } from "@ground/settings";
+import { currentUser } from "@service/session";
 import {
   HashRouter,
   Navigate,

@@ -1,5 +1,5 @@
-import { isDesktopApp } from "@engine/page";
-import { APP_IDENTITY } from "@engine/settings";
+import { isDesktopApp } from "@ground/page";
+import { APP_IDENTITY } from "@ground/settings";
 import { openOutside } from "@ui/controls";
 import { DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";

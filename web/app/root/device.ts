@@ -1,4 +1,4 @@
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
 import { type Accessor, createRoot, createSignal } from "solid-js";
 
 const PHONE = "(pointer: coarse) and (max-width: 1023px), (pointer: coarse) and (max-height: 639px)";

@@ -1,9 +1,9 @@
 import { MAIN_WIRE, type MainRequestEnvelope } from "@contracts/channels";
-import { currentUser } from "@engine/cloud";
-import { addProjectToAccount } from "@engine/cloud/project-access";
-import { signInHere } from "@engine/cloud/testing";
-import { beginFilm, isFilmMadeAnywhere } from "@engine/page";
-import { createProject, deleteProject, openProjectDatabase } from "@engine/store";
+import { createProject, deleteProject, openProjectDatabase } from "@document/store";
+import { beginFilm, isFilmMadeAnywhere } from "@ground/page";
+import { currentUser } from "@service/session";
+import { addProjectToAccount } from "@service/session/project-access";
+import { signInHere } from "@service/session/testing";
 import { render } from "solid-js/web";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";

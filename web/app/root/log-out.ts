@@ -1,9 +1,9 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { pause } from "@engine/basics";
-import { currentUser, mayReachService, serviceTrouble, signOutLocally } from "@engine/cloud";
-import { mainBridgeClient } from "@engine/desktop";
-import { hasDesktopTabs, isFilmMadeAnywhere, prepareTabLeave } from "@engine/page";
-import { getSyncState, hasUnsavedWork, listRecentProjects } from "@engine/store/projects";
+import { getSyncState, hasUnsavedWork, listRecentProjects } from "@document/store/projects";
+import { pause } from "@ground/basics";
+import { mainBridgeClient } from "@ground/desktop";
+import { hasDesktopTabs, isFilmMadeAnywhere, prepareTabLeave } from "@ground/page";
+import { currentUser, mayReachService, serviceTrouble, signOutLocally } from "@service/session";
 import { toast } from "@ui/kit";
 import { askPerson } from "./question";
 

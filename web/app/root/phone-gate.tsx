@@ -1,4 +1,4 @@
-import { isFeatureOff } from "@engine/settings";
+import { isFeatureOff } from "@ground/settings";
 import { useLocation } from "@solidjs/router";
 import { onDemand } from "@ui/controls";
 import { PageSpinner } from "@ui/kit";

@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { useNavigate } from "@solidjs/router";
 import { type AppKey, AppMark, Icon } from "@ui/icons";
 import { Button } from "@ui/kit";

@@ -1,4 +1,4 @@
-import { isFeatureOff } from "@engine/settings";
+import { isFeatureOff } from "@ground/settings";
 
 export type PhoneRouteClass = "fits" | "studio" | "recorder" | "blocked";
 

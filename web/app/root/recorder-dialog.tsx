@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { OpenDesktopAppButtons } from "@ui/controls";
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "@ui/kit";
 import { createSignal } from "solid-js";

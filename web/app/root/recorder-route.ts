@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
-import { hasDesktopTabs, isDesktopApp } from "@engine/page";
+import { mainBridgeClient } from "@ground/desktop";
+import { hasDesktopTabs, isDesktopApp } from "@ground/page";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { isPhoneBrowser } from "./device";
 

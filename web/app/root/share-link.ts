@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { toast } from "@ui/kit";
 
 /** Hands an address, by default the page's own, to another device by whatever the phone offers. */

@@ -1,4 +1,4 @@
-import { APP_IDENTITY, isFeatureOff } from "@engine/settings";
+import { APP_IDENTITY, isFeatureOff } from "@ground/settings";
 import { A, useLocation, useNavigate } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { AppInk, type AppKey, Icon } from "@ui/icons";

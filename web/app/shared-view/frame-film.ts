@@ -1,6 +1,6 @@
-import { boundsOfEntities } from "@engine/canvas/camera";
-import type { EditorEngine } from "@engine/run";
-import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
+import type { EditorEngine } from "@canvas/run";
+import { boundsOfEntities } from "@document/camera";
+import { type EditorWorld, hasComponent, stackingOrderOf } from "@document/world/core";
 import { isPhoneBrowser } from "../root/device";
 
 /** The name of a film stands above it. */

@@ -1,5 +1,5 @@
 import type { SharedProject } from "@cloud/share";
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { buttonVariants } from "@ui/kit";

@@ -1,9 +1,9 @@
 import "@editor/canvas/features";
+import { registerEditorCommands } from "@canvas/commands";
+import { createCameraController } from "@document/camera";
+import { allCommands, registerCommands } from "@document/commands";
+import { createTestWorld } from "@document/world/core/testing";
 import { ENGINE_CANVAS_ID } from "@editor/engine-provider";
-import { createCameraController } from "@engine/canvas/camera";
-import { allCommands, registerCommands } from "@engine/world/commands";
-import { registerEditorCommands } from "@engine/world/commands/editor";
-import { createTestWorld } from "@engine/world/core/testing";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { lockSharedViewInput, SHARED_VIEW_ALLOW_ATTR } from "./input-lock";
 

@@ -1,5 +1,5 @@
+import { keysOf, normalizeKeys } from "@document/commands/keys";
 import { ENGINE_CANVAS_ID } from "@editor/engine-provider";
-import { keysOf, normalizeKeys } from "@engine/world/commands/keys";
 
 /** Marks what may be used while a project is only looked at, with everything in it. */
 export const SHARED_VIEW_ALLOW_ATTR = "data-velk-view-allow";

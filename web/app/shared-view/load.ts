@@ -9,8 +9,6 @@ import {
 } from "@cloud/share";
 import { fillFiles } from "@cloud/sync";
 import { removeReplacedFiles } from "@cloud/upkeep/shared-views";
-import { serviceOrigin } from "@engine/cloud";
-import { decodeDocumentBody, PUBLIC_KEYS, pullProjectMedia } from "@engine/cloud/studio";
 import {
   type DocumentAsset,
   importProjectDocument,
@@ -19,8 +17,10 @@ import {
   type ProjectDocument,
   parseProjectDocument,
   putRemoteMappings,
-} from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { serviceOrigin } from "@service/session";
+import { decodeDocumentBody, PUBLIC_KEYS, pullProjectMedia } from "@service/studio";
 
 export interface OpenSharedProject extends SharedProject {
   /** The project on this device that holds the copy. No list shows it. */

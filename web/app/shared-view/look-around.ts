@@ -1,8 +1,8 @@
-import { enterFocus, exitFocus, focusedScene } from "@engine/canvas/focus";
-import { settleEdits } from "@engine/canvas/gestures";
-import { findTopHitRegion, parseHudRegionId } from "@engine/canvas/input";
-import { togglePlayback } from "@engine/clips";
-import { useLiveValue } from "@engine/live";
+import { enterFocus, exitFocus, focusedScene } from "@canvas/focus";
+import { settleEdits } from "@canvas/gestures";
+import { findTopHitRegion, parseHudRegionId } from "@canvas/input";
+import { togglePlayback } from "@document/clips";
+import { useLiveValue } from "@document/live";
 import {
   activateScene,
   EditorTool,
@@ -10,7 +10,7 @@ import {
   hasComponent,
   sceneOf,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { createEffect, onCleanup, untrack } from "solid-js";
 
 /** What presses do where the film is what one came for. */

@@ -1,8 +1,8 @@
+import { wakeSound } from "@canvas/run";
 import { isShareToken, ShareError } from "@cloud/share";
+import { projectTabLock } from "@document/store";
 import { EngineProvider } from "@editor/engine-provider";
-import { wakeSound } from "@engine/run";
-import { APP_IDENTITY } from "@engine/settings";
-import { projectTabLock } from "@engine/store";
+import { APP_IDENTITY } from "@ground/settings";
 import { useParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createEffect, createSignal, Match, onCleanup, type ParentProps, Show, Switch } from "solid-js";

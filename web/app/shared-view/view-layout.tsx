@@ -1,8 +1,4 @@
-import { CanvasStage } from "@editor/canvas/canvas-stage";
-import { LayoutProvider, useLayout } from "@editor/layout";
-import { TimelinePanel, TimelineRoot } from "@editor/timeline";
-import { formatClockTime } from "@engine/basics";
-import { sceneRect } from "@engine/canvas/camera";
+import { sceneRect } from "@document/camera";
 import {
   setTimelinePlayhead,
   stopPlayback,
@@ -10,9 +6,13 @@ import {
   timelineSceneEnd,
   timelineTrimStart,
   togglePlayback,
-} from "@engine/clips";
-import { useLiveValue } from "@engine/live";
-import { activateScene } from "@engine/world/core";
+} from "@document/clips";
+import { useLiveValue } from "@document/live";
+import { activateScene } from "@document/world/core";
+import { CanvasStage } from "@editor/canvas/canvas-stage";
+import { LayoutProvider, useLayout } from "@editor/layout";
+import { TimelinePanel, TimelineRoot } from "@editor/timeline";
+import { formatClockTime } from "@ground/basics";
 import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { TooltipIconButton } from "@ui/kit";

@@ -1,5 +1,5 @@
 import { isShareToken } from "@cloud/share/token";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
 
 /** What somebody was looking at before they went to sign in, which may lead them to the first page. */
 const SHARE_LOGIN_RETURN_KEY = "velk:share-login-return";

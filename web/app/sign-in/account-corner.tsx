@@ -1,5 +1,5 @@
-import { readServiceStatus, serviceTrouble } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
+import { readServiceStatus, serviceTrouble } from "@service/session";
 import { openSignIn, useAuth } from "@ui/controls";
 import { Button, cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger } from "@ui/kit";
 import { onCleanup, Show, useContext } from "solid-js";

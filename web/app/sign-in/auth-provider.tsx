@@ -1,4 +1,7 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
+import { mainBridgeClient } from "@ground/desktop";
+import { isDesktopApp } from "@ground/page";
+import { isFeatureOff } from "@ground/settings";
 import {
   currentSession,
   currentUser,
@@ -15,10 +18,7 @@ import {
   sendSignInLink,
   serviceTrouble,
   viewAsUser,
-} from "@engine/cloud";
-import { mainBridgeClient } from "@engine/desktop";
-import { isDesktopApp } from "@engine/page";
-import { isFeatureOff } from "@engine/settings";
+} from "@service/session";
 import { setServesStaff } from "@templates/registry/offers";
 import { AuthContext, type AuthContextValue, openOutside } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";

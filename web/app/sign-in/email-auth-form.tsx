@@ -1,5 +1,5 @@
-import { type BackendError, sendPasswordReset, signInWithPassword, signUp } from "@engine/cloud";
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
+import { type BackendError, sendPasswordReset, signInWithPassword, signUp } from "@service/session";
 import { createSignal, Show } from "solid-js";
 import { PasswordField, TextField, TextLinkButton } from "./fields";
 import { EntryButton, FormError, FormNotice } from "./frame";

@@ -1,4 +1,4 @@
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
 import * as Kobalte from "@kobalte/core/dialog";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, FocusHold, focusPanel } from "@ui/kit";

@@ -1,4 +1,4 @@
-import { currentUser, serviceTrouble } from "@engine/cloud";
+import { currentUser, serviceTrouble } from "@service/session";
 import { useLocation } from "@solidjs/router";
 import { closeSignIn, isSignInOpen, onDemand, openSignIn } from "@ui/controls";
 import { createEffect, Show } from "solid-js";

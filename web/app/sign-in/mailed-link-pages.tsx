@@ -1,3 +1,4 @@
+import { APP_IDENTITY } from "@ground/settings";
 import {
   type BackendError,
   confirmNewAddress,
@@ -5,8 +6,7 @@ import {
   readMailedLink,
   redeemMailedLink,
   updateUser,
-} from "@engine/cloud";
-import { APP_IDENTITY } from "@engine/settings";
+} from "@service/session";
 import { useNavigate } from "@solidjs/router";
 import { openSignIn } from "@ui/controls";
 import { Spinner, toast } from "@ui/kit";

@@ -1,3 +1,4 @@
+import { APP_IDENTITY } from "@ground/settings";
 import {
   claimAccountHandle,
   GENERIC_ERROR_MESSAGE,
@@ -7,8 +8,7 @@ import {
   readOwnHandle,
   splitUserName,
   updateUser,
-} from "@engine/cloud";
-import { APP_IDENTITY } from "@engine/settings";
+} from "@service/session";
 import { useAuth } from "@ui/controls";
 import { ChoiceSelect, Input } from "@ui/kit";
 import { createMemo, createSignal, createUniqueId, For, onMount, Show } from "solid-js";

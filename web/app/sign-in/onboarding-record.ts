@@ -1,4 +1,4 @@
-import type { SignedInUser } from "@engine/cloud";
+import type { SignedInUser } from "@service/session";
 
 export const ONBOARDING_METADATA_KEY = "velk_onboarding";
 const VERSION = 2;

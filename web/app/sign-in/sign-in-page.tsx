@@ -1,6 +1,6 @@
-import { knownProviders, readServiceStatus, type SignInProvider, serviceTrouble } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
-import { APP_IDENTITY } from "@engine/settings";
+import { isDesktopApp } from "@ground/page";
+import { APP_IDENTITY } from "@ground/settings";
+import { knownProviders, readServiceStatus, type SignInProvider, serviceTrouble } from "@service/session";
 import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { PageSpinner } from "@ui/kit";

@@ -1,5 +1,5 @@
-import { currentUser, handleProblem, normalizeHandle, splitUserName } from "@engine/cloud";
-import { answer, fakeService, signInHere, userOf } from "@engine/cloud/testing";
+import { currentUser, handleProblem, normalizeHandle, splitUserName } from "@service/session";
+import { answer, fakeService, signInHere, userOf } from "@service/session/testing";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { show } from "@ui/kit/testing";
 import { type Component, createSignal } from "solid-js";

@@ -1,5 +1,5 @@
-import { sendsMails } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
+import { sendsMails } from "@service/session";
 import { userFacingErrorMessage } from "@ui/kit";
 
 export const RESET_PASSWORD_CONFIRM_PATH = "/reset-password/confirm";

@@ -1,4 +1,4 @@
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { afterEach, expect, it, vi } from "vitest";
 import { languageTag, pingInstall } from "./install-ping";
 

@@ -1,9 +1,9 @@
 import { generationEvents } from "@ai/generation/events";
-import { provide } from "@engine/basics";
-import { currentUser, onAuthEvent } from "@engine/cloud";
-import { isDesktopApp, tellablePath } from "@engine/page";
-import { ANALYTICS_URL, PREVIEW_DOMAIN, PRODUCTION_DOMAIN } from "@engine/settings";
 import { exportEvents } from "@export/status/events";
+import { provide } from "@ground/basics";
+import { isDesktopApp, tellablePath } from "@ground/page";
+import { ANALYTICS_URL, PREVIEW_DOMAIN, PRODUCTION_DOMAIN } from "@ground/settings";
+import { currentUser, onAuthEvent } from "@service/session";
 
 const SENT_KEY = "velk.visit-link.sent";
 

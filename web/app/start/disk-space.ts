@@ -1,4 +1,4 @@
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
 import { toast } from "@ui/kit";
 
 const MIB = 1024 * 1024;

@@ -1,10 +1,10 @@
 import type { PageErrorReport } from "@contracts/reports";
-import { provide } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
-import { isDesktopApp, tellablePath } from "@engine/page";
-import { setManualErrorReporter } from "@engine/render/loop/tick-error";
-import { BUILD } from "@engine/settings";
+import { setManualErrorReporter } from "@document/loop/tick-error";
 import { exportProblems } from "@export/history/problems";
+import { provide } from "@ground/basics";
+import { isDesktopApp, tellablePath } from "@ground/page";
+import { BUILD } from "@ground/settings";
+import { currentUser } from "@service/session";
 
 type ErrorKind = "error" | "rejection" | "manual";
 

@@ -1,7 +1,7 @@
-import { twoDigits } from "@engine/basics";
-import { freshSession, onAuthEvent, studioAuthHeaders } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
-import { ANALYTICS_URL, BUILD } from "@engine/settings";
+import { twoDigits } from "@ground/basics";
+import { isDesktopApp } from "@ground/page";
+import { ANALYTICS_URL, BUILD } from "@ground/settings";
+import { freshSession, onAuthEvent, studioAuthHeaders } from "@service/session";
 
 const ID_KEY = "velk.desktop.install-id";
 const LAST_KEY = "velk.desktop.install-ping";

@@ -1,9 +1,9 @@
 import { installPreferenceSync } from "@cloud/preferences";
-import { captureTeamInviteFromUrl, currentUser, serviceOrigin } from "@engine/cloud";
-import { listNotedProjects } from "@engine/cloud/project-access";
-import { desktopBridge } from "@engine/desktop";
-import { loadPart, preferMemoryForCanvases } from "@engine/page";
-import { ANALYTICS_URL } from "@engine/settings";
+import { desktopBridge } from "@ground/desktop";
+import { loadPart, preferMemoryForCanvases } from "@ground/page";
+import { ANALYTICS_URL } from "@ground/settings";
+import { captureTeamInviteFromUrl, currentUser, serviceOrigin } from "@service/session";
+import { listNotedProjects } from "@service/session/project-access";
 import { installActionTrail } from "../report/action-trail";
 import { installConsoleCapture } from "../report/console-tail";
 import { installTemplateImport } from "../template-import/schedule";

@@ -1,4 +1,4 @@
-import { addLeaveHandler } from "@engine/page";
+import { addLeaveHandler } from "@ground/page";
 import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";

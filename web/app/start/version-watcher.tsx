@@ -1,5 +1,5 @@
-import { isOtherBuildThere, prepareTabLeave } from "@engine/page";
-import { BUILD } from "@engine/settings";
+import { isOtherBuildThere, prepareTabLeave } from "@ground/page";
+import { BUILD } from "@ground/settings";
 import { toast } from "@ui/kit";
 import { onCleanup, onMount } from "solid-js";
 import { NoticeCard } from "../root/notice-card";

@@ -1,5 +1,5 @@
 import type { StockQuality } from "@contracts/stock";
-import { downloadFile } from "@engine/desktop";
+import { downloadFile } from "@ground/desktop";
 import { fetchStockImageBlob, type StockImage, velkStockBlobForProject } from "@library/stock";
 import { toast } from "@ui/kit";
 import { addImageToProject } from "../handoff/add-image";

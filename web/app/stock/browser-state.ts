@@ -1,4 +1,4 @@
-import { isDesktopApp, watchForRefresh } from "@engine/page";
+import { isDesktopApp, watchForRefresh } from "@ground/page";
 import {
   apiStockSource,
   createStockPageCache,

@@ -1,4 +1,4 @@
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions } from "@ground/basics";
 import { apiStockSource, type StockImage } from "@library/stock";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js";

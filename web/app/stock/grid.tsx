@@ -1,6 +1,6 @@
-import { serviceTrouble } from "@engine/cloud";
 import { apiStockSource, type StockImage, type StockSaveState } from "@library/stock";
 import { watchSize } from "@orvel/wall/size";
+import { serviceTrouble } from "@service/session";
 import { cn } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
 import { StockDownloadMenu, StockSaveMenu } from "./menus";

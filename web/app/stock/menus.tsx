@@ -1,6 +1,6 @@
 import { STOCK_SIZES, type StockQuality } from "@contracts/stock";
-import { currentUser } from "@engine/cloud";
 import { apiStockSource, type StockBoard, type StockImage, type StockSaveState } from "@library/stock";
+import { currentUser } from "@service/session";
 import { useNavigate } from "@solidjs/router";
 import { openSignIn } from "@ui/controls";
 import { Icon } from "@ui/icons";

@@ -1,7 +1,7 @@
 import { STOCK_CATEGORIES } from "@contracts/stock";
-import { displayNameOf, resolveAvatarUrl } from "@engine/cloud";
 import type { StockBoard, StockCollectionEntry } from "@library/stock";
 import { InlineRenameField } from "@library/tiles";
+import { displayNameOf, resolveAvatarUrl } from "@service/session";
 import { openSignIn, SearchField, SegmentedToggle, useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import {

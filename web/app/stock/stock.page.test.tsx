@@ -1,8 +1,8 @@
 import "@ui/theme/theme.css";
 import type { StockBoard, StockRow } from "@contracts/stock";
-import { currentUser } from "@engine/cloud";
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import { forgetStockState } from "@library/stock";
+import { currentUser } from "@service/session";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
 import { show } from "@ui/kit/testing";

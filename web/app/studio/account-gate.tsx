@@ -1,6 +1,6 @@
 import { NotYoursError, prepareProjectOpen } from "@cloud/sync";
-import { currentUser } from "@engine/cloud";
-import { beginOpenTiming, timeOpenStep, untilShowable, whenLetGo } from "@engine/store";
+import { beginOpenTiming, timeOpenStep, untilShowable, whenLetGo } from "@document/store";
+import { currentUser } from "@service/session";
 import { openSignIn } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, createSignal, type JSX, Match, on, onCleanup, Show, Switch } from "solid-js";

@@ -1,11 +1,11 @@
 import { Collaboration } from "@cloud/live";
 import { SyncController, saveNow, syncStatus } from "@cloud/sync";
 import { keepProgramsSwept } from "@cloud/upkeep";
-import { pause } from "@engine/basics";
-import { importingCount } from "@engine/media/import";
-import { addCloseHandler, tabLeaving } from "@engine/page";
-import { EditorTool } from "@engine/world/core";
+import { EditorTool } from "@document/world/core";
 import { useExport } from "@export/controller";
+import { pause } from "@ground/basics";
+import { addCloseHandler, tabLeaving } from "@ground/page";
+import { importingCount } from "@picture/media/import";
 import { useEngine } from "@ui/controls";
 import { onCleanup, Show } from "solid-js";
 

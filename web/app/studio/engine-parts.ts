@@ -1,7 +1,7 @@
-import { provide } from "@engine/basics";
-import { engineServices } from "@engine/render/loop";
-import { restoreWorld, timeOpenStep } from "@engine/store";
-import { documentSlots } from "@engine/world/core";
+import { engineServices } from "@document/loop";
+import { restoreWorld, timeOpenStep } from "@document/store";
+import { documentSlots } from "@document/world/core";
+import { provide } from "@ground/basics";
 import { recordAction } from "../report/action-trail";
 
 // What every page with an engine in it gives to that.

@@ -1,5 +1,5 @@
-import { desktopBridge } from "@engine/desktop";
-import { whenIdle } from "@engine/store/idle";
+import { whenIdle } from "@document/store/idle";
+import { desktopBridge } from "@ground/desktop";
 import { isPhoneBrowser } from "../root/device";
 
 const AFTER_LISTING_MS = 500;

@@ -1,6 +1,6 @@
-import type { AssetRecord } from "@engine/media/source";
-import { createEntity, type EditorWorld, setComponent } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
+import type { AssetRecord } from "@document/sources";
+import { createEntity, type EditorWorld, setComponent } from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
 import { toast } from "@ui/kit";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { downloadProjectMedia, removeDuplicateMedia, removeUnusedMedia } from "./media-maintenance";

@@ -1,15 +1,15 @@
-import { hasFileExtension } from "@engine/desktop";
-import { scanMediaInUse } from "@engine/edit/media-uses";
-import { extensionForMimeType, removeMediaAssets } from "@engine/media/import";
-import { type AssetRecord, listFramePictures, readWholeFile } from "@engine/media/source";
-import { getCopiedEntities } from "@engine/world/commands";
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { scanMediaInUse } from "@canvas/edit/media-uses";
+import { getCopiedEntities } from "@document/commands";
+import { type AssetRecord, listFramePictures, readWholeFile } from "@document/sources";
+import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 import {
   addFileToDestination,
   finishZipDestination,
   pickFilesDestination,
   safeFileName,
 } from "@export/targets";
+import { hasFileExtension } from "@ground/desktop";
+import { extensionForMimeType, removeMediaAssets } from "@picture/media/import";
 import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 
 const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;

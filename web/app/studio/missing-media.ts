@@ -1,7 +1,7 @@
 import { isOfTeamNow, restoreGeneratedFile, saveNow, syncStatus } from "@cloud/sync";
-import { replaceMediaFile } from "@engine/media/import";
-import { readAssetFile } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { readAssetFile } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { replaceMediaFile } from "@picture/media/import";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createMemo, createSignal, onCleanup } from "solid-js";
 

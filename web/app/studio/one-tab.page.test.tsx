@@ -1,5 +1,5 @@
-import { setPrimaryLeaveHandler } from "@engine/page";
-import { newProjectId } from "@engine/store";
+import { newProjectId } from "@document/store";
+import { setPrimaryLeaveHandler } from "@ground/page";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { show } from "@ui/kit/testing";
 import { expect, test, vi } from "vitest";

@@ -1,4 +1,4 @@
-import { toStorageError } from "@engine/store";
+import { toStorageError } from "@document/store";
 import { Button } from "@ui/kit";
 import { ProblemPage } from "../root/problem-page";
 

@@ -1,8 +1,8 @@
-import { currentUser } from "@engine/cloud";
-import { ownerOfProject } from "@engine/cloud/project-access";
-import { fetchCloudHead } from "@engine/cloud/studio";
-import { isFilmMade } from "@engine/page";
-import { isProjectDeletePending, updateSyncState } from "@engine/store";
+import { isProjectDeletePending, updateSyncState } from "@document/store";
+import { isFilmMade } from "@ground/page";
+import { currentUser } from "@service/session";
+import { ownerOfProject } from "@service/session/project-access";
+import { fetchCloudHead } from "@service/studio";
 import { openSignIn } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, createSignal, Match, on, type ParentProps, Switch } from "solid-js";

@@ -1,4 +1,3 @@
-import { addProjectToAccount } from "@engine/cloud/project-access";
 import {
   getProjectEntry,
   hasUserContent,
@@ -6,8 +5,9 @@ import {
   isUnseenProject,
   SCRATCH_PROJECT_ID,
   touchProject,
-} from "@engine/store";
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+} from "@document/store";
+import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
+import { addProjectToAccount } from "@service/session/project-access";
 import { trackEvent } from "../start/analytics";
 
 /** Whether there is anything in the project that its person would miss. */

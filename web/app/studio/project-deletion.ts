@@ -1,13 +1,13 @@
 import { presenceFaces } from "@cloud/live/presence";
 import { isOfTeamNow } from "@cloud/sync";
-import { deleteCloudProject } from "@engine/cloud/studio";
-import { prepareTabLeave } from "@engine/page";
 import {
   announceProjectDeletion,
   cancelProjectDeletion,
   deleteProject,
   wasDeletedElsewhere,
-} from "@engine/store";
+} from "@document/store";
+import { prepareTabLeave } from "@ground/page";
+import { deleteCloudProject } from "@service/studio";
 import { useNavigate } from "@solidjs/router";
 import { toast } from "@ui/kit";
 import { createEffect, on, onCleanup } from "solid-js";

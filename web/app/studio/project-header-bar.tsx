@@ -1,6 +1,6 @@
 import { PresenceFaces } from "@cloud/live";
 import { ShareButton } from "@cloud/share";
-import { renameProject } from "@engine/store";
+import { renameProject } from "@document/store";
 import { useEngine } from "@ui/controls";
 import { Input, toast } from "@ui/kit";
 import { createSignal } from "solid-js";

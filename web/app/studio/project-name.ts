@@ -1,4 +1,4 @@
-import { getProjectName } from "@engine/store";
+import { getProjectName } from "@document/store";
 import { type Accessor, createResource } from "solid-js";
 import { onProjectsChanged } from "../dashboard/project-list";
 

@@ -1,10 +1,6 @@
 import { AiLinkConnector } from "@ai/assistant/link";
-import { EditMenu } from "@editor/canvas/menu/edit-menu";
-import { EngineProvider } from "@editor/engine-provider";
-import { LayoutProvider } from "@editor/layout";
-import { isSceneInView } from "@engine/canvas/camera";
-import { hasDesktopTabs } from "@engine/page";
-import { wakeSound } from "@engine/run";
+import { wakeSound } from "@canvas/run";
+import { isSceneInView } from "@document/camera";
 import {
   beginOpenTiming,
   finishOpenTiming,
@@ -14,8 +10,12 @@ import {
   storageProblemOf,
   touchProject,
   whenLetGo,
-} from "@engine/store";
+} from "@document/store";
+import { EditMenu } from "@editor/canvas/menu/edit-menu";
+import { EngineProvider } from "@editor/engine-provider";
+import { LayoutProvider } from "@editor/layout";
 import { ExportProvider } from "@export/controller";
+import { hasDesktopTabs } from "@ground/page";
 import { Navigate, useSearchParams } from "@solidjs/router";
 import { onDemand, useEngine } from "@ui/controls";
 import { createSignal, type ParentProps, Show } from "solid-js";

@@ -1,9 +1,9 @@
 import { syncStatus } from "@cloud/sync";
-import { assetsRevision, isFileAwaited } from "@engine/media/source";
-import { countVideosWithoutFrame, listPendingImageDecodes } from "@engine/render/media";
-import { getProjectEntry, projectRegistryRevision, setProjectThumbnail } from "@engine/store";
-import { stackingOrderOf } from "@engine/world/core";
+import { assetsRevision, isFileAwaited } from "@document/sources";
+import { getProjectEntry, projectRegistryRevision, setProjectThumbnail } from "@document/store";
+import { stackingOrderOf } from "@document/world/core";
 import { useExport } from "@export/controller";
+import { countVideosWithoutFrame, listPendingImageDecodes } from "@picture/media/shown";
 import { useEngine } from "@ui/controls";
 import { createEffect, createResource, on, onCleanup, onMount } from "solid-js";
 import { projectHasContent } from "./project-content";

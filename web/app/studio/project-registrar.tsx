@@ -1,7 +1,7 @@
-import { forgetNewProject, noteNewProject } from "@engine/cloud/project-access";
-import { createFolderTree } from "@engine/media/import";
-import { assetsRevision } from "@engine/media/source";
-import { isUnseenProject, type ProjectStore } from "@engine/store";
+import { assetsRevision } from "@document/sources";
+import { isUnseenProject, type ProjectStore } from "@document/store";
+import { createFolderTree } from "@picture/media/import";
+import { forgetNewProject, noteNewProject } from "@service/session/project-access";
 import { useEngine } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, onCleanup } from "solid-js";

@@ -1,9 +1,7 @@
+import { settleEdits } from "@canvas/gestures";
 import { saveIsDue, syncStatus } from "@cloud/sync";
 import { holdBorrowedMedia } from "@cloud/upkeep";
-import { settleEdits } from "@engine/canvas/gestures";
-import { stopPlayback } from "@engine/clips";
-import { importingCount } from "@engine/media/import";
-import { askBeforeClosing, hasDesktopTabs, setPrimaryLeaveHandler } from "@engine/page";
+import { stopPlayback } from "@document/clips";
 import {
   discardUnusedProject,
   isProjectBeingDeleted,
@@ -11,9 +9,11 @@ import {
   SCRATCH_PROJECT_ID,
   saveLeftProject,
   saveProjectNow,
-} from "@engine/store";
-import { templates } from "@engine/world/templates";
+} from "@document/store";
+import { templates } from "@document/world/templates";
 import { useExport } from "@export/controller";
+import { askBeforeClosing, hasDesktopTabs, setPrimaryLeaveHandler } from "@ground/page";
+import { importingCount } from "@picture/media/import";
 import { useBeforeLeave } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
 import { toast } from "@ui/kit";

@@ -1,5 +1,5 @@
-import { prepareTabLeave } from "@engine/page";
-import { projectTabLock, whenLetGo } from "@engine/store";
+import { projectTabLock, whenLetGo } from "@document/store";
+import { prepareTabLeave } from "@ground/page";
 import { toast } from "@ui/kit";
 import { createSignal, onCleanup } from "solid-js";
 

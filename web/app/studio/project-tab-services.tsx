@@ -1,6 +1,6 @@
-import { stopPlayback } from "@engine/clips";
-import { bindTabProjectTitle, desktopTabsState } from "@engine/page";
+import { stopPlayback } from "@document/clips";
 import { useExport } from "@export/controller";
+import { bindTabProjectTitle, desktopTabsState } from "@ground/page";
 import { useEngine } from "@ui/controls";
 import { createEffect, onCleanup } from "solid-js";
 import { receiveMedia } from "../handoff/receive-media";

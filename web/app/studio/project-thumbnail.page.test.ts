@@ -1,7 +1,7 @@
 import "@editor/canvas/scene-renderer";
-import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
-import { addAsset, addClip, addScene } from "@engine/render/offline/testing";
-import { appendChild, createEntity, PaintKind, setComponent } from "@engine/world/core";
+import { addAsset, addClip, addScene } from "@canvas/offline/testing";
+import { addShape, createStage, type Stage } from "@canvas/run/stage.testing";
+import { appendChild, createEntity, PaintKind, setComponent } from "@document/world/core";
 import { expect, test } from "vitest";
 import { captureProjectThumbnail } from "./project-thumbnail";
 

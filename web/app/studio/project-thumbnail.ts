@@ -1,17 +1,17 @@
-import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
-import { pause } from "@engine/basics";
-import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
-import { createLayerCanvas, createTurns } from "@engine/page";
-import { drawView } from "@engine/render/draw";
-import { bringShownMedia } from "@engine/render/media";
-import { type ProjectRegistryEntry, THEME_GROUNDS } from "@engine/store";
+import { boundsOfEntities, type Rect } from "@document/camera";
+import { type ProjectRegistryEntry, THEME_GROUNDS } from "@document/store";
 import {
   type EditorWorld,
   findLiving,
   hasComponent,
   queryEntities,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
+import { pause } from "@ground/basics";
+import { createLayerCanvas, createTurns } from "@ground/page";
+import { bringShownMedia } from "@picture/media/shown";
+import { drawView } from "@picture/render/draw";
 
 const WIDTH = 464;
 const HEIGHT = 260;

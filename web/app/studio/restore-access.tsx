@@ -1,5 +1,5 @@
-import { markAssetsChanged } from "@engine/media/source";
-import { refreshAssetMedia } from "@engine/render/media";
+import { markAssetsChanged } from "@document/sources";
+import { refreshAssetMedia } from "@picture/media/shown";
 import { useEngine } from "@ui/controls";
 import {
   Button,

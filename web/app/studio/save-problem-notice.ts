@@ -1,5 +1,5 @@
-import { askBeforeClosing } from "@engine/page";
-import { unsavedProblem } from "@engine/store";
+import { unsavedProblem } from "@document/store";
+import { askBeforeClosing } from "@ground/page";
 import { toast } from "@ui/kit";
 import { createEffect, createRoot, on } from "solid-js";
 

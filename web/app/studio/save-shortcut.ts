@@ -1,7 +1,7 @@
 import { type SyncStatus, saveNow, syncStatus } from "@cloud/sync";
-import { pause } from "@engine/basics";
-import { SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { SCRATCH_PROJECT_ID, saveProjectNow } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { pause } from "@ground/basics";
 import { toast } from "@ui/kit";
 import { onCleanup } from "solid-js";
 import { commitOpenProject } from "./project-content";

@@ -1,5 +1,5 @@
 import { type SyncStatus, syncStatus } from "@cloud/sync";
-import { relativeTimeText } from "@engine/basics";
+import { relativeTimeText } from "@ground/basics";
 import { Icon, type IconName } from "@ui/icons";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";

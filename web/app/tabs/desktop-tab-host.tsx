@@ -7,8 +7,7 @@ import {
   pinnedTabOf,
   projectOfRoute,
 } from "@contracts/tabs";
-import { onAuthEvent } from "@engine/cloud";
-import { desktopBridge, mainBridgeClient } from "@engine/desktop";
+import { desktopBridge, mainBridgeClient } from "@ground/desktop";
 import {
   desktopTabsState,
   hasDesktopTabs,
@@ -17,7 +16,8 @@ import {
   tabLeaving,
   tabProjectTitle,
   tabRecordingActive,
-} from "@engine/page";
+} from "@ground/page";
+import { onAuthEvent } from "@service/session";
 import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } from "@solidjs/router";
 import { onDemand } from "@ui/controls";
 import { toast } from "@ui/kit";

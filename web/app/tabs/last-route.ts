@@ -18,6 +18,6 @@ export async function routeToRestore(): Promise<string | null> {
   const project = projectOfRoute(route);
   if (!project) return route;
   // One that was deleted, or never held anything, would come back empty.
-  const { getProjectEntry } = await import("@engine/store/projects");
+  const { getProjectEntry } = await import("@document/store/projects");
   return (await getProjectEntry(project)) ? route : null;
 }

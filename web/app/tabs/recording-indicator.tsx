@@ -1,5 +1,5 @@
 import type { DesktopRecordingState } from "@contracts/tabs";
-import { formatClockTime } from "@engine/basics";
+import { formatClockTime } from "@ground/basics";
 import { Button } from "@ui/kit";
 import { Show } from "solid-js";
 

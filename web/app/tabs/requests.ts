@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS, type MainQuestion, type MainRequest } from "@contracts/channels";
 import { DESKTOP_HOME } from "@contracts/tabs";
-import { mainBridgeClient } from "@engine/desktop";
+import { mainBridgeClient } from "@ground/desktop";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 
 export const showTabFailure = (error: unknown): void =>

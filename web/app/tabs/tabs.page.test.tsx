@@ -1,6 +1,6 @@
 import { MAIN_WIRE, type MainRequestEnvelope } from "@contracts/channels";
 import { type DesktopTabsState, describeDesktopTab } from "@contracts/tabs";
-import { setPrimaryLeaveHandler } from "@engine/page";
+import { setPrimaryLeaveHandler } from "@ground/page";
 import { HashRouter, Route } from "@solidjs/router";
 import { render } from "solid-js/web";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";

@@ -1,7 +1,7 @@
 import { type AppUpdateState, updateVersionLabel } from "@contracts/app-update";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
-import { APP_IDENTITY } from "@engine/settings";
+import { mainBridgeClient } from "@ground/desktop";
+import { APP_IDENTITY } from "@ground/settings";
 import { toast } from "@ui/kit";
 import { onCleanup, onMount } from "solid-js";
 import { NoticeCard } from "../root/notice-card";

@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import type { WindowThemeReport } from "@contracts/window-theme";
-import { mainBridgeClient } from "@engine/desktop";
+import { mainBridgeClient } from "@ground/desktop";
 import { readThemePreference, watchThemePreference } from "@ui/theme";
 import { onCleanup, onMount } from "solid-js";
 

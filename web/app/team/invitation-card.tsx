@@ -1,5 +1,5 @@
-import { clearTeamInvite, currentUser, markTeamInviteOpened, pendingTeamInviteToken } from "@engine/cloud";
-import { joinTeam } from "@engine/cloud/studio";
+import { clearTeamInvite, currentUser, markTeamInviteOpened, pendingTeamInviteToken } from "@service/session";
+import { joinTeam } from "@service/studio";
 import { RetryButton, SettingsSection } from "@ui/controls";
 import { Button, Spinner, toast } from "@ui/kit";
 import { createSignal, Match, Show, Switch } from "solid-js";

@@ -34,7 +34,7 @@ export function teamErrorText(error: unknown): string {
 
 /** Works before anybody has signed in: the token is the right to it. */
 export async function fetchTeamInvite(token: string, signal?: AbortSignal): Promise<TeamInvite> {
-  const { ask } = await import("@engine/cloud/studio/ask");
+  const { ask } = await import("@service/studio/ask");
   return ask(readTeamInvite, { body: { token }, signal });
 }
 

@@ -1,4 +1,4 @@
-import { sendsMails } from "@engine/cloud";
+import { sendsMails } from "@service/session";
 import {
   discardTeam,
   removeTeamMember,
@@ -7,7 +7,7 @@ import {
   setMemberSeat,
   type Team,
   type TeamMember,
-} from "@engine/cloud/studio";
+} from "@service/studio";
 import { DetailsList, FormDialog } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, toast } from "@ui/kit";

@@ -3,7 +3,7 @@ import {
   getDefaultProjectName,
   getProjectEntry,
   newProjectId,
-} from "@engine/store/projects";
+} from "@document/store/projects";
 import { ContextMenuItem, toast } from "@ui/kit";
 import { Show } from "solid-js";
 import { teamErrorText } from "./invitation";
@@ -16,7 +16,7 @@ export async function startTeamProject(onCreated: (id: string) => void): Promise
   if (isStarting) return;
   isStarting = true;
   try {
-    const { moveProjectToTeam, registerProjectInCloud } = await import("@engine/cloud/studio");
+    const { moveProjectToTeam, registerProjectInCloud } = await import("@service/studio");
     const id = newProjectId();
     await registerProjectInCloud(id, getDefaultProjectName(id));
     await moveProjectToTeam(id);
@@ -32,7 +32,7 @@ export async function startTeamProject(onCreated: (id: string) => void): Promise
 export function MoveToTeamMenuItem(props: { projectId: string; scope: "personal" | "team" }) {
   async function move(name: string) {
     try {
-      const { moveProjectToTeam, registerProjectInCloud } = await import("@engine/cloud/studio");
+      const { moveProjectToTeam, registerProjectInCloud } = await import("@service/studio");
       // The account may not have heard of it yet.
       const entry = await getProjectEntry(props.projectId);
       if (entry) await registerProjectInCloud(props.projectId, entry.name);

@@ -1,5 +1,5 @@
-import { avatarAddress } from "@engine/cloud";
-import { memberSeat, type Seat, type TeamMember } from "@engine/cloud/studio";
+import { avatarAddress } from "@service/session";
+import { memberSeat, type Seat, type TeamMember } from "@service/studio";
 import { SegmentedToggle } from "@ui/controls";
 import { Avatar, cn } from "@ui/kit";
 import { formatTeamDate, SEAT_DESCRIPTIONS, SEAT_LABELS } from "./team";

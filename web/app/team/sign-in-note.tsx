@@ -1,4 +1,4 @@
-import { pendingTeamInviteToken } from "@engine/cloud";
+import { pendingTeamInviteToken } from "@service/session";
 import { createSignal, Show } from "solid-js";
 import { inviterOf, loadInvitation, type TeamInvite } from "./invitation";
 

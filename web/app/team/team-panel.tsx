@@ -1,4 +1,4 @@
-import { pendingTeamInviteToken, sendsMails } from "@engine/cloud";
+import { pendingTeamInviteToken, sendsMails } from "@service/session";
 import {
   createTeam,
   fetchTeam,
@@ -7,7 +7,7 @@ import {
   type Seat,
   type Team,
   type TeamMember,
-} from "@engine/cloud/studio";
+} from "@service/studio";
 import { RetryButton, SettingsSection } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Notice, Spinner, toast } from "@ui/kit";

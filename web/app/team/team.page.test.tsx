@@ -1,5 +1,5 @@
-import type { TeamMember } from "@engine/cloud/studio";
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { answer, fakeService, signInHere } from "@service/session/testing";
+import type { TeamMember } from "@service/studio";
 import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";

@@ -1,6 +1,6 @@
-import { formatDay, relativeTimeText } from "@engine/basics";
-import { currentUser, onAuthEvent } from "@engine/cloud";
-import { fetchTeam, type Seat, type Team, type TeamMember, type TeamView } from "@engine/cloud/studio/team";
+import { formatDay, relativeTimeText } from "@ground/basics";
+import { currentUser, onAuthEvent } from "@service/session";
+import { fetchTeam, type Seat, type Team, type TeamMember, type TeamView } from "@service/studio/team";
 import { createSignal } from "solid-js";
 
 const [view, setView] = createSignal<TeamView | null>(null);

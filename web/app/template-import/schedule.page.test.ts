@@ -1,4 +1,4 @@
-import { fakeService, signInHere } from "@engine/cloud/testing";
+import { fakeService, signInHere } from "@service/session/testing";
 import { afterEach, expect, test, vi } from "vitest";
 import { installTemplateImport } from "./schedule";
 

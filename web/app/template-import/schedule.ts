@@ -1,4 +1,4 @@
-import { currentUser, onAuthEvent, readRows } from "@engine/cloud";
+import { currentUser, onAuthEvent, readRows } from "@service/session";
 import { IMPORT_CONVERTER_VERSION } from "./converter-version";
 
 /**

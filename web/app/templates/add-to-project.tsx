@@ -1,4 +1,4 @@
-import { ageText } from "@engine/basics";
+import { ageText } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import {
   Button,

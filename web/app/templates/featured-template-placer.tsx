@@ -1,5 +1,5 @@
-import { settleEdits } from "@engine/canvas/gestures";
-import { addLeaveHandler, desktopTabsState } from "@engine/page";
+import { settleEdits } from "@canvas/gestures";
+import { addLeaveHandler, desktopTabsState } from "@ground/page";
 import { useEngine } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, onCleanup } from "solid-js";

@@ -1,6 +1,6 @@
-import { addScene, createStage } from "@engine/render/offline/testing";
-import type { EditorEngine } from "@engine/run";
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { addScene, createStage } from "@canvas/offline/testing";
+import type { EditorEngine } from "@canvas/run";
+import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 import { EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { afterEach, expect, test, vi } from "vitest";

@@ -1,5 +1,5 @@
 import { createGrowingLimit, TILES_AT_ONCE } from "@editor/templates/tile/growing-limit";
-import { createSettingSignal, pageSettings } from "@engine/settings";
+import { createSettingSignal, pageSettings } from "@ground/settings";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { favouriteTemplates } from "@templates/catalogue/favourites";
 import { featuredTemplateBySlug } from "@templates/catalogue/listing";

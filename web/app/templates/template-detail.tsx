@@ -1,7 +1,7 @@
+import { newProjectId } from "@document/store/projects";
 import { FavouriteTemplateToggle } from "@editor/templates/tile/favourite-toggle";
 import { MovingPreview } from "@editor/templates/tile/moving-preview";
 import { TemplateStill } from "@editor/templates/tile/still";
-import { newProjectId } from "@engine/store/projects";
 import {
   collectionSiblings,
   type FeaturedTemplate,

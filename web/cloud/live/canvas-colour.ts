@@ -1,6 +1,6 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import { groundHere, type ProjectStore, travellingGround } from "@engine/store";
-import { type EditorWorld, saveWorldState } from "@engine/world/core";
+import { groundHere, type ProjectStore, travellingGround } from "@document/store";
+import { type EditorWorld, saveWorldState } from "@document/world/core";
 import type { WorldBridge } from "./world-bridge";
 
 export type CanvasColour = ReturnType<typeof createCanvasColour>;

@@ -24,9 +24,9 @@ import {
   validateEntityRecordMap,
   WITHIN_PARENT,
   writeTextChange,
-} from "@engine/store";
-import { retold } from "@engine/store/shared";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import { retold } from "@document/store/shared";
+import type { EditorWorld } from "@document/world/core";
 import { type MergeNews, nameLayer } from "../merge";
 import type { CanvasColour } from "./canvas-colour";
 import { describeDeletions, findNewDeletions, isUntouched, listDeletions, tellDeletions } from "./deletions";

@@ -1,5 +1,5 @@
-import { signInHere } from "@engine/cloud/testing";
-import { createTestWorld } from "@engine/world/core/testing";
+import { createTestWorld } from "@document/world/core/testing";
+import { signInHere } from "@service/session/testing";
 import { show } from "@ui/kit/testing";
 import { Suspense } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";

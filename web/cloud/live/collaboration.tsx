@@ -1,8 +1,8 @@
 import { PRESENCE_SELECTION_MAX } from "@contracts/live-room";
-import { screenToCanvasPoint } from "@engine/canvas/camera";
-import { currentUser } from "@engine/cloud";
-import { getSyncState, SCRATCH_PROJECT_ID } from "@engine/store";
-import { durableIdOf, type EditorWorld, onSelectionChanged, selectedLayers } from "@engine/world/core";
+import { screenToCanvasPoint } from "@document/camera";
+import { getSyncState, SCRATCH_PROJECT_ID } from "@document/store";
+import { durableIdOf, type EditorWorld, onSelectionChanged, selectedLayers } from "@document/world/core";
+import { currentUser } from "@service/session";
 import { createEffect, createMemo, createResource, on, onCleanup, Show } from "solid-js";
 import { syncStatus } from "../sync/status";
 import { visibleWorldRect } from "./follow";

@@ -4,7 +4,7 @@ import {
   isSameJson,
   type JournalCheckpoint,
   type SharedEntity,
-} from "@engine/store";
+} from "@document/store";
 
 // A deletion knows what it deleted, and travels to copies that never had that: what others put into it meanwhile stands where
 // it stood, and where somebody worked on it without knowing, it comes back as it was.

@@ -10,9 +10,9 @@ import {
   ungroupEntities,
   updateEndAnchors,
   useSelectionAsMask,
-} from "@engine/clips";
-import type { AssetRecord } from "@engine/media/source";
-import { refreshAssetTiming } from "@engine/render/media";
+} from "@document/clips";
+import { deleteLayers } from "@document/commands";
+import type { AssetRecord } from "@document/sources";
 import {
   CANVAS_COLOUR,
   createMemoryProjectDatabase,
@@ -21,9 +21,8 @@ import {
   type ProjectStore,
   restoreWorld,
   WriteQueue,
-} from "@engine/store";
-import { keyframesOf, toggleChannelKeyframe } from "@engine/world/animation";
-import { deleteLayers } from "@engine/world/commands";
+} from "@document/store";
+import { keyframesOf, toggleChannelKeyframe } from "@document/world/animation";
 import {
   activateScene,
   appendChild,
@@ -44,8 +43,14 @@ import {
   saveWorldState,
   selectEntitiesOnly,
   setComponent,
-} from "@engine/world/core";
-import { type EntityRow, putEntriesTogether, serializeEntityRow, takeEntriesApart } from "@engine/world/rows";
+} from "@document/world/core";
+import {
+  type EntityRow,
+  putEntriesTogether,
+  serializeEntityRow,
+  takeEntriesApart,
+} from "@document/world/rows";
+import { refreshAssetTiming } from "@picture/media/shown";
 import { settingsIn } from "@templates/programs/text";
 import {
   moveSlotEntries,

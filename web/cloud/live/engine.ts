@@ -1,5 +1,5 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
-import { rippleSequentialChildren } from "@engine/clips";
+import { rippleSequentialChildren } from "@document/clips";
 import {
   type AppliedOperations,
   CANVAS_COLOUR,
@@ -11,9 +11,9 @@ import {
   type ProjectStore,
   setRecord,
   shareEntityRows,
-} from "@engine/store";
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
-import { serializeEntityRow } from "@engine/world/rows";
+} from "@document/store";
+import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
+import { serializeEntityRow } from "@document/world/rows";
 import { type MergeNews, nameLayer } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
 import { adoptRoomCopy, CatchUp, describeCopy, type ReceivedEdit } from "./catch-up";

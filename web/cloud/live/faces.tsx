@@ -1,4 +1,4 @@
-import { splitGraphemes } from "@engine/basics";
+import { splitGraphemes } from "@ground/basics";
 import { Avatar, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { For, Show } from "solid-js";
 import { followUser, presence, presenceFaces } from "./presence";

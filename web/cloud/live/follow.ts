@@ -1,8 +1,8 @@
 import type { PresencePeer, ViewRect } from "@contracts/live-room";
-import { clamp } from "@engine/basics";
-import { markActivity } from "@engine/render/loop/idle";
-import { type EditorWorld, saveWorldState } from "@engine/world/core";
-import { applyAffine, invertAffine } from "@engine/world/geometry";
+import { markActivity } from "@document/loop/idle";
+import { type EditorWorld, saveWorldState } from "@document/world/core";
+import { applyAffine, invertAffine } from "@document/world/geometry";
+import { clamp } from "@ground/basics";
 import { followUser, otherPeers, presence, setFollowedView } from "./presence";
 
 const NEARNESS = { smallest: 0.01, largest: 10 };

@@ -5,8 +5,8 @@ import {
   localEntityRows,
   projectEntityRows,
   type SharedEntity,
-} from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 import { keepLooks } from "../merge/settle";
 
 /**

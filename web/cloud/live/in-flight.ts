@@ -31,7 +31,7 @@ import {
   takeNames,
   textIn,
   writeTextChange,
-} from "@engine/store";
+} from "@document/store";
 import { createPast, type Extent, isBehind } from "./past";
 
 // The project as the room has it, with the person's own edits on top that are still on their way.

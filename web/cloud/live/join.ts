@@ -12,7 +12,7 @@ import {
   shareEntityRows,
   TEXT,
   wayOf,
-} from "@engine/store";
+} from "@document/store";
 import { type MergeNews, mergeEntityGraphs } from "../merge";
 import { type Copies, withLastContents } from "./deletions";
 

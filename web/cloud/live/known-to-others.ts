@@ -1,5 +1,5 @@
-import { CANVAS_COLOUR, isSameJson, type ProjectStore } from "@engine/store";
-import { type EditorWorld, isDurableEntityId } from "@engine/world/core";
+import { CANVAS_COLOUR, isSameJson, type ProjectStore } from "@document/store";
+import { type EditorWorld, isDurableEntityId } from "@document/world/core";
 import type { CanvasColour } from "./canvas-colour";
 import type { InFlight } from "./in-flight";
 import type { WorldBridge } from "./world-bridge";

@@ -7,9 +7,7 @@ import {
   parseLiveAssetValue,
   storedFilePath,
 } from "@contracts/live-room";
-import { currentUser } from "@engine/cloud";
-import { shareTeamMedia } from "@engine/cloud/studio";
-import type { AssetRecord } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
 import {
   getSyncState,
   listRemoteMappings,
@@ -17,8 +15,10 @@ import {
   readAssetText,
   TEXT_ASSETS,
   uploadMatchesAsset,
-} from "@engine/store";
-import type { EditorWorld, FontRecord, MediaFolder } from "@engine/world/core";
+} from "@document/store";
+import type { EditorWorld, FontRecord, MediaFolder } from "@document/world/core";
+import { currentUser } from "@service/session";
+import { shareTeamMedia } from "@service/studio";
 
 const LIVE_MEDIA_DEBOUNCE_MS = 150;
 const LIVE_MEDIA_SHARE_BACKOFF_MS = 10_000;

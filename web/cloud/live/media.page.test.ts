@@ -1,9 +1,7 @@
-import "@engine/run/parts";
+import "@canvas/run/parts";
 import { liveFontId } from "@contracts/live-room";
-import { fakeService, signInHere } from "@engine/cloud/testing";
-import { storeAssetFile } from "@engine/media/import/files";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import { createProject, deleteProject, putRemoteMappings, updateSyncState } from "@engine/store";
+import { type AssetRecord, readAssetFile } from "@document/sources";
+import { createProject, deleteProject, putRemoteMappings, updateSyncState } from "@document/store";
 import {
   attachComponent,
   createEditorWorld,
@@ -12,8 +10,10 @@ import {
   deleteEntity,
   type EditorWorld,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import fontAddress from "@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?url";
+import { storeAssetFile } from "@picture/media/import/files";
+import { fakeService, signInHere } from "@service/session/testing";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import "../media/fonts";
 import { createLiveMediaShare } from "./media";

@@ -1,7 +1,7 @@
 import type { LiveAssetValue } from "@contracts/live-room";
-import { createFolderTree } from "@engine/media/import";
-import { assetsRevision } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { assetsRevision } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { createFolderTree } from "@picture/media/import";
 import { createEffect, createRoot, on, onCleanup } from "solid-js";
 import type { LiveAssets } from "./engine-host";
 import { createMediaList } from "./media-list";

@@ -1,5 +1,5 @@
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
+import { templates } from "@document/world/templates";
 
 const MOUNT_REFRESH_DELAY_MS = 300;
 /** From people with an earlier version a layer may come before the program that tells its settings, but not so long. */

@@ -1,4 +1,4 @@
-import { describeChange, isSameJson, type SharedEntity } from "@engine/store";
+import { describeChange, isSameJson, type SharedEntity } from "@document/store";
 
 /** Values that follow each other so soon are one drag. */
 const DRAG_MS = 1000;

@@ -1,9 +1,6 @@
 import { FOLDER_TYPE, FONT_TYPE, type LiveAssetValue, liveFontId } from "@contracts/live-room";
-import { serviceOrigin } from "@engine/cloud";
-import { pullProjectMedia } from "@engine/cloud/studio";
-import { folderWithDescendants, markFoldersChanged } from "@engine/media/import";
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
-import { refreshAssetMedia, refreshAssetTiming } from "@engine/render/media";
+import { bringFont } from "@document/fonts";
+import { type AssetRecord, markAssetsChanged } from "@document/sources";
 import {
   type DocumentAsset,
   listRemoteMappings,
@@ -11,9 +8,12 @@ import {
   readStoredAsset,
   readStoredFolder,
   readStoredFont,
-} from "@engine/store";
-import { bringFont } from "@engine/text/fonts";
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+} from "@document/store";
+import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
+import { folderWithDescendants, markFoldersChanged } from "@picture/media/import";
+import { refreshAssetMedia, refreshAssetTiming } from "@picture/media/shown";
+import { serviceOrigin } from "@service/session";
+import { pullProjectMedia } from "@service/studio";
 import { fillFiles, learnFilePlace, type Refusals } from "../sync/files";
 
 const LIVE_MEDIA_RETRY_DELAYS_MS = [2, 5, 15, 30, 60, 120].map((seconds) => seconds * 1000);

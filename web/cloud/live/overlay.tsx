@@ -1,6 +1,6 @@
 import type { PresencePeer } from "@contracts/live-room";
-import { entityScreenQuad } from "@engine/canvas/camera";
-import { type EditorWorld, isLive } from "@engine/world/core";
+import { entityScreenQuad } from "@document/camera";
+import { type EditorWorld, isLive } from "@document/world/core";
 import { createEffect, For, onCleanup, Show } from "solid-js";
 import { Portal } from "solid-js/web";
 import { createFollower } from "./follow";

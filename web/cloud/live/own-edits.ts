@@ -1,6 +1,6 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import { joinTexts } from "@engine/basics";
-import { isSameJson } from "@engine/store";
+import { isSameJson } from "@document/store";
+import { joinTexts } from "@ground/basics";
 
 /** An edit by somebody who hasn't seen the person's own one comes sooner than this. */
 const ON_THE_WAY_MS = 5000;

@@ -7,14 +7,14 @@ import {
   type SharedEntity,
   takeBack,
   WITHIN_PARENT,
-} from "@engine/store";
+} from "@document/store";
 import {
   type EditorWorld,
   entitySubtree,
   HISTORY_LIMIT,
   type HistoryCommand,
   type HistoryGroup,
-} from "@engine/world/core";
+} from "@document/world/core";
 import type { InFlight, OwnEdit, TakenBack } from "./in-flight";
 import { createOthersEdits } from "./others-edits";
 import type { WorldBridge } from "./world-bridge";

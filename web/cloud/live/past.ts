@@ -5,7 +5,7 @@ import {
   joinEdits,
   type RoomStep,
   type SharedEntity,
-} from "@engine/store";
+} from "@document/store";
 
 // The room keeps nothing of the project. When everybody drops out at once, whoever is back first may have an older copy
 // than the others. What these bring then stands out from what was there before the edits that the older copy lacks: so

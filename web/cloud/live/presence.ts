@@ -1,5 +1,5 @@
 import type { PresencePeer, RoomMessage, ViewRect } from "@contracts/live-room";
-import { avatarAddress } from "@engine/cloud";
+import { avatarAddress } from "@service/session";
 import { createStore, produce, reconcile } from "solid-js/store";
 
 /** Who else has the open project before them. */

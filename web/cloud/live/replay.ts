@@ -11,8 +11,8 @@ import {
   type SharedEntity,
   TEXT,
   wayOf,
-} from "@engine/store";
-import { settleComponent } from "@engine/store/shared";
+} from "@document/store";
+import { settleComponent } from "@document/store/shared";
 import { isUntouched } from "./deletions";
 import type { OwnEdit } from "./in-flight";
 

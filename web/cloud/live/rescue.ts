@@ -1,5 +1,5 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import { type JournalCheckpoint, type SharedEntity, TEXT } from "@engine/store";
+import { type JournalCheckpoint, type SharedEntity, TEXT } from "@document/store";
 import { orderedChanges } from "./join";
 
 /**

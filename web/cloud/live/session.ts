@@ -1,8 +1,8 @@
 import type { RoomMessage, SavedVersion } from "@contracts/live-room";
-import { freshSession } from "@engine/cloud";
-import { notices } from "@engine/page";
-import { getSyncState, type ProjectStore, updateSyncState } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { getSyncState, type ProjectStore, updateSyncState } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { notices } from "@ground/page";
+import { freshSession } from "@service/session";
 import { createEffect, on, onCleanup } from "solid-js";
 import { tellRoomMerge } from "../sync/news";
 import { takeRestored } from "../sync/restore";

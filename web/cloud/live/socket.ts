@@ -10,8 +10,8 @@ import {
   roomPath,
   type ViewRect,
 } from "@contracts/live-room";
-import { serviceOrigin } from "@engine/cloud";
-import { isSameJson } from "@engine/store";
+import { isSameJson } from "@document/store";
+import { serviceOrigin } from "@service/session";
 
 const CURSOR_EVERY_MS = 50;
 export const VIEW_EVERY_MS = 100;

@@ -1,5 +1,5 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import type { JournalCheckpoint, SharedEntity } from "@engine/store";
+import type { JournalCheckpoint, SharedEntity } from "@document/store";
 
 const propertyOf = (entity: SharedEntity | undefined) =>
   (entity?.properties.KeyframeTrack as { property?: string } | undefined)?.property;

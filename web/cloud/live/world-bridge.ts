@@ -1,5 +1,5 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import { keepUndoInTurn } from "@engine/clips";
+import { keepUndoInTurn } from "@document/clips";
 import {
   checkRowFields,
   isSameJson,
@@ -7,7 +7,7 @@ import {
   localEntityRow,
   type ProjectStore,
   type SharedEntity,
-} from "@engine/store";
+} from "@document/store";
 import {
   activateScene,
   EditorTool,
@@ -17,8 +17,8 @@ import {
   noneOf,
   queryEntities,
   stackingOrderOf,
-} from "@engine/world/core";
-import { type EntityRow, takeOverRows } from "@engine/world/rows";
+} from "@document/world/core";
+import { type EntityRow, takeOverRows } from "@document/world/rows";
 import { orderedChanges } from "./join";
 import { createWorldEntities } from "./world-entities";
 

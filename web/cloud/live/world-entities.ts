@@ -1,6 +1,6 @@
-import { componentNamed, isSameJson, type SharedEntity, shareEntityRow } from "@engine/store";
-import { type EditorWorld, isLive } from "@engine/world/core";
-import { serializeEntityRow, storedNames } from "@engine/world/rows";
+import { componentNamed, isSameJson, type SharedEntity, shareEntityRow } from "@document/store";
+import { type EditorWorld, isLive } from "@document/world/core";
+import { serializeEntityRow, storedNames } from "@document/world/rows";
 
 /** These follow from no device's own fonts or files: a difference is a change. */
 const ANYWHERE_THE_SAME = new Set<string>(storedNames(({ everywhere }) => everywhere === "same"));

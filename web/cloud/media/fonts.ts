@@ -1,5 +1,5 @@
-import { signMediaUrls } from "@engine/cloud/studio";
-import { libraryFontsOf, setFontLibrary } from "@engine/text/fonts";
+import { libraryFontsOf, setFontLibrary } from "@document/fonts";
+import { signMediaUrls } from "@service/studio";
 import { signSharedMediaUrls } from "../share/client";
 import { activeShareToken } from "../share/token";
 

@@ -1,5 +1,4 @@
-import { storeAssetFile } from "@engine/media/import/files";
-import type { AssetRecord } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
 import {
   listMediaOfProject,
   openProjectDatabase,
@@ -7,7 +6,8 @@ import {
   programMatchesHash,
   readAssetText,
   TEXT_ASSETS,
-} from "@engine/store";
+} from "@document/store";
+import { storeAssetFile } from "@picture/media/import/files";
 
 /** Programs and transcripts whose files can't be read as they were written, by their ids. */
 async function findBrokenPrograms(assets: Iterable<AssetRecord>): Promise<Map<string, AssetRecord>> {

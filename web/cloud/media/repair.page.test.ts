@@ -1,9 +1,6 @@
-import "@engine/run/parts";
+import "@canvas/run/parts";
 import { sweepOrphanScripts } from "@cloud/upkeep/programs";
-import { fakeService, signInHere } from "@engine/cloud/testing";
-import { saveScriptAsset, scriptsInUse } from "@engine/media/import";
-import { storeAssetFile, writeFile } from "@engine/media/import/files";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, readAssetFile } from "@document/sources";
 import {
   createProject,
   deleteProject,
@@ -11,8 +8,11 @@ import {
   openProjectDatabase,
   type ProjectDocument,
   putRemoteMapping,
-} from "@engine/store";
-import { createEditorWorld, type EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import { createEditorWorld, type EditorWorld } from "@document/world/core";
+import { saveScriptAsset, scriptsInUse } from "@picture/media/import";
+import { storeAssetFile, writeFile } from "@picture/media/import/files";
+import { fakeService, signInHere } from "@service/session/testing";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fillFiles, findDamagedFiles } from "../sync/files";
 import { restoreTemplatePrograms } from "./programs";

@@ -1,6 +1,6 @@
-import type { DocumentAsset, ProjectDocument } from "@engine/store";
-import { bindDurableEntityIds } from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
+import type { DocumentAsset, ProjectDocument } from "@document/store";
+import { bindDurableEntityIds } from "@document/world/core";
+import type { EntityRow } from "@document/world/rows";
 import { generateTemplateProgram, parseTemplateHeader } from "@templates/programs/text";
 import { expect, it } from "vitest";
 import { mergeProjectDocuments } from "./documents";

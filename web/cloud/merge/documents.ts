@@ -5,9 +5,9 @@ import {
   materializeEntityRecords,
   type ProjectDocument,
   projectEntityRows,
-} from "@engine/store";
-import { type Fields, mergeFields } from "@engine/store/shared";
-import { bindDurableEntityIds, type FontRecord } from "@engine/world/core";
+} from "@document/store";
+import { type Fields, mergeFields } from "@document/store/shared";
+import { bindDurableEntityIds, type FontRecord } from "@document/world/core";
 import { isLayer, mergeLayers } from "./layers";
 
 /** Whose change holds where both sides changed the same: that of the side that edited last. */

@@ -1,4 +1,4 @@
-import type { EntityRecord, EntityRecords } from "@engine/store";
+import type { EntityRecord, EntityRecords } from "@document/store";
 import { describe, expect, it } from "vitest";
 import { mergeLayers } from "./layers";
 

@@ -1,4 +1,3 @@
-import { joinTexts } from "@engine/basics";
 import {
   type EntityRecord,
   type EntityRecords,
@@ -7,9 +6,10 @@ import {
   orderKeysBetween,
   TEXT,
   WITHIN_PARENT,
-} from "@engine/store";
-import { defaultsOf, type Fields, mergeFields, settleComponent } from "@engine/store/shared";
-import { storedNames } from "@engine/world/rows";
+} from "@document/store";
+import { defaultsOf, type Fields, mergeFields, settleComponent } from "@document/store/shared";
+import { storedNames } from "@document/world/rows";
+import { joinTexts } from "@ground/basics";
 
 // How two versions of the same layers become one:
 //

@@ -1,6 +1,6 @@
-import { sha256Hex } from "@engine/basics";
-import { programIdOf } from "@engine/media/import/script";
-import { type DocumentAsset, type EntityRecord, type EntityRecords, isSameJson } from "@engine/store";
+import { type DocumentAsset, type EntityRecord, type EntityRecords, isSameJson } from "@document/store";
+import { sha256Hex } from "@ground/basics";
+import { programIdOf } from "@picture/media/import/script";
 import {
   componentOf,
   generateTemplateProgram,

@@ -1,8 +1,8 @@
-import { rippleSequentialChildren, ungroupEntities } from "@engine/clips";
-import type { AssetRecord } from "@engine/media/source";
-import { type EntityRecord, type EntityRecords, isSameJson, materializeEntityRecords } from "@engine/store";
-import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";
-import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { rippleSequentialChildren, ungroupEntities } from "@document/clips";
+import type { AssetRecord } from "@document/sources";
+import { type EntityRecord, type EntityRecords, isSameJson, materializeEntityRecords } from "@document/store";
+import { createEditorWorld, createInertStore, type EditorWorld } from "@document/world/core";
+import { instantiateEntityRows, serializeEntityRow } from "@document/world/rows";
 import { isLayer, type MergedLayers } from "./layers";
 
 // What follows from a merge is worked out by the editor's own operations, in a world that shows and stores nothing.

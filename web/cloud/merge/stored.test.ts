@@ -1,11 +1,11 @@
 import { parseLiveEditOps } from "@contracts/live-room";
-import type { ProjectDocument } from "@engine/store";
-import { STORED_COMPONENTS, type StoredComponent } from "@engine/world/rows/stored";
+import type { ProjectDocument } from "@document/store";
+import { STORED_COMPONENTS, type StoredComponent } from "@document/world/rows/stored";
 import { expect, test, vi } from "vitest";
 
 // Whoever adds a component declares its columns and gives it a line in the table of stored ones. This does the same for
 // "Mood", before anything else reads the table.
-vi.mock(import("@engine/world/core/components"), async (load) => {
+vi.mock(import("@document/world/core/components"), async (load) => {
   const real = await load();
   const createComponentStores = () => ({ ...real.createComponentStores(), Mood: { tone: [], notes: [] } });
   return { ...real, createComponentStores };
@@ -16,8 +16,8 @@ vi.mock(import("@engine/world/core/components"), async (load) => {
   apart: "notes",
 });
 
-const core = await import("@engine/world/core");
-const { instantiateEntityRows, serializeEntityRow } = await import("@engine/world/rows");
+const core = await import("@document/world/core");
+const { instantiateEntityRows, serializeEntityRow } = await import("@document/world/rows");
 const { LiveEditsEngine } = await import("../live/engine");
 const { mergeProjectDocuments } = await import("./documents");
 

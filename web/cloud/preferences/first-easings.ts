@@ -1,6 +1,6 @@
-import { provide } from "@engine/basics";
-import { currentUser, readRows } from "@engine/cloud";
-import { type CustomEasing, firstGenerationEasings } from "@engine/edit/keyframes";
+import { type CustomEasing, firstGenerationEasings } from "@document/keyframes";
+import { provide } from "@ground/basics";
+import { currentUser, readRows } from "@service/session";
 
 provide(firstGenerationEasings, {
   signedInUserId: async () => currentUser()?.id ?? null,

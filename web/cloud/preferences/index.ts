@@ -1,6 +1,6 @@
-import { currentUser, mayReachService, onAuthEvent } from "@engine/cloud";
-import { watchForRefresh } from "@engine/page";
-import { givePreferencesTo, onPreferencesChanged } from "@engine/settings";
+import { watchForRefresh } from "@ground/page";
+import { givePreferencesTo, onPreferencesChanged } from "@ground/settings";
+import { currentUser, mayReachService, onAuthEvent } from "@service/session";
 
 const LOCK = "velk-preferences";
 const PUSH_AFTER_MS = 1500;

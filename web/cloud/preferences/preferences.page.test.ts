@@ -1,5 +1,5 @@
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import { createPreferenceList } from "@engine/settings";
+import { createPreferenceList } from "@ground/settings";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { savedPaintsStore } from "@ui/controls";
 import { afterEach, expect, it, vi } from "vitest";
 import { installPreferenceSync, pullPreferences } from ".";

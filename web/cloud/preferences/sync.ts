@@ -1,7 +1,7 @@
 import { readPreferences, savePreferences } from "@contracts/preferences";
-import { ask } from "@engine/cloud/studio/ask";
-import { StudioApiError } from "@engine/cloud/studio/studio-api";
-import { listPreferences, type Preference, type PreferenceChange } from "@engine/settings";
+import { listPreferences, type Preference, type PreferenceChange } from "@ground/settings";
+import { ask } from "@service/studio/ask";
+import { StudioApiError } from "@service/studio/studio-api";
 
 const TIMEOUT_MS = 60_000;
 /** Each is taken when another device was quicker. */

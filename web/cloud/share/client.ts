@@ -1,7 +1,7 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { readSharedDocument, readSharedProject, signSharedMedia } from "@contracts/shares";
-import { currentSession, fetchService, studioAuthHeaders } from "@engine/cloud";
-import { requestOf } from "@engine/cloud/request";
+import { currentSession, fetchService, studioAuthHeaders } from "@service/session";
+import { requestOf } from "@service/session/request";
 
 /** Why a shared project can't be had. */
 export class ShareError extends Error {

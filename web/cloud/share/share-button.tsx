@@ -1,8 +1,8 @@
 import { syncStatus } from "@cloud/sync";
 import { readShareLink, type ShareLink, setShareLink } from "@contracts/shares";
-import { currentUser } from "@engine/cloud";
-import { ask } from "@engine/cloud/studio";
-import { getSyncState, SCRATCH_PROJECT_ID } from "@engine/store";
+import { getSyncState, SCRATCH_PROJECT_ID } from "@document/store";
+import { currentUser } from "@service/session";
+import { ask } from "@service/studio";
 import {
   Button,
   ConfirmDialog,

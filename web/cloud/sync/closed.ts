@@ -1,16 +1,3 @@
-import { currentUser, mayReachService, onAuthEvent } from "@engine/cloud";
-import {
-  describeRecycleResult,
-  onProjectDeleteFailed,
-  onProjectFilesSwept,
-  pushProjectRename,
-  type ReconciledProjects,
-  reconcileProjectList,
-  retryPendingProjectDeletes,
-  StudioApiError,
-  startProjectDeletion,
-} from "@engine/cloud/studio";
-import { notices, watchForRefresh } from "@engine/page";
 import {
   getSyncState,
   giveBackWork,
@@ -21,7 +8,20 @@ import {
   onProjectRenamed,
   projectTabLock,
   whenLetGo,
-} from "@engine/store";
+} from "@document/store";
+import { notices, watchForRefresh } from "@ground/page";
+import { currentUser, mayReachService, onAuthEvent } from "@service/session";
+import {
+  describeRecycleResult,
+  onProjectDeleteFailed,
+  onProjectFilesSwept,
+  pushProjectRename,
+  type ReconciledProjects,
+  reconcileProjectList,
+  retryPendingProjectDeletes,
+  StudioApiError,
+  startProjectDeletion,
+} from "@service/studio";
 import { adoptCloudVersion, type SaveOutcome, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { noteWaitingFiles, type Refusals, uploadFiles } from "./files";

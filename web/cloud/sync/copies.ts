@@ -1,4 +1,3 @@
-import { type CloudProject, type CloudRelation, StudioApiError } from "@engine/cloud/studio";
 import {
   countDocumentRecords,
   type DocumentSnapshot,
@@ -15,7 +14,8 @@ import {
   withOwnDeletions,
   withoutArrived,
   withoutOwnChanges,
-} from "@engine/store";
+} from "@document/store";
+import { type CloudProject, type CloudRelation, StudioApiError } from "@service/studio";
 import { type MergeNews, type MergeSide, mergeProjectDocuments } from "../merge";
 import { withLastContents } from "./last-contents";
 

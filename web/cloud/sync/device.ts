@@ -1,17 +1,4 @@
-import {
-  type CloudSave,
-  decodeDocumentBody,
-  encodeDocumentBody,
-  fetchCloudHead,
-  fetchVersionBody,
-  keepCloudBase,
-  listPresentMedia,
-  pullProjectMedia,
-  StudioApiError,
-  saveCloudProject,
-  saveCloudThumbnail,
-} from "@engine/cloud/studio";
-import type { AssetRecord } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
 import {
   checkpointEntityJournal,
   countProjectContents,
@@ -36,7 +23,20 @@ import {
   snapshotProjectDocument,
   TEXT_ASSETS,
   updateSyncState,
-} from "@engine/store";
+} from "@document/store";
+import {
+  type CloudSave,
+  decodeDocumentBody,
+  encodeDocumentBody,
+  fetchCloudHead,
+  fetchVersionBody,
+  keepCloudBase,
+  listPresentMedia,
+  pullProjectMedia,
+  StudioApiError,
+  saveCloudProject,
+  saveCloudThumbnail,
+} from "@service/studio";
 import type { ProjectCopies } from "./copies";
 import { learnFilePlace } from "./files";
 

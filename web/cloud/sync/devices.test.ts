@@ -1,5 +1,4 @@
-import { type CloudProject, StudioApiError } from "@engine/cloud/studio";
-import type { AssetRecord } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
 import {
   createMemoryProjectDatabase,
   type ProjectDocument,
@@ -7,7 +6,7 @@ import {
   restoreWorld,
   shareEntityRows,
   snapshotProjectDocument,
-} from "@engine/store";
+} from "@document/store";
 import {
   appendChild,
   attachComponent,
@@ -24,8 +23,9 @@ import {
   parentOf,
   queryEntities,
   setComponent,
-} from "@engine/world/core";
-import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
+} from "@document/world/core";
+import { type EntityRow, serializeEntityRow } from "@document/world/rows";
+import { type CloudProject, StudioApiError } from "@service/studio";
 import { expect, it, vi } from "vitest";
 import {
   adoptCloudVersion,

@@ -1,7 +1,7 @@
-import { createFolderTree } from "@engine/media/import";
-import { assetsRevision } from "@engine/media/source";
-import { canonicalText, noteProjectEdited, travellingGround } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { assetsRevision } from "@document/sources";
+import { canonicalText, noteProjectEdited, travellingGround } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { createFolderTree } from "@picture/media/import";
 import { createEffect, createMemo, on, onCleanup } from "solid-js";
 import { isLiveSessionActive, liveEditsRevision } from "../live/state";
 

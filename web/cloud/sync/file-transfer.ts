@@ -1,6 +1,6 @@
-import { assetsRevision } from "@engine/media/source";
-import type { DocumentSnapshot } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { assetsRevision } from "@document/sources";
+import type { DocumentSnapshot } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 import { roomLink } from "../live/state";
 import {
   fillFiles,

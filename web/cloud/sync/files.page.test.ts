@@ -1,9 +1,5 @@
-import "@engine/run/parts";
-import { encodeDocumentBody } from "@engine/cloud/studio";
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import { saveScriptAsset } from "@engine/media/import";
-import { storeAssetFile, writeFile } from "@engine/media/import/files";
-import { type AssetRecord, awaitedPictureOf } from "@engine/media/source";
+import "@canvas/run/parts";
+import { type AssetRecord, awaitedPictureOf } from "@document/sources";
 import {
   createProject,
   deleteProject,
@@ -12,8 +8,12 @@ import {
   openProjectDatabase,
   putRemoteMappings,
   updateSyncState,
-} from "@engine/store";
-import { createEditorWorld } from "@engine/world/core";
+} from "@document/store";
+import { createEditorWorld } from "@document/world/core";
+import { saveScriptAsset } from "@picture/media/import";
+import { storeAssetFile, writeFile } from "@picture/media/import/files";
+import { answer, fakeService, signInHere } from "@service/session/testing";
+import { encodeDocumentBody } from "@service/studio";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { setRoomLink } from "../live/state";
 import { copiesOfProject } from "./device";

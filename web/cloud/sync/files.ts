@@ -1,11 +1,4 @@
-import {
-  downloadMediaFile,
-  restoreGeneratedMedia,
-  signMediaUrls,
-  uploadProjectAsset,
-} from "@engine/cloud/studio";
-import { isOwnFile, saveAssetRecord, updateAssetRecords, writeRestoredMediaFile } from "@engine/media/import";
-import { type AssetRecord, showWhileAwaited } from "@engine/media/source";
+import { type AssetRecord, showWhileAwaited } from "@document/sources";
 import {
   type DocumentAsset,
   type DocumentSnapshot,
@@ -18,8 +11,15 @@ import {
   type RemoteMapping,
   TEXT_ASSETS,
   updateSyncState,
-} from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import {
+  isOwnFile,
+  saveAssetRecord,
+  updateAssetRecords,
+  writeRestoredMediaFile,
+} from "@picture/media/import";
+import { downloadMediaFile, restoreGeneratedMedia, signMediaUrls, uploadProjectAsset } from "@service/studio";
 import { roomLink } from "../live/state";
 
 /** Files on their way, so many of how many. */

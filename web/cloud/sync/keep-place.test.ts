@@ -1,6 +1,6 @@
-import { queryEntities, selectEntitiesOnly, selectOnly } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
-import { instantiateEntityRows } from "@engine/world/rows";
+import { queryEntities, selectEntitiesOnly, selectOnly } from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
+import { instantiateEntityRows } from "@document/world/rows";
 import { expect, it } from "vitest";
 import { keepPlace, returnToPlace } from "./keep-place";
 

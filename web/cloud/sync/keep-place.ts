@@ -1,11 +1,11 @@
-import { setTimelinePlayhead } from "@engine/clips";
+import { setTimelinePlayhead } from "@document/clips";
 import {
   activateScene,
   type EditorWorld,
   findLiving,
   queryEntities,
   selectEntitiesOnly,
-} from "@engine/world/core";
+} from "@document/world/core";
 
 /** Where a person is in a project that is opened anew under them. The view is stored with the project. */
 interface Place {

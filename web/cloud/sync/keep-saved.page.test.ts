@@ -1,16 +1,16 @@
-import "@engine/run/parts";
-import { encodeDocumentBody } from "@engine/cloud/studio";
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import { storeAssetFile } from "@engine/media/import/files";
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
+import "@canvas/run/parts";
+import { type AssetRecord, markAssetsChanged } from "@document/sources";
 import {
   createProject,
   deleteProject,
   type ProjectStore,
   putRemoteMappings,
   updateSyncState,
-} from "@engine/store";
-import { createEditorWorld, createEntity, type EditorWorld, setComponent } from "@engine/world/core";
+} from "@document/store";
+import { createEditorWorld, createEntity, type EditorWorld, setComponent } from "@document/world/core";
+import { storeAssetFile } from "@picture/media/import/files";
+import { answer, fakeService, signInHere } from "@service/session/testing";
+import { encodeDocumentBody } from "@service/studio";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { endLiveState, setLiveRoomInStep, setTeamReadOnly } from "../live/state";

@@ -1,9 +1,9 @@
-import { currentUser } from "@engine/cloud";
-import { createFolderTree } from "@engine/media/import";
-import { assetsRevision } from "@engine/media/source";
-import { notices } from "@engine/page";
-import { getSyncState, type ProjectStore } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { assetsRevision } from "@document/sources";
+import { getSyncState, type ProjectStore } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { notices } from "@ground/page";
+import { createFolderTree } from "@picture/media/import";
+import { currentUser } from "@service/session";
 import { createEffect, onCleanup, untrack } from "solid-js";
 import { allPeers } from "../live/presence";
 import { isLiveSessionActive, liveEditsRevision } from "../live/state";

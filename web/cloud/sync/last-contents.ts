@@ -1,5 +1,5 @@
-import type { ProjectDocument } from "@engine/store";
-import type { EntityRow } from "@engine/world/rows";
+import type { ProjectDocument } from "@document/store";
+import type { EntityRow } from "@document/world/rows";
 import type { ProjectCopies } from "./copies";
 
 interface Versions {

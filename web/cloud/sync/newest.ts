@@ -1,5 +1,5 @@
-import { currentUser } from "@engine/cloud";
-import { getSyncState, projectTabLock, whenLetGo } from "@engine/store";
+import { getSyncState, projectTabLock, whenLetGo } from "@document/store";
+import { currentUser } from "@service/session";
 import { adoptCloudVersion } from "./copies";
 import { copiesOfProject } from "./device";
 import { tellMerge } from "./news";

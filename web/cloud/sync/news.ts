@@ -1,4 +1,4 @@
-import { notices } from "@engine/page";
+import { notices } from "@ground/page";
 import type { MergeNews } from "../merge";
 import type { Combination } from "./copies";
 

@@ -1,6 +1,4 @@
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import { storeAssetFile } from "@engine/media/import/files";
-import type { AssetRecord } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
 import {
   createProject,
   newProjectId,
@@ -8,7 +6,9 @@ import {
   untilShowable,
   updateSyncState,
   whenLetGo,
-} from "@engine/store";
+} from "@document/store";
+import { storeAssetFile } from "@picture/media/import/files";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { nanoid } from "nanoid";
 import { afterEach, expect, it, vi } from "vitest";
 import { prepareProjectOpen } from ".";

@@ -1,11 +1,3 @@
-import { currentUser } from "@engine/cloud";
-import {
-  fetchCloudHead,
-  registerCloudProject,
-  registerProjectInCloud,
-  StudioApiError,
-} from "@engine/cloud/studio";
-import { notices } from "@engine/page";
 import {
   claimProjectForAccount,
   forgetLostCopy,
@@ -18,7 +10,15 @@ import {
   noteProjectEdited,
   SCRATCH_PROJECT_ID,
   timeOpenStep,
-} from "@engine/store";
+} from "@document/store";
+import { notices } from "@ground/page";
+import { currentUser } from "@service/session";
+import {
+  fetchCloudHead,
+  registerCloudProject,
+  registerProjectInCloud,
+  StudioApiError,
+} from "@service/studio";
 import { restoreTemplatePrograms } from "../media/programs";
 import { adoptCloudVersion, finishInstall, type ProjectCopies } from "./copies";
 import { copiesOfProject } from "./device";

@@ -1,13 +1,13 @@
-import { fakeService, signInHere } from "@engine/cloud/testing";
-import { storeAssetFile } from "@engine/media/import/files";
-import type { AssetRecord } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
 import {
   claimProjectForAccount,
   createProject,
   listLocalBackups,
   openProjectDatabase,
   updateSyncState,
-} from "@engine/store";
+} from "@document/store";
+import { storeAssetFile } from "@picture/media/import/files";
+import { fakeService, signInHere } from "@service/session/testing";
 import { afterEach, expect, it, vi } from "vitest";
 import { backUpLocalCopy, copiesOfProject } from "./device";
 import { restoreProjectVersion } from "./restore";

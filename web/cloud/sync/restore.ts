@@ -1,12 +1,12 @@
-import { decodeDocumentBody, fetchCloudHead, keepCloudVersion } from "@engine/cloud/studio";
 import {
   listLocalBackups,
   parseProjectDocument,
   type RestoreRequest,
   saveProjectNow,
   updateSyncState,
-} from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { decodeDocumentBody, fetchCloudHead, keepCloudVersion } from "@service/studio";
 import { putBack } from "./copies";
 import { backUpLocalCopy, copiesOfProject } from "./device";
 

@@ -1,4 +1,4 @@
-import { StudioApiError } from "@engine/cloud/studio";
+import { StudioApiError } from "@service/studio";
 import type { SyncStatus } from "./status";
 
 /** What a person is told when a save fails, and whether it may pass by itself. */

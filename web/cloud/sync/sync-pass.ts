@@ -1,13 +1,13 @@
-import { currentUser } from "@engine/cloud";
-import { type CloudProject, fetchCloudHead, StudioApiError, takeOverProjectName } from "@engine/cloud/studio";
 import {
   getProjectEntry,
   getSyncState,
   lastLocalEditTime,
   type ProjectStore,
   type ProjectSyncState,
-} from "@engine/store";
-import { type EditorWorld, hasEntities } from "@engine/world/core";
+} from "@document/store";
+import { type EditorWorld, hasEntities } from "@document/world/core";
+import { currentUser } from "@service/session";
+import { type CloudProject, fetchCloudHead, StudioApiError, takeOverProjectName } from "@service/studio";
 import { isLiveSessionActive, isReadOnlyHere, roomLink } from "../live/state";
 import { type ProjectCopies, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";

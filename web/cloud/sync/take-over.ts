@@ -1,8 +1,6 @@
-import { keepUndoInTurn } from "@engine/clips";
-import { pullProjectMedia } from "@engine/cloud/studio";
-import { markFoldersChanged } from "@engine/media/import";
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
-import { refreshAssetMedia, refreshAssetTiming } from "@engine/render/media";
+import { keepUndoInTurn } from "@document/clips";
+import { restoreProjectFonts } from "@document/fonts";
+import { type AssetRecord, markAssetsChanged } from "@document/sources";
 import {
   checkpointEntityJournal,
   type DocumentAsset,
@@ -10,8 +8,7 @@ import {
   listRemoteMappings,
   type ProjectDocument,
   putRemoteMappings,
-} from "@engine/store";
-import { restoreProjectFonts } from "@engine/text/fonts";
+} from "@document/store";
 import {
   activateScene,
   type EditorWorld,
@@ -21,9 +18,12 @@ import {
   parentOf,
   saveWorldState,
   stackingOrderOf,
-} from "@engine/world/core";
-import { takeOverRows } from "@engine/world/rows";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { takeOverRows } from "@document/world/rows";
+import { templates } from "@document/world/templates";
+import { markFoldersChanged } from "@picture/media/import";
+import { refreshAssetMedia, refreshAssetTiming } from "@picture/media/shown";
+import { pullProjectMedia } from "@service/studio";
 import { type Combination, combineWithCloudHead, type ProjectCopies } from "./copies";
 import { backUpLocalCopy } from "./device";
 import { takeOverReasons } from "./files";

@@ -1,4 +1,3 @@
-import { seededRandom } from "@engine/basics";
 import {
   addAdjustmentLayer,
   canAddAdjustmentLayer,
@@ -7,8 +6,8 @@ import {
   splitAtPlayhead,
   ungroupEntities,
   useSelectionAsMask,
-} from "@engine/clips";
-import { toggleChannelKeyframe } from "@engine/world/animation";
+} from "@document/clips";
+import { toggleChannelKeyframe } from "@document/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -25,8 +24,9 @@ import {
   sceneOf,
   selectEntitiesOnly,
   setComponent,
-} from "@engine/world/core";
-import { putEntriesTogether, takeEntriesApart } from "@engine/world/rows";
+} from "@document/world/core";
+import { putEntriesTogether, takeEntriesApart } from "@document/world/rows";
+import { seededRandom } from "@ground/basics";
 
 // People who edit at random, for tests in which several do.
 

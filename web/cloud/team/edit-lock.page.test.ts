@@ -1,4 +1,4 @@
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { isReadOnlyHere } from "../live/state";

@@ -4,7 +4,7 @@ import {
   releaseEditLockAtOnce,
   requestEditLock,
   StudioApiError,
-} from "@engine/cloud/studio";
+} from "@service/studio";
 import { createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import { isLiveSessionActive, presentTeammateIds, setTeamReadOnly } from "../live/state";
 import { isOfTeamNow, setIsOfTeam, syncStatus } from "../sync/status";

@@ -1,5 +1,5 @@
-import { duplicateProject, isProjectOnDevice } from "@engine/store";
-import { hasUnsavedWork } from "@engine/store/projects";
+import { duplicateProject, isProjectOnDevice } from "@document/store";
+import { hasUnsavedWork } from "@document/store/projects";
 import { Icon } from "@ui/icons";
 import { Button, EmptyState, toast } from "@ui/kit";
 import { createResource, createSignal, Match, Show, Switch } from "solid-js";

@@ -1,6 +1,6 @@
-import { assetsRevision } from "@engine/media/source";
-import { isProjectId, projectTabLock } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { assetsRevision } from "@document/sources";
+import { isProjectId, projectTabLock } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 import { createEffect, onCleanup } from "solid-js";
 
 const PREFIX = "velk-media-of:";

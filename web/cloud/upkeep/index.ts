@@ -1,4 +1,4 @@
-import { onProjectDeleted } from "@engine/store";
+import { onProjectDeleted } from "@document/store";
 import { offloadOldProjects } from "./offload";
 import { freeOldViews } from "./shared-views";
 import { GRACE_MS, type SweepResult, sweepLocalMedia } from "./sweep";

@@ -1,6 +1,4 @@
 import { copiesOfProject, prepareProjectOpen } from "@cloud/sync";
-import { encodeDocumentBody, reconcileProjectList } from "@engine/cloud/studio";
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import {
   closeProjectDatabase,
   createProject,
@@ -14,7 +12,9 @@ import {
   projectDatabaseName,
   putProjectEntry,
   updateSyncState,
-} from "@engine/store";
+} from "@document/store";
+import { answer, fakeService, signInHere } from "@service/session/testing";
+import { encodeDocumentBody, reconcileProjectList } from "@service/studio";
 import { deleteDB } from "idb";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { offloadOldProjects } from "./offload";

@@ -1,6 +1,4 @@
 import { copiesOfProject } from "@cloud/sync";
-import { currentUser } from "@engine/cloud";
-import { PUBLIC_KEYS, signMediaUrls } from "@engine/cloud/studio";
 import {
   isProjectOnDevice,
   listRecentProjects,
@@ -8,7 +6,9 @@ import {
   projectDocumentMatchesHash,
   projectTabLock,
   unloadProject,
-} from "@engine/store";
+} from "@document/store";
+import { currentUser } from "@service/session";
+import { PUBLIC_KEYS, signMediaUrls } from "@service/studio";
 
 const OLD_MS = 60 * 24 * 60 * 60_000;
 /** The next run takes more. */

@@ -1,6 +1,6 @@
-import { markScriptInUse, scriptsInUse } from "@engine/media/import";
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
-import { type EditorWorld, onComponent, queryEntities } from "@engine/world/core";
+import { type AssetRecord, markAssetsChanged } from "@document/sources";
+import { type EditorWorld, onComponent, queryEntities } from "@document/world/core";
+import { markScriptInUse, scriptsInUse } from "@picture/media/import";
 import { onCleanup } from "solid-js";
 
 const PAUSE_MS = 60_000;

@@ -1,4 +1,4 @@
-import { isProjectId, projectDatabaseName } from "@engine/store";
+import { isProjectId, projectDatabaseName } from "@document/store";
 
 const DATABASE_PREFIX = projectDatabaseName("");
 /** A file of the own storage as texts name it. */

@@ -1,5 +1,5 @@
-import { storeAssetFile } from "@engine/media/import/files";
-import { createProject, deleteProject, isProjectOnDevice, openProjectDatabase } from "@engine/store";
+import { createProject, deleteProject, isProjectOnDevice, openProjectDatabase } from "@document/store";
+import { storeAssetFile } from "@picture/media/import/files";
 import { expect, it } from "vitest";
 import { noteSharedView, noteSharedViewEnded } from "../share/visits";
 import { freeOldViews, removeReplacedFiles } from "./shared-views";

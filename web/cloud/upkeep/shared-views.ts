@@ -1,4 +1,4 @@
-import { clearProjectSyncState, projectTabLock, unloadProject } from "@engine/store";
+import { clearProjectSyncState, projectTabLock, unloadProject } from "@document/store";
 import { forgetSharedView, sharedViewVisits } from "../share/visits";
 import { readAllReferences } from "./references";
 

@@ -1,11 +1,11 @@
-import { storeAssetFile } from "@engine/media/import/files";
 import {
   createProject,
   deleteProject,
   duplicateProject,
   openProjectDatabase,
   projectTabLock,
-} from "@engine/store";
+} from "@document/store";
+import { storeAssetFile } from "@picture/media/import/files";
 import { afterEach, expect, it } from "vitest";
 import { GRACE_MS, sweepLocalMedia } from "./sweep";
 

@@ -1,5 +1,5 @@
-import { signMediaUrls } from "@engine/cloud/studio";
-import { getSyncState, isProjectId, listRemoteMappings, type RemoteMapping } from "@engine/store";
+import { getSyncState, isProjectId, listRemoteMappings, type RemoteMapping } from "@document/store";
+import { signMediaUrls } from "@service/studio";
 import { projectsInUse } from "./borrowed";
 import { readAllReferences } from "./references";
 

@@ -8,8 +8,8 @@ import {
   isCutOff,
   removeAnimation,
   setAnimationHidden,
-} from "@engine/text-animator";
-import { AnimationPhase, AnimationType, deleteEntity, hasComponent, parentOf } from "@engine/world/core";
+} from "@document/text-animator";
+import { AnimationPhase, AnimationType, deleteEntity, hasComponent, parentOf } from "@document/world/core";
 import { PickerRow, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

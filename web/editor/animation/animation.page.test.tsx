@@ -1,7 +1,7 @@
-import "@engine/run/parts";
+import "@canvas/run/parts";
 import "@ui/theme/theme.css";
-import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { addCustomBezierEasing, deleteCustomEasing, getCustomEasings } from "@engine/edit/keyframes";
+import { type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { addCustomBezierEasing, deleteCustomEasing, getCustomEasings } from "@document/keyframes";
 import {
   addTextAnimation,
   BASIC_TEXT_PRESETS,
@@ -9,8 +9,8 @@ import {
   listLayerAnimators,
   previewedEntity,
   sortedKeyframesOf,
-} from "@engine/text-animator";
-import { ensureKeyframeTrack } from "@engine/world/animation";
+} from "@document/text-animator";
+import { ensureKeyframeTrack } from "@document/world/animation";
 import {
   activateScene,
   appendChild,
@@ -21,7 +21,7 @@ import {
   setComponent,
   TextAnimatorBasis,
   TextUnitOrder,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
 import { createSignal, type JSX, Show } from "solid-js";

@@ -1,13 +1,13 @@
-import { takesKeyframes } from "@engine/edit/animated-value";
-import { canBeDrawn, isAudioLayer, isTextLayer } from "@engine/edit/kinds";
+import { takesKeyframes } from "@canvas/edit/animated-value";
+import { canBeDrawn, isAudioLayer, isTextLayer } from "@canvas/edit/kinds";
 import {
   BASIC_TEXT_PRESETS,
   copiedAnimations,
   copyAllAnimations,
   removeAllAnimations,
   TEXT_ANIMATION_PRESETS,
-} from "@engine/text-animator";
-import { TextAnimatorBasis } from "@engine/world/core";
+} from "@document/text-animator";
+import { TextAnimatorBasis } from "@document/world/core";
 import { FloatingPanel, firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import {
   ContextMenu,

@@ -1,5 +1,5 @@
-import { clipRate, setTimelinePlayhead } from "@engine/clips";
-import { useLiveQuery } from "@engine/live";
+import { clipRate, setTimelinePlayhead } from "@document/clips";
+import { useLiveQuery } from "@document/live";
 import {
   addTextAnimation,
   applyTextAnimationPreset,
@@ -11,8 +11,8 @@ import {
   startAnimationPreview,
   stopAnimationPreview,
   type TextAnimationPreset,
-} from "@engine/text-animator";
-import { ChildOf, type EditorWorld, noneOf, TextAnimatorOrigin } from "@engine/world/core";
+} from "@document/text-animator";
+import { ChildOf, type EditorWorld, noneOf, TextAnimatorOrigin } from "@document/world/core";
 import { closeWithSubject, useWorld } from "@ui/controls";
 import { untrack } from "solid-js";
 import {

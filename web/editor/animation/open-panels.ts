@@ -1,4 +1,4 @@
-import { projectSignal } from "@engine/basics";
+import { projectSignal } from "@ground/basics";
 
 // Which animation panels stand open. The inspector makes its sections anew with every selection; the panels
 // stay open and go on with the newly selected layer.

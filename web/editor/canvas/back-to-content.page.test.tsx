@@ -1,6 +1,6 @@
-import { createCanvasTest } from "@engine/canvas/testing";
-import { createScene } from "@engine/canvas/tools";
-import type { EditorEngine } from "@engine/run";
+import type { EditorEngine } from "@canvas/run";
+import { createCanvasTest } from "@canvas/testing";
+import { createScene } from "@canvas/tools";
 import { EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { expect, onTestFinished, test, vi } from "vitest";

@@ -1,5 +1,5 @@
-import { commandKeys } from "@engine/world/commands";
-import { anyOf, ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { commandKeys } from "@document/commands";
+import { anyOf, ChildOf, type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 import { useEngine } from "@ui/controls";
 import { Button, Shortcut } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";

@@ -1,7 +1,7 @@
 import "./features";
 import { FrameAiMenu } from "@ai/assistant/chat";
+import { forwardWheelToCanvas } from "@document/camera";
 import { CanvasToolbar, DrawingOverlay } from "@editor/tools";
-import { forwardWheelToCanvas } from "@engine/canvas/camera";
 import { useEngine } from "@ui/controls";
 import { Show } from "solid-js";
 import { ENGINE_CANVAS_ID } from "../engine-provider";

@@ -1,8 +1,8 @@
 import "@ui/theme/theme.css";
-import { startClipPathPicking } from "@engine/canvas/mask";
-import { addBox } from "@engine/canvas/testing";
-import { attachComponent, hasComponent, notifySelectionChanged, selectOnly } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
+import { startClipPathPicking } from "@canvas/mask";
+import { addBox } from "@canvas/testing";
+import { attachComponent, hasComponent, notifySelectionChanged, selectOnly } from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
 import { show } from "@ui/kit/testing";
 import { afterEach, expect, test } from "vitest";
 import { ClipPathBar } from "./clip-path-bar";

@@ -1,6 +1,6 @@
-import { addClipPath, clipPathTarget, finishClipPathPicking, pickedClipShapes } from "@engine/canvas/mask";
-import { commandKeys } from "@engine/world/commands";
-import { type EditorWorld, onSelectionChanged } from "@engine/world/core";
+import { addClipPath, clipPathTarget, finishClipPathPicking, pickedClipShapes } from "@canvas/mask";
+import { commandKeys } from "@document/commands";
+import { type EditorWorld, onSelectionChanged } from "@document/world/core";
 import { Button, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createMemo, createSignal, onCleanup, Show } from "solid-js";
 

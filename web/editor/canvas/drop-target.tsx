@@ -1,5 +1,5 @@
-import { useLiveValue } from "@engine/live";
-import { entityDisplayName } from "@engine/world/commands";
+import { entityDisplayName } from "@document/commands";
+import { useLiveValue } from "@document/live";
 import { useEngine } from "@ui/controls";
 import { Show } from "solid-js";
 import { frameUnderMove } from "../templates/canvas/shot-drops";

@@ -1,14 +1,14 @@
-import { createSlots } from "@engine/basics";
-import { settleEdits } from "@engine/canvas/gestures";
+import { settleEdits } from "@canvas/gestures";
+import type { EditorWorld } from "@document/world/core";
+import { createSlots } from "@ground/basics";
+import { notices } from "@ground/page";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
 import {
   type AssetRecord,
   endOfFilm,
   fileFromDataTransferItem,
   importMediaFiles,
-} from "@engine/media/import";
-import { notices } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
-import { ASSET_DRAG_TYPE } from "@library/tiles";
+} from "@picture/media/import";
 
 /** Brings an asset of a library into the project when it is used there for the first time. */
 export const libraryAssets = createSlots<{

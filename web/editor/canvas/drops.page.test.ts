@@ -1,9 +1,9 @@
-import { addBox, createCanvasTest } from "@engine/canvas/testing";
-import { activeTextEdit, beginTextEdit } from "@engine/canvas/tools/text";
-import type { AssetRecord } from "@engine/media/import";
-import { addText } from "@engine/text/testing";
-import { ChildOf, EditorTool, noneOf, queryEntities } from "@engine/world/core";
+import { addBox, createCanvasTest } from "@canvas/testing";
+import { activeTextEdit, beginTextEdit } from "@canvas/tools/text";
+import { ChildOf, EditorTool, noneOf, queryEntities } from "@document/world/core";
 import { ASSET_DRAG_TYPE, FOLDER_DRAG_TYPE } from "@library/tiles";
+import type { AssetRecord } from "@picture/media/import";
+import { addText } from "@picture/text/testing";
 import { expect, test } from "vitest";
 import { dropTarget, handleCanvasDragOver, handleCanvasDrop } from "./drops";
 

@@ -1,9 +1,9 @@
-import { screenToCanvasPoint } from "@engine/canvas/camera";
-import { selectEntitiesOnly } from "@engine/clips";
-import { placeAssetsAsLayers } from "@engine/media/import";
-import { findRootShapeAt, findSceneAt } from "@engine/render/hit";
-import { activateScene, type EditorWorld, sceneOf } from "@engine/world/core";
-import type { Point, Quad } from "@engine/world/geometry";
+import { screenToCanvasPoint } from "@document/camera";
+import { selectEntitiesOnly } from "@document/clips";
+import { activateScene, type EditorWorld, sceneOf } from "@document/world/core";
+import type { Point, Quad } from "@document/world/geometry";
+import { placeAssetsAsLayers } from "@picture/media/import";
+import { findRootShapeAt, findSceneAt } from "@picture/render/hit";
 import { createSignal } from "solid-js";
 import { carriesMedia, readDroppedMedia } from "./dropped-media";
 

@@ -1,7 +1,7 @@
-import { emptySlots } from "@engine/basics";
-import "@engine/run";
-import { allCommands, commandsOnKeys, makingTools } from "@engine/world/commands";
-import { normalizeKeys } from "@engine/world/commands/keys";
+import { emptySlots } from "@ground/basics";
+import "@canvas/run";
+import { allCommands, commandsOnKeys, makingTools } from "@document/commands";
+import { normalizeKeys } from "@document/commands/keys";
 import { expect, test } from "vitest";
 import "../inspector";
 import "../timeline";

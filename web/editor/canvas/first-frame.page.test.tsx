@@ -1,10 +1,10 @@
 import "@ui/theme/theme.css";
-import { lendSlots } from "@engine/basics";
-import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import type { AssetRecord } from "@engine/media/import";
-import type { EditorEngine } from "@engine/run";
-import { createEntity, EditorTool, parentOf } from "@engine/world/core";
+import type { EditorEngine } from "@canvas/run";
+import { type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { createEntity, EditorTool, parentOf } from "@document/world/core";
+import { lendSlots } from "@ground/basics";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
+import type { AssetRecord } from "@picture/media/import";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";

@@ -1,9 +1,8 @@
-import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
-import { isPanMode } from "@engine/canvas/camera";
-import { createScene, drawingToolOf } from "@engine/canvas/tools";
-import { useLiveValue } from "@engine/live";
-import { runFrameSystem } from "@engine/render/loop";
-import { offerFirstScene } from "@engine/world/commands";
+import { createScene, drawingToolOf } from "@canvas/tools";
+import { isPanMode } from "@document/camera";
+import { offerFirstScene } from "@document/commands";
+import { useLiveValue } from "@document/live";
+import { runFrameSystem } from "@document/loop";
 import {
   activateScene,
   EditorTool,
@@ -14,7 +13,8 @@ import {
   type StepSerial,
   saveWorldState,
   selectOnly,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
 import { useEditorSelection, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

@@ -1,4 +1,4 @@
-import { provide } from "@engine/basics";
+import { provide } from "@ground/basics";
 import { sceneRenderer } from "./scene-thumbnail";
 
 provide(sceneRenderer, {

@@ -1,7 +1,7 @@
-import { createSlots } from "@engine/basics";
-import { notices } from "@engine/page";
-import { setProjectThumbnail, setThumbnailScene } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { setProjectThumbnail, setThumbnailScene } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { createSlots } from "@ground/basics";
+import { notices } from "@ground/page";
 
 interface Picture {
   width: number;

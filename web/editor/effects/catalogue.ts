@@ -1,14 +1,14 @@
-import type { CopiedEffect } from "@engine/edit/effect-clipboard";
-import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@engine/edit/filters";
-import { isAudioLayer, isScene } from "@engine/edit/kinds";
+import type { CopiedEffect } from "@canvas/edit/effect-clipboard";
+import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@canvas/edit/filters";
+import { isAudioLayer, isScene } from "@canvas/edit/kinds";
+import { type EditorWorld, EffectType, hasComponent } from "@document/world/core";
 import {
   EFFECT_GROUPS,
   type EffectDefinition,
   type EffectGroup,
   effectKeyFromPaintId,
   LAYER_EFFECTS,
-} from "@engine/effects";
-import { type EditorWorld, EffectType, hasComponent } from "@engine/world/core";
+} from "@picture/effects";
 
 /** The layer that previews show. */
 export interface EffectSubject {

@@ -1,5 +1,5 @@
+import { attachComponent, detachComponent, hasComponent } from "@document/world/core";
 import { FillBlendModeMenu } from "@editor/paints";
-import { attachComponent, detachComponent, hasComponent } from "@engine/world/core";
 import {
   FloatingPanel,
   FloatingPanelClose,

@@ -1,6 +1,6 @@
-import { type EffectParam, LAYER_EFFECTS } from "@engine/effects";
-import { appendChild, createEntity, EffectType, GeometryKind, setComponent } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
+import { appendChild, createEntity, EffectType, GeometryKind, setComponent } from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
+import { type EffectParam, LAYER_EFFECTS } from "@picture/effects";
 import { afterEach, expect, test, vi } from "vitest";
 import { buildEffectCatalogue, takesEffect } from "./catalogue";
 import { formatEffectParam, humanizeOption } from "./params/format";

@@ -1,4 +1,4 @@
-import { projectSignal } from "@engine/basics";
+import { projectSignal } from "@ground/basics";
 import { batch } from "solid-js";
 
 // Which shader panel stands open. The inspector makes its sections anew with every selection; a panel hides with its

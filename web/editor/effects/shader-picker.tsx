@@ -1,4 +1,4 @@
-import { type EffectDefinition, PAINT_GROUPS, SHADER_PAINTS } from "@engine/effects";
+import { type EffectDefinition, PAINT_GROUPS, SHADER_PAINTS } from "@picture/effects";
 import { createMemo, For, Show } from "solid-js";
 import type { EffectSubject } from "./catalogue";
 import { ShaderPreview } from "./previews/shader-preview";

@@ -1,8 +1,8 @@
+import { selectEntitiesOnly } from "@document/clips";
+import { hasComponent, parentOf } from "@document/world/core";
 import { registerSubItemOpener, shaderNames } from "@editor/timeline";
-import { projectSignal, provide } from "@engine/basics";
-import { selectEntitiesOnly } from "@engine/clips";
-import { isLayerEffectDefinition, shaderEffectDefinition } from "@engine/effects";
-import { hasComponent, parentOf } from "@engine/world/core";
+import { projectSignal, provide } from "@ground/basics";
+import { isLayerEffectDefinition, shaderEffectDefinition } from "@picture/effects";
 import { showShader } from "./open-shaders";
 
 // The timeline has a row for each effect and each shader paint; a click opens its settings in the property panel.

@@ -1,9 +1,7 @@
-import { setCaptionColor, setCaptionType } from "@engine/captions";
-import { listeningService, sceneWithTalk } from "@engine/captions/speech/testing";
-import { splitAtPlayhead } from "@engine/clips";
-import { signInHere } from "@engine/cloud/testing";
-import { flushLiveReaders } from "@engine/live";
-import type { EditorEngine } from "@engine/run";
+import type { EditorEngine } from "@canvas/run";
+import { listeningService, sceneWithTalk } from "@canvas/speech/testing";
+import { splitAtPlayhead } from "@document/clips";
+import { flushLiveReaders } from "@document/live";
 import {
   activateScene,
   attachComponent,
@@ -12,7 +10,9 @@ import {
   hasComponent,
   selectEntitiesOnly,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { setCaptionColor, setCaptionType } from "@picture/media/captions";
+import { signInHere } from "@service/session/testing";
 import { EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { Suspense } from "solid-js";

@@ -1,13 +1,7 @@
-import type { CaptionStatus, SceneCaptions } from "@engine/captions/speech";
-import { reparentInPlace } from "@engine/clips";
-import { knowServiceStatus } from "@engine/cloud";
-import { canTranscribe } from "@engine/cloud/studio";
-import { openFilePicker } from "@engine/desktop";
-import { useLiveValue } from "@engine/live";
-import { addAssetLayer, createAssetLayer, importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
-import { notices } from "@engine/page";
-import { sceneHasAudio } from "@engine/render/media";
-import { deleteLayers } from "@engine/world/commands";
+import type { CaptionStatus, SceneCaptions } from "@canvas/speech";
+import { reparentInPlace } from "@document/clips";
+import { deleteLayers } from "@document/commands";
+import { useLiveValue } from "@document/live";
 import {
   detachComponent,
   type EditorWorld,
@@ -16,7 +10,18 @@ import {
   queryEntities,
   sceneAround,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { openFilePicker } from "@ground/desktop";
+import { notices } from "@ground/page";
+import {
+  addAssetLayer,
+  createAssetLayer,
+  importMediaFiles,
+  placeAssetsAsLayers,
+} from "@picture/media/import";
+import { sceneHasAudio } from "@picture/media/shown";
+import { knowServiceStatus } from "@service/session";
+import { canTranscribe } from "@service/studio";
 import { useEngine } from "@ui/controls";
 import { Dialog, DialogContent, DialogTitle, Spinner } from "@ui/kit";
 import { createEffect, createMemo, createSignal } from "solid-js";
@@ -78,7 +83,7 @@ export function useAutoCaptions() {
 
   async function generate(scene: number): Promise<void> {
     try {
-      const { generateSceneCaptions } = await import("@engine/captions/speech");
+      const { generateSceneCaptions } = await import("@canvas/speech");
       const captions = await generateSceneCaptions(world, scene, setStatus);
       await world.history.whenFree();
       if (!isLive(world, scene)) return;

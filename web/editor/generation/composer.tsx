@@ -1,6 +1,6 @@
 import { type GenerationMode, generateMedia } from "@ai/generation";
-import { GENERATION_KINDS } from "@engine/cloud/studio";
-import { notices } from "@engine/page";
+import { notices } from "@ground/page";
+import { GENERATION_KINDS } from "@service/studio";
 import { useEngine } from "@ui/controls";
 import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createSignal, Show } from "solid-js";

@@ -1,5 +1,5 @@
-import { currentUser } from "@engine/cloud";
-import { createSettingSignal, pageSettings } from "@engine/settings";
+import { createSettingSignal, pageSettings } from "@ground/settings";
+import { currentUser } from "@service/session";
 import { createMemo, createRoot } from "solid-js";
 
 const MOST_KEPT = 10;

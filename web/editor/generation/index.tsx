@@ -1,6 +1,6 @@
 import { resumeGenerations, resumeImageEdits } from "@ai/generation";
-import { clipPathTarget } from "@engine/canvas/mask";
-import { useLiveValue } from "@engine/live";
+import { clipPathTarget } from "@canvas/mask";
+import { useLiveValue } from "@document/live";
 import { onDemand, useEngine } from "@ui/controls";
 import { createEffect, on, onCleanup, Show } from "solid-js";
 import { promptInputOpen, setPromptInputOpen } from "./prompt-input";

@@ -10,7 +10,7 @@ import {
   takesStartFrame,
   VOICES,
   videoModels,
-} from "@engine/cloud/studio";
+} from "@service/studio";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, ChoiceSelect } from "@ui/kit";
 import { Match, onCleanup, Show, Switch } from "solid-js";

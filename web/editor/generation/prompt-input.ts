@@ -1,5 +1,5 @@
 import type { GenerationSettings } from "@ai/generation";
-import { projectSignal } from "@engine/basics";
+import { projectSignal } from "@ground/basics";
 import { createSignal } from "solid-js";
 
 /** Whether the composer stands over the canvas. */

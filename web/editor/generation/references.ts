@@ -1,9 +1,9 @@
 import { type GenerationSettings, imageFillOf, MAX_IMAGE_REFERENCES, type SettingsOf } from "@ai/generation";
-import { openFilePicker } from "@engine/desktop";
-import { importMediaAsset } from "@engine/media/import";
-import { notices } from "@engine/page";
-import { type EditorWorld, selectEntitiesOnly, selectedLayers } from "@engine/world/core";
+import { type EditorWorld, selectEntitiesOnly, selectedLayers } from "@document/world/core";
+import { openFilePicker } from "@ground/desktop";
+import { notices } from "@ground/page";
 import { resolveProjectAsset } from "@library/account";
+import { importMediaAsset } from "@picture/media/import";
 
 /** The pictures of the selected layers, one each: they count as references, too. */
 const selectedPictures = (world: EditorWorld): { layer: number; id: string }[] =>

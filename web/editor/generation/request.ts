@@ -4,7 +4,9 @@ import {
   type GenerationSettings,
   REFUSED,
 } from "@ai/generation";
-import { knowServiceStatus } from "@engine/cloud";
+import { useLiveValue } from "@document/live";
+import type { EditorWorld } from "@document/world/core";
+import { knowServiceStatus } from "@service/session";
 import {
   findGenerationModel,
   imageModels,
@@ -13,9 +15,7 @@ import {
   takesReferenceImages,
   takesStartFrame,
   videoModels,
-} from "@engine/cloud/studio";
-import { useLiveValue } from "@engine/live";
-import type { EditorWorld } from "@engine/world/core";
+} from "@service/studio";
 import { createEffect, createSignal, on } from "solid-js";
 import { rememberPrompt, unsentPrompt } from "./history";
 import { type Patch, withModel } from "./mode-settings";

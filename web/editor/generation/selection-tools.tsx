@@ -7,10 +7,10 @@ import {
   imageFillOf,
   readFirstConfig,
 } from "@ai/generation";
-import { useLiveValue } from "@engine/live";
-import { notices } from "@engine/page";
-import { isFeatureOff } from "@engine/settings";
-import { hasComponent, selectedLayers } from "@engine/world/core";
+import { useLiveValue } from "@document/live";
+import { hasComponent, selectedLayers } from "@document/world/core";
+import { notices } from "@ground/page";
+import { isFeatureOff } from "@ground/settings";
 import { useEngine } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from "@ui/kit";

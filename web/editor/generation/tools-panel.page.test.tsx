@@ -1,10 +1,10 @@
 import "@ui/theme/theme.css";
 import { addPhoto } from "@ai/assistant/tools/testing";
-import { flushLiveReaders } from "@engine/live";
-import { createAssetLayer } from "@engine/media/import/insert";
-import { addScene, createStage } from "@engine/render/offline/testing";
-import type { EditorEngine } from "@engine/run";
-import { appendChild, selectEntitiesOnly } from "@engine/world/core";
+import { addScene, createStage } from "@canvas/offline/testing";
+import type { EditorEngine } from "@canvas/run";
+import { flushLiveReaders } from "@document/live";
+import { appendChild, selectEntitiesOnly } from "@document/world/core";
+import { createAssetLayer } from "@picture/media/import/insert";
 import { EngineContext } from "@ui/controls";
 import { mouse, show } from "@ui/kit/testing";
 import { expect, onTestFinished, test, vi } from "vitest";

@@ -1,8 +1,8 @@
-import { fitToScene, isLargerThanScene } from "@engine/canvas/tools";
-import { selectedLayerAssetId } from "@engine/edit/media-uses";
-import { useLiveValue } from "@engine/live";
-import { isFeatureOff } from "@engine/settings";
-import { hasComponent, selectedLayers } from "@engine/world/core";
+import { selectedLayerAssetId } from "@canvas/edit/media-uses";
+import { fitToScene, isLargerThanScene } from "@canvas/tools";
+import { useLiveValue } from "@document/live";
+import { hasComponent, selectedLayers } from "@document/world/core";
+import { isFeatureOff } from "@ground/settings";
 import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, Spinner } from "@ui/kit";

@@ -1,4 +1,4 @@
-import { readVoiceSample, VOICES } from "@engine/cloud/studio";
+import { readVoiceSample, VOICES } from "@service/studio";
 
 const samples = new Map<string, Promise<Blob | null>>();
 /** Who only passes by wants to hear nothing. */

@@ -1,8 +1,8 @@
-import { getActiveSegment } from "@engine/live";
-import { inspectedAsset, selectedAssets, setInspectedAsset } from "@engine/media/source";
-import { whenIdle } from "@engine/store";
-import { parentOf, stackingOrderOf } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { getActiveSegment } from "@document/live";
+import { inspectedAsset, selectedAssets, setInspectedAsset } from "@document/sources";
+import { whenIdle } from "@document/store";
+import { parentOf, stackingOrderOf } from "@document/world/core";
+import { templates } from "@document/world/templates";
 import { DocumentContext, useDocumentValue, useEditorSelection, useEngine, useWorld } from "@ui/controls";
 import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
 import { inspectorMode } from "./modes";

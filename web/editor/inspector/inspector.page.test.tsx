@@ -1,12 +1,10 @@
 import "@ui/theme/theme.css";
-import { provide } from "@engine/basics";
-import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { applyCaptionLook } from "@engine/captions";
-import { flushLiveReaders } from "@engine/live";
-import type { AssetRecord } from "@engine/media/source";
-import { runFrameSystem } from "@engine/render/loop";
-import { addAsset } from "@engine/render/offline/testing";
-import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
+import { addAsset } from "@canvas/offline/testing";
+import { type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { flushLiveReaders } from "@document/live";
+import { runFrameSystem } from "@document/loop";
+import type { AssetRecord } from "@document/sources";
+import { findKeyframeTrack, keyframesOf } from "@document/world/animation";
 import {
   activateScene,
   appendChild,
@@ -25,9 +23,11 @@ import {
   selectEntitiesOnly,
   setComponent,
   TransitionType,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
+import { provide } from "@ground/basics";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { applyCaptionLook } from "@picture/media/captions";
 import { catalogueEntry, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { editTemplate, listTemplateMounts, mountTemplatePreset, shownTemplate } from "@templates/programs";
 import { DocumentContext } from "@ui/controls";

@@ -7,8 +7,8 @@ import {
   EditorTool,
   GeometryKind,
   setComponent,
-} from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
+} from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
 import { expect, test } from "vitest";
 import { type InspectorInput, inspectorMode } from "./modes";
 

@@ -10,8 +10,8 @@ import {
   isTemplateMount,
   isTextLayer,
   isZoomLayer,
-} from "@engine/edit/kinds";
-import { EditorTool, type EditorWorld, type EditorTool as Tool } from "@engine/world/core";
+} from "@canvas/edit/kinds";
+import { EditorTool, type EditorWorld, type EditorTool as Tool } from "@document/world/core";
 
 /** The first test that a single layer passes names what is inspected: a layer can be several things at once. */
 const LAYER_MODES = [

@@ -1,5 +1,3 @@
-import { AnimationsSection, InterpolationPanel } from "@editor/animation";
-import { clipAfterCut } from "@engine/clips";
 import {
   isCaptionLayer,
   isFramedLayer,
@@ -9,8 +7,10 @@ import {
   isTemplateMount,
   isTextLayer,
   isVectorPathLayer,
-} from "@engine/edit/kinds";
-import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
+} from "@canvas/edit/kinds";
+import { clipAfterCut } from "@document/clips";
+import { type EditorWorld, PaintKind, parentOf } from "@document/world/core";
+import { AnimationsSection, InterpolationPanel } from "@editor/animation";
 import { isTemplateCutOut, placementsFor } from "@templates/programs";
 import { isTypeReel } from "@templates/reels/resize";
 import { servesStaff } from "@templates/registry/offers";

@@ -1,5 +1,5 @@
-import { loadPart } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { loadPart } from "@ground/page";
 import { createSignal, type JSX } from "solid-js";
 import type { InspectorMode } from "./modes";
 import { BackgroundSection } from "./sections/background";

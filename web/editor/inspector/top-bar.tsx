@@ -1,5 +1,5 @@
-import { useLiveValue } from "@engine/live";
-import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@document/commands";
+import { useLiveValue } from "@document/live";
 import { ExportMenu } from "@export/panels";
 import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";

@@ -1,6 +1,6 @@
-import { isTypingTarget } from "@engine/page";
-import { createSettingSignal, pageSettings } from "@engine/settings";
-import { keysLabel } from "@engine/world/commands";
+import { keysLabel } from "@document/commands";
+import { isTypingTarget } from "@ground/page";
+import { createSettingSignal, pageSettings } from "@ground/settings";
 import { isFocusHeld } from "@ui/kit";
 import {
   type Accessor,

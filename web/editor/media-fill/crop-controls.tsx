@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { cn } from "@ui/kit";
 import { For, Show } from "solid-js";
 import type { Box, Guide } from "./crop-drag";

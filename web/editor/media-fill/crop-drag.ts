@@ -1,4 +1,4 @@
-import { clampCropOffset } from "@engine/render/paint";
+import { clampCropOffset } from "@picture/paint";
 
 /** What dragging a picture in its crop frame comes to: where it snaps, and how large a handle makes it. */
 

@@ -1,4 +1,4 @@
-import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, mediaRevision, readAssetFile } from "@document/sources";
 import { useDocument } from "@ui/controls";
 import { createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 

@@ -1,4 +1,4 @@
-import { type SlotCrop, slotCropRect } from "@engine/render/paint";
+import { type SlotCrop, slotCropRect } from "@picture/paint";
 import type { Box } from "./crop-drag";
 
 /** What the view leaves free around the frame. */

@@ -1,5 +1,5 @@
-import type { AssetRecord } from "@engine/media/source";
-import type { SlotCrop } from "@engine/render/paint";
+import type { AssetRecord } from "@document/sources";
+import type { SlotCrop } from "@picture/paint";
 import { PreviewPlaybackBar } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";

@@ -1,4 +1,4 @@
-import { type AssetRecord, mediaDurationOf } from "@engine/media/source";
+import { type AssetRecord, mediaDurationOf } from "@document/sources";
 import { createEffect, createSignal, on, onCleanup } from "solid-js";
 
 /** The part of a film that plays, in seconds. With segments the whole film is at hand. */

@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@engine/render/paint";
+import { clamp } from "@ground/basics";
+import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@picture/paint";
 import { usePointerFollower } from "@ui/controls";
 import { createSignal } from "solid-js";
 import { type Guide, panFromSourceRect, scaleFromHandleDrag, snapCropPosition } from "./crop-drag";

@@ -1,5 +1,5 @@
-import { type AssetRecord, mediaDurationOf, mediaRevision, readAssetFile } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type AssetRecord, mediaDurationOf, mediaRevision, readAssetFile } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
 import { createMediaPlayer } from "@library/preview";
 import { createEffect, createResource, on, onCleanup } from "solid-js";
 

@@ -1,5 +1,5 @@
-import { provide } from "@engine/basics";
-import { accountMedia } from "@engine/clipboard";
+import { accountMedia } from "@canvas/clipboard";
+import { provide } from "@ground/basics";
 import { libraryAssets } from "../canvas/dropped-media";
 
 // Files of the account's library, in whichever way they come into the project. What loads them comes with the first one.

@@ -1,9 +1,9 @@
-import { screenToCanvasPoint } from "@engine/canvas/camera";
-import { settleEdits } from "@engine/canvas/gestures";
-import { selectEntitiesOnly } from "@engine/clips";
-import { type AssetRecord, insertAssetIntoScene, placeAsset } from "@engine/media/import";
-import { placeInFirstScene } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { settleEdits } from "@canvas/gestures";
+import { screenToCanvasPoint } from "@document/camera";
+import { selectEntitiesOnly } from "@document/clips";
+import { placeInFirstScene } from "@document/commands";
+import type { EditorWorld } from "@document/world/core";
+import { type AssetRecord, insertAssetIntoScene, placeAsset } from "@picture/media/import";
 
 /** What `placeAssetInView` is going to do. */
 export const placeActionLabel = (world: EditorWorld): string =>

@@ -1,8 +1,8 @@
-import { selectEntitiesOnly } from "@engine/clips";
-import type { MediaUse } from "@engine/edit/media-uses";
-import { selectionTargetOf } from "@engine/edit/selection";
-import { getLiveEngine } from "@engine/run/live-engine";
-import { activateScene, type EditorWorld } from "@engine/world/core";
+import type { MediaUse } from "@canvas/edit/media-uses";
+import { selectionTargetOf } from "@canvas/edit/selection";
+import { getLiveEngine } from "@canvas/run/live-engine";
+import { selectEntitiesOnly } from "@document/clips";
+import { activateScene, type EditorWorld } from "@document/world/core";
 import { timelineControllerOf } from "../timeline";
 
 /** Opens the use's scene, selects its layer alone and brings it into view on the canvas and in the timeline. */

@@ -1,5 +1,4 @@
-import { downloadFile, hasFileExtension, removeEmptyFile } from "@engine/desktop";
-import { type AssetRecord, listFramePictures, readWholeFile } from "@engine/media/source";
+import { type AssetRecord, listFramePictures, readWholeFile } from "@document/sources";
 import {
   canUseSaveFilePicker,
   caseInsensitiveNameSet,
@@ -9,6 +8,7 @@ import {
   pickSaveFile,
   safeFileName,
 } from "@export/targets";
+import { downloadFile, hasFileExtension, removeEmptyFile } from "@ground/desktop";
 import { downloadAssetFile } from "@library/assets";
 import { tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 

@@ -1,4 +1,4 @@
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
 import { CommittedText } from "@ui/controls";
 import { cn } from "@ui/kit";
 

@@ -1,9 +1,7 @@
 import "@ui/theme/theme.css";
-import { createBlendPreview } from "@editor/inspector/layers";
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
-import { gradientStops, resetFillTo } from "@engine/paints";
-import { fillCropMatrix, fitImageRect } from "@engine/render/paint";
-import { findKeyframeTrack, keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
+import { gradientStops, resetFillTo } from "@document/paints";
+import { type AssetRecord, markAssetsChanged } from "@document/sources";
+import { findKeyframeTrack, keyframesOf, replaceTrackKeyframes } from "@document/world/animation";
 import {
   BlendMode,
   createEntity,
@@ -12,7 +10,9 @@ import {
   PaintKind,
   ScaleMode,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { createBlendPreview } from "@editor/inspector/layers";
+import { fillCropMatrix, fitImageRect } from "@picture/paint";
 import { mouse } from "@ui/kit/testing";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";

@@ -1,7 +1,5 @@
-import { InspectorColumn } from "@editor/inspector/inspector-panel";
-import { loadInspectorSections } from "@editor/inspector/shown-sections";
-import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { runFrameSystem } from "@engine/render/loop";
+import { type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { runFrameSystem } from "@document/loop";
 import {
   activateScene,
   appendChild,
@@ -11,7 +9,9 @@ import {
   GeometryKind,
   PaintKind,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { InspectorColumn } from "@editor/inspector/inspector-panel";
+import { loadInspectorSections } from "@editor/inspector/shown-sections";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
 import { expect, vi } from "vitest";

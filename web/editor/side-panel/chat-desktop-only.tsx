@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { OpenDesktopAppButtons } from "@ui/controls";
 import { SidePanelTabs } from "./tabs";
 

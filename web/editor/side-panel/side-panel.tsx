@@ -1,9 +1,9 @@
 import { chatPlaces, isChatAvailable } from "@ai/assistant/chat";
+import { getLiveEngine } from "@canvas/run/live-engine";
+import { sceneOf } from "@document/world/core";
 import { ProjectMediaPanel } from "@editor/media/panel";
 import { revealMediaUse } from "@editor/media/reveal-use";
-import { provide } from "@engine/basics";
-import { getLiveEngine } from "@engine/run/live-engine";
-import { sceneOf } from "@engine/world/core";
+import { provide } from "@ground/basics";
 import { RemoveFromProjectConfirmDialog } from "@library/assets/removal";
 import { DocumentContext, onDemand, useEngine } from "@ui/controls";
 import { PageSpinner } from "@ui/kit";

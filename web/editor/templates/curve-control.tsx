@@ -1,4 +1,4 @@
-import { copyEasing, readCopiedEasing, SPRING_PRESETS, type SpringShape } from "@engine/edit/keyframes";
+import { copyEasing, readCopiedEasing, SPRING_PRESETS, type SpringShape } from "@document/keyframes";
 import { type BezierEasing, EASE_LINEAR } from "@templates/draw/easing";
 import type { CurveControl } from "@templates/registry/controls";
 import { JoinedFields, LabelledRow, NumberField, type NumberFieldProps, SegmentedToggle } from "@ui/controls";

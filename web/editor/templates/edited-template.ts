@@ -1,6 +1,6 @@
-import { isSameJson } from "@engine/store";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
-import { type TemplateParams, templates } from "@engine/world/templates";
+import { isSameJson } from "@document/store";
+import { type EditorWorld, hasComponent } from "@document/world/core";
+import { type TemplateParams, templates } from "@document/world/templates";
 import { arrivedTemplates } from "@templates/catalogue/arrivals";
 import { fitParams } from "@templates/catalogue/fit";
 import { presentationCarousels } from "@templates/presentation/social-carousel";

@@ -1,5 +1,5 @@
-import { deleteLayers } from "@engine/world/commands";
-import { ancestorsOf, type EditorWorld, selectEntitiesOnly } from "@engine/world/core";
+import { deleteLayers } from "@document/commands";
+import { ancestorsOf, type EditorWorld, selectEntitiesOnly } from "@document/world/core";
 import { isTemplateMissing, listTemplateMounts } from "@templates/programs";
 import { PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { Button } from "@ui/kit";

@@ -1,7 +1,7 @@
+import { animatedValue } from "@canvas/edit/animated-value";
 import { isFiniteNumber } from "@contracts/values";
-import { animatedValue } from "@engine/edit/animated-value";
-import { pausePlaybackOf } from "@engine/world/animation";
-import type { TemplateParams } from "@engine/world/templates";
+import { pausePlaybackOf } from "@document/world/animation";
+import type { TemplateParams } from "@document/world/templates";
 import { isKeyframableParam } from "@templates/draw/tracks";
 import { paramChannel } from "@templates/programs";
 import {

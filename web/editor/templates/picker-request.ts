@@ -1,4 +1,4 @@
-import { projectSignal } from "@engine/basics";
+import { projectSignal } from "@ground/basics";
 import type { ManifestParam } from "@templates/registry/controls";
 
 /** A part of a template for which somebody wants another picture. */

@@ -1,5 +1,5 @@
-import { isScene } from "@engine/edit/kinds";
-import type { TemplateParams } from "@engine/world/templates";
+import { isScene } from "@canvas/edit/kinds";
+import type { TemplateParams } from "@document/world/templates";
 import { FrameRateSelect, LabelledRow, useWorld } from "@ui/controls";
 import { clampPreviewFps, DEFAULT_FRAME_RATE, setSceneFrameRate } from "../inspector/operations/frame-size";
 import { useGlidingSize } from "../inspector/operations/gliding-size";

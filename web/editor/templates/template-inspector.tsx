@@ -1,6 +1,6 @@
-import { isSameJson } from "@engine/store";
-import { parentOf } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { isSameJson } from "@document/store";
+import { parentOf } from "@document/world/core";
+import { templates } from "@document/world/templates";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { restoreTemplateSurface } from "@templates/programs";
 import { type ControlSection, missingSettings } from "@templates/registry/controls";

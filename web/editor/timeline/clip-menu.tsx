@@ -1,4 +1,6 @@
-import { CommandItem } from "@editor/command-item";
+import { copyKeyframes, pasteKeyframes } from "@canvas/edit/keyframe-clipboard";
+import { isAudioLayer } from "@canvas/edit/kinds";
+import { selectedKeyframes, selectKeyframe } from "@canvas/edit/selection";
 import {
   addTransition,
   clipAfterCut,
@@ -6,13 +8,11 @@ import {
   removeTransition,
   selectEntitiesOnly,
   TRANSITIONS,
-} from "@engine/clips";
-import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
-import { copyEasingOf, hasEasingCurve, pasteEasing, readCopiedEasing } from "@engine/edit/keyframes";
-import { isAudioLayer } from "@engine/edit/kinds";
-import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
-import { hasKeyframesOnClipboard, keysLabel, selectedForEdit } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, type Tag, type TransitionType } from "@engine/world/core";
+} from "@document/clips";
+import { hasKeyframesOnClipboard, keysLabel, selectedForEdit } from "@document/commands";
+import { copyEasingOf, hasEasingCurve, pasteEasing, readCopiedEasing } from "@document/keyframes";
+import { type EditorWorld, hasComponent, type Tag, type TransitionType } from "@document/world/core";
+import { CommandItem } from "@editor/command-item";
 import {
   ContextMenu,
   ContextMenuContent,

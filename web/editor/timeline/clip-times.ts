@@ -1,4 +1,3 @@
-import { clamp, clampRound } from "@engine/basics";
 import {
   clipEdgeBounds,
   clipsOfAsset,
@@ -11,10 +10,8 @@ import {
   setClipSpan,
   setClipStart,
   shiftClip,
-} from "@engine/clips";
-import { type AssetRecord, updateAssetRecords } from "@engine/media/import";
-import { refreshAssetTiming } from "@engine/render/media";
-import { followsContainer } from "@engine/world/animation";
+} from "@document/clips";
+import { followsContainer } from "@document/world/animation";
 import {
   detachComponent,
   type EditorWorld,
@@ -23,7 +20,10 @@ import {
   parentOf,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { clamp, clampRound } from "@ground/basics";
+import { type AssetRecord, updateAssetRecords } from "@picture/media/import";
+import { refreshAssetTiming } from "@picture/media/shown";
 
 /** When and how fast a layer plays. Each change is one undo step that ends with the clip's neighbours in order. */
 

@@ -1,9 +1,9 @@
-import { copyEasingOf, hasEasingCurve, pasteEasing } from "@engine/edit/keyframes";
-import { selectedKeyframes } from "@engine/edit/selection";
-import { getActiveSegment, isSegmentSelected, isSelectedAsSegmentOnly } from "@engine/live";
-import { registerCommands } from "@engine/world/commands";
-import { registerPaster } from "@engine/world/commands/editor";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { registerPaster } from "@canvas/commands";
+import { selectedKeyframes } from "@canvas/edit/selection";
+import { registerCommands } from "@document/commands";
+import { copyEasingOf, hasEasingCurve, pasteEasing } from "@document/keyframes";
+import { getActiveSegment, isSegmentSelected, isSelectedAsSegmentOnly } from "@document/live";
+import { type EditorWorld, hasComponent } from "@document/world/core";
 import { untrack } from "solid-js";
 
 /** The stretch whose easing copying and pasting is about; null while keyframes or layers themselves are meant. */

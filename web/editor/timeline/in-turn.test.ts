@@ -1,5 +1,5 @@
-import { type Random, seededRandom } from "@engine/basics";
-import "@engine/run/parts";
+import { type Random, seededRandom } from "@ground/basics";
+import "@canvas/run/parts";
 import {
   addAdjustmentLayer,
   addNewLayer,
@@ -13,12 +13,13 @@ import {
   unwrapSequence,
   updateEndAnchors,
   useSelectionAsMask,
-} from "@engine/clips";
-import type { AssetRecord } from "@engine/media/source";
-import { fillWithAsset, resetFillTo } from "@engine/paints";
-import { addTextAnimation, findTextPreset } from "@engine/text-animator";
-import { lastsToEnd } from "@engine/world/animation";
-import { getCommand, performCommand } from "@engine/world/commands";
+} from "@document/clips";
+import { getCommand, performCommand } from "@document/commands";
+import { fillWithAsset, resetFillTo } from "@document/paints";
+import type { AssetRecord } from "@document/sources";
+import { addTextAnimation, findTextPreset } from "@document/text-animator";
+import { refreshLocalTimes } from "@document/time";
+import { lastsToEnd } from "@document/world/animation";
 import {
   ancestorsOf,
   appendChild,
@@ -38,11 +39,10 @@ import {
   setComponent,
   stackingOrderOf,
   TransitionType,
-} from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
-import { resizeEntity } from "@engine/world/geometry";
-import { serializeEntityRow } from "@engine/world/rows";
-import { refreshLocalTimes } from "@engine/world/time";
+} from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
+import { resizeEntity } from "@document/world/geometry";
+import { serializeEntityRow } from "@document/world/rows";
 import { expect, test } from "vitest";
 import type { TimelineGesture, TimelineSurface } from "./canvas/surface";
 import { resetInPoint, setClipSpeed, setEdge, setSequenceFrameRate, toggleTrim } from "./clip-times";

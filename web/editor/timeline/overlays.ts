@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import type { Component } from "solid-js";
 
 /** What other folders put into the timeline. They register when they load. */

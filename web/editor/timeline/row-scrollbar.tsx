@@ -1,6 +1,6 @@
-import { TIMELINE_METRICS } from "@engine/clips";
-import { timelineRows } from "@engine/edit/rows";
-import { useLiveValue } from "@engine/live";
+import { timelineRows } from "@canvas/edit/rows";
+import { TIMELINE_METRICS } from "@document/clips";
+import { useLiveValue } from "@document/live";
 import { createSignal, Show } from "solid-js";
 import { useTimeline } from "./controller-of";
 import { spaceBelowRows } from "./overlays";

@@ -1,4 +1,4 @@
-import { setTimelinePlayhead, stopPlayback } from "@engine/clips";
+import { setTimelinePlayhead, stopPlayback } from "@document/clips";
 import { useEngine } from "@ui/controls";
 import { useTimeline } from "./controller-of";
 

@@ -1,10 +1,10 @@
+import { filterEffectOf } from "@canvas/edit/filters";
+import { isTextLayer } from "@canvas/edit/kinds";
+import { selectEntitiesOnly } from "@document/clips";
+import { animationName, getAnimationPhase } from "@document/text-animator";
+import { type EditorWorld, hasComponent, PaintKind, parentOf, TextAnimatorBasis } from "@document/world/core";
 import { showAnimation } from "@editor/animation/open-panels";
-import { createSlots } from "@engine/basics";
-import { selectEntitiesOnly } from "@engine/clips";
-import { filterEffectOf } from "@engine/edit/filters";
-import { isTextLayer } from "@engine/edit/kinds";
-import { animationName, getAnimationPhase } from "@engine/text-animator";
-import { type EditorWorld, hasComponent, PaintKind, parentOf, TextAnimatorBasis } from "@engine/world/core";
+import { createSlots } from "@ground/basics";
 
 /** Fills, strokes, shadows, colour stops, effects and animations: what belongs to a layer and can be animated. */
 

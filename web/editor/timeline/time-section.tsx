@@ -1,7 +1,7 @@
-import { clipRate } from "@engine/clips";
-import { useLiveValue } from "@engine/live";
-import { notices } from "@engine/page";
-import { durableIdOf, type EditorWorld, hasComponent } from "@engine/world/core";
+import { clipRate } from "@document/clips";
+import { useLiveValue } from "@document/live";
+import { durableIdOf, type EditorWorld, hasComponent } from "@document/world/core";
+import { notices } from "@ground/page";
 import {
   JoinedFields,
   LabelledRow,

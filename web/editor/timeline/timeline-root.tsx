@@ -1,4 +1,4 @@
-import { snapDropFrame } from "@engine/clips";
+import { snapDropFrame } from "@document/clips";
 import { useEngine } from "@ui/controls";
 import { For, onCleanup, onMount, Show } from "solid-js";
 import { carriesPlaceable } from "../canvas/drops";

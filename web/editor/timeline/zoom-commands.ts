@@ -1,6 +1,6 @@
-import { getLiveEngine } from "@engine/run/live-engine";
-import { registerCommands } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { getLiveEngine } from "@canvas/run/live-engine";
+import { registerCommands } from "@document/commands";
+import type { EditorWorld } from "@document/world/core";
 import { timelineControllerOf } from "./controller-of";
 
 const zoomBy = (factor: number) => (world: EditorWorld) => {

@@ -1,8 +1,8 @@
-import { forwardWheelToCanvas } from "@engine/canvas/camera";
-import { useLiveValue } from "@engine/live";
-import { isFeatureOff } from "@engine/settings";
-import { commandKeys, getCommand, runCommand } from "@engine/world/commands";
-import { EditorTool } from "@engine/world/core";
+import { forwardWheelToCanvas } from "@document/camera";
+import { commandKeys, getCommand, runCommand } from "@document/commands";
+import { useLiveValue } from "@document/live";
+import { EditorTool } from "@document/world/core";
+import { isFeatureOff } from "@ground/settings";
 import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

@@ -1,9 +1,16 @@
-import "@engine/run/parts";
+import "@canvas/run/parts";
 import "@ui/theme/theme.css";
-import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { activeTextEdit } from "@engine/canvas/tools/text";
-import { flushLiveReaders } from "@engine/live";
-import { deleteEntity, EditorTool, hasComponent, noneOf, parentOf, queryEntities } from "@engine/world/core";
+import { addBox, type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { activeTextEdit } from "@canvas/tools/text";
+import { flushLiveReaders } from "@document/live";
+import {
+  deleteEntity,
+  EditorTool,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+} from "@document/world/core";
 import { mouse } from "@ui/kit/testing";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, expect, test } from "vitest";

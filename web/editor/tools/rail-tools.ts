@@ -1,5 +1,5 @@
-import { TOOL_COMMANDS } from "@engine/world/commands";
-import { type ChosenTool, EditorTool } from "@engine/world/core";
+import { TOOL_COMMANDS } from "@document/commands";
+import { type ChosenTool, EditorTool } from "@document/world/core";
 import type { IconName } from "@ui/icons";
 import { createSignal } from "solid-js";
 

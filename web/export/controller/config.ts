@@ -1,6 +1,6 @@
-import { sceneHasAudio } from "@engine/render/media";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { defaultExportPreset, type ExportConfig, ownFilmShape, readExportSettings } from "@export/settings";
+import { sceneHasAudio } from "@picture/media/shown";
 
 /** How a scene is exported when nobody is asked: by its own settings, else at its own size and rate. */
 export function exportConfigFor(world: EditorWorld, scene: number): ExportConfig {

@@ -1,4 +1,3 @@
-import { removeEmptyFile } from "@engine/desktop";
 import { factsOfFormat } from "@export/formats";
 import { type ExportConfig, exportFileEnding, exportFormatLabel, isProResExport } from "@export/settings";
 import { exportErrorMessage } from "@export/status";
@@ -18,6 +17,7 @@ import {
   pickProResTarget,
   pickSaveFile,
 } from "@export/targets";
+import { removeEmptyFile } from "@ground/desktop";
 import { toast } from "@ui/kit";
 import { encoderFor } from "./run-export";
 

@@ -1,5 +1,4 @@
-import { formatDimensions, unlessAborted } from "@engine/basics";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { factsOfFormat } from "@export/formats";
 import { recordUnfinishedVideoExport, recordVideoExport } from "@export/history";
 import { workAreaNote } from "@export/panels/work-area-note";
@@ -16,6 +15,7 @@ import {
 } from "@export/status";
 import { exportEvents } from "@export/status/events";
 import { type FileTarget, finishTarget, NativeFileTarget } from "@export/targets";
+import { formatDimensions, unlessAborted } from "@ground/basics";
 import { toast } from "@ui/kit";
 import type { FilmDestination } from "./destinations";
 import { type ExportEngine, runExport } from "./run-export";

@@ -1,6 +1,6 @@
-import { formatDimensions, formatFrameRate } from "@engine/basics";
 import { timeLeftText } from "@export/offline";
 import { exportFormatLabel } from "@export/settings";
+import { formatDimensions, formatFrameRate } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import {
   Button,

@@ -1,8 +1,8 @@
-import { askBeforeClosing, hasDesktopTabs } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { timeLeftText } from "@export/offline";
 import { onDesktopExportCancel, updateDesktopExportStatus } from "@export/status";
 import { copyAsPng, exportCurrentFrame } from "@export/stills";
+import { askBeforeClosing, hasDesktopTabs } from "@ground/page";
 import { useBeforeLeave } from "@solidjs/router";
 import { toast } from "@ui/kit";
 import { createContext, createEffect, onCleanup, onMount, type ParentProps, useContext } from "solid-js";

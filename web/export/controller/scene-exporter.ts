@@ -1,7 +1,7 @@
-import { beginFilm } from "@engine/page";
 import type { ExportConfig } from "@export/settings";
 import { EXPORT_TOAST_MS, endDesktopExportStatus, sceneFileLabel } from "@export/status";
 import { sanitizeFileStem } from "@export/targets";
+import { beginFilm } from "@ground/page";
 import { toast } from "@ui/kit";
 import { type Accessor, createSignal } from "solid-js";
 import { exportConfigFor } from "./config";

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { GIF_MAX_FPS } from "@export/formats";
 import {
   asError,

@@ -1,5 +1,5 @@
-import { addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
-import { deleteEntity, setComponent } from "@engine/world/core";
+import { addClip, addScene, animate, createStage } from "@canvas/offline/testing";
+import { deleteEntity, setComponent } from "@document/world/core";
 import { expect, test } from "vitest";
 import { createGifEncoder } from ".";
 import { createGifMapper } from "./mapper";

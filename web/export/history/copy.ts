@@ -1,8 +1,8 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { currentUser } from "@engine/cloud";
-import { mainBridgeClient } from "@engine/desktop";
-import { ensureAacEncoder } from "@engine/media/encode";
 import { DownloadFileTarget, type FileTarget, NativeFileTarget } from "@export/targets";
+import { mainBridgeClient } from "@ground/desktop";
+import { ensureAacEncoder } from "@picture/media/encode";
+import { currentUser } from "@service/session";
 import type { InputFormat, Source } from "mediabunny";
 import { describeCause } from "./problems";
 

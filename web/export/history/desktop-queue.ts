@@ -1,7 +1,7 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { currentUser } from "@engine/cloud";
-import { desktopBridge, mainBridgeClient } from "@engine/desktop";
 import { isExportRunning } from "@export/status";
+import { desktopBridge, mainBridgeClient } from "@ground/desktop";
+import { currentUser } from "@service/session";
 import { createEffect, createRoot } from "solid-js";
 import { type BusyTest, makeExportCopy, readSavedExport, type SavedPath } from "./copy";
 import { reportCopyProblem } from "./problems";

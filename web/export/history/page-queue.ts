@@ -1,5 +1,5 @@
-import { pause } from "@engine/basics";
 import { isExportRunning } from "@export/status";
+import { pause } from "@ground/basics";
 import type { ExportCopyMaker } from "./copy";
 import { reportCopyProblem } from "./problems";
 import { isSendable, missCopy, uploadCopy } from "./upload";

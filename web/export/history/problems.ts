@@ -1,4 +1,4 @@
-import { createSlots } from "@engine/basics";
+import { createSlots } from "@ground/basics";
 
 /** Where problems with copies go. The person isn't told: their film is safe. */
 export const exportProblems = createSlots<{ report(error: Error): void }>("export problems", {

@@ -1,4 +1,4 @@
-import { ancestorsOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 import { listTemplateMounts, shownTemplate } from "@templates/programs";
 
 export interface UsedTemplate {

@@ -1,5 +1,5 @@
 import { missExportCopy, saveExportCopy } from "@contracts/exports";
-import { ask, StudioApiError } from "@engine/cloud/studio";
+import { ask, StudioApiError } from "@service/studio";
 import { reportCopyProblem } from "./problems";
 
 export const MAX_COPY_BYTES = 75 * 2 ** 20;

@@ -1,6 +1,6 @@
-import { formatDimensions } from "@engine/basics";
 import type { ExportVideoCodec } from "@export/formats";
 import { canEncodeAtSize, isThin } from "@export/settings";
+import { formatDimensions } from "@ground/basics";
 
 const ENCODER_REFERENCE_SIZE = { width: 1280, height: 720, bitrate: 8_000_000 };
 

@@ -1,15 +1,4 @@
-import {
-  addShaderEffect,
-  addShaderPaint,
-  defaultEffectParams,
-  findLayerEffect,
-  getEffectByKey,
-  setShaderParamKeyAtPlayhead,
-  writeEffectParams,
-} from "@engine/effects";
-import type { AssetRecord, StoredFileHandle } from "@engine/media/source";
-import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
-import { createImageEncoder } from "@engine/render/offline";
+import { createImageEncoder } from "@canvas/offline";
 import {
   addAsset,
   addClip,
@@ -18,7 +7,8 @@ import {
   createStage,
   type Stage,
   toneFile,
-} from "@engine/render/offline/testing";
+} from "@canvas/offline/testing";
+import type { AssetRecord, StoredFileHandle } from "@document/sources";
 import {
   appendChild,
   attachComponent,
@@ -27,7 +17,17 @@ import {
   detachComponent,
   PaintKind,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import {
+  addShaderEffect,
+  addShaderPaint,
+  defaultEffectParams,
+  findLayerEffect,
+  getEffectByKey,
+  setShaderParamKeyAtPlayhead,
+  writeEffectParams,
+} from "@picture/effects";
+import { fixtureAsset, paintedNumber } from "@picture/media/testing/fixtures";
 import { mountTemplatePreset } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from "mediabunny";

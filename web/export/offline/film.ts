@@ -1,5 +1,5 @@
-import { copyForFilm } from "@engine/render/offline";
-import { type EditorWorld, isLive } from "@engine/world/core";
+import { copyForFilm } from "@canvas/offline";
+import { type EditorWorld, isLive } from "@document/world/core";
 import type { SceneFilm } from "./job";
 import { sceneFrameRange, sceneGround } from "./range";
 

@@ -1,5 +1,5 @@
-import type { FilmCopy, SoundBlock } from "@engine/render/offline";
-import type { EditorWorld } from "@engine/world/core";
+import type { FilmCopy, SoundBlock } from "@canvas/offline";
+import type { EditorWorld } from "@document/world/core";
 import type { ExportConfig } from "@export/settings";
 import type { FileTarget } from "@export/targets";
 import type { ExportFrameRange, SceneGround } from "./range";

@@ -1,4 +1,4 @@
-import { pause } from "@engine/basics";
+import { pause } from "@ground/basics";
 
 /** Short enough for a click to be felt, long enough to cost nothing. */
 const INTERVAL_MS = 50;

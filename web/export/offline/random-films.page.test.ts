@@ -1,10 +1,9 @@
-import { seededRandom } from "@engine/basics";
-import { splitAtPlayhead } from "@engine/clips";
-import type { AssetRecord } from "@engine/media/source";
-import { fixtureAsset } from "@engine/media/testing/fixtures";
-import { runFrameSystem } from "@engine/render/loop";
-import { addClip, addScene, animate, createStage, type Stage } from "@engine/render/offline/testing";
-import { clipRate, settleFrame } from "@engine/world/animation";
+import { addClip, addScene, animate, createStage, type Stage } from "@canvas/offline/testing";
+import { splitAtPlayhead } from "@document/clips";
+import { runFrameSystem } from "@document/loop";
+import type { AssetRecord } from "@document/sources";
+import { playedSpan } from "@document/time";
+import { clipRate, settleFrame } from "@document/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -14,8 +13,9 @@ import {
   selectOnly,
   setComponent,
   type TransitionType,
-} from "@engine/world/core";
-import { playedSpan } from "@engine/world/time";
+} from "@document/world/core";
+import { seededRandom } from "@ground/basics";
+import { fixtureAsset } from "@picture/media/testing/fixtures";
 import { expect, test } from "vitest";
 import { exportSceneVideo } from ".";
 import { strayPixels } from "./random-scenes.testing";

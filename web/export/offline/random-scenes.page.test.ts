@@ -1,6 +1,6 @@
-import { createImageEncoder } from "@engine/render/offline";
-import { createStage, type Stage } from "@engine/render/offline/testing";
-import { loadFontWithTimeout } from "@engine/text";
+import { createImageEncoder } from "@canvas/offline";
+import { createStage, type Stage } from "@canvas/offline/testing";
+import { loadFontWithTimeout } from "@picture/text";
 import { expect, test } from "vitest";
 import { exportSceneVideo } from ".";
 import { addRandomScene, canvasAt, SIZE, strayPixels } from "./random-scenes.testing";

@@ -1,16 +1,7 @@
-import { seededRandom } from "@engine/basics";
-import {
-  addShaderEffect,
-  type EffectParams,
-  getEffectByKey,
-  getEffectRenderer,
-  setAdjustmentTargets,
-  writeEffectParams,
-} from "@engine/effects";
-import { runFrameSystem } from "@engine/render/loop";
-import { addClip, addScene, animate, type Stage } from "@engine/render/offline/testing";
-import { addText } from "@engine/text/testing";
-import { addTextAnimation, TEXT_ANIMATION_PRESETS } from "@engine/text-animator";
+import { addClip, addScene, animate, type Stage } from "@canvas/offline/testing";
+import { runFrameSystem } from "@document/loop";
+import { addTextAnimation, TEXT_ANIMATION_PRESETS } from "@document/text-animator";
+import { refreshLocalTimes } from "@document/time";
 import {
   appendChild,
   attachComponent,
@@ -19,8 +10,17 @@ import {
   GeometryKind,
   MaskModeCode,
   setComponent,
-} from "@engine/world/core";
-import { refreshLocalTimes } from "@engine/world/time";
+} from "@document/world/core";
+import { seededRandom } from "@ground/basics";
+import {
+  addShaderEffect,
+  type EffectParams,
+  getEffectByKey,
+  getEffectRenderer,
+  setAdjustmentTargets,
+  writeEffectParams,
+} from "@picture/effects";
+import { addText } from "@picture/text/testing";
 
 /** Scenes of all that a person can put together, for comparing films with the canvas. */
 

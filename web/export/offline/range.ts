@@ -1,5 +1,5 @@
-import { listLayerAnimators } from "@engine/text-animator";
-import { findKeyframeTrack, keyframesOf, workAreaOf } from "@engine/world/animation";
+import { listLayerAnimators } from "@document/text-animator";
+import { findKeyframeTrack, keyframesOf, workAreaOf } from "@document/world/animation";
 import {
   ChildOf,
   type EditorWorld,
@@ -7,7 +7,7 @@ import {
   noneOf,
   PaintKind,
   queryEntities,
-} from "@engine/world/core";
+} from "@document/world/core";
 
 export interface ExportFrameRange {
   start: number;

@@ -1,4 +1,17 @@
-import { pause, unlessAborted } from "@engine/basics";
+import {
+  fillEdges,
+  hasGraphicsCard,
+  OfflineScene,
+  OfflineSound,
+  paintGround,
+  type SoundBlock,
+} from "@canvas/offline";
+import type { EditorWorld } from "@document/world/core";
+import { type ExportVideoCodec, factsOfFormat } from "@export/formats";
+import { exportScale, fitExportSize, keepsTransparency, scaledExportBitrate } from "@export/settings";
+import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
+import { pause, unlessAborted } from "@ground/basics";
+import { createLayerCanvas, drawUnlessPressed } from "@ground/page";
 import {
   addSoundPiece,
   chooseEncoderSetup,
@@ -7,20 +20,7 @@ import {
   ensureAacEncoder,
   isOwnEncoder,
   type TvRangeFrames,
-} from "@engine/media/encode";
-import { createLayerCanvas, drawUnlessPressed } from "@engine/page";
-import {
-  fillEdges,
-  hasGraphicsCard,
-  OfflineScene,
-  OfflineSound,
-  paintGround,
-  type SoundBlock,
-} from "@engine/render/offline";
-import type { EditorWorld } from "@engine/world/core";
-import { type ExportVideoCodec, factsOfFormat } from "@export/formats";
-import { exportScale, fitExportSize, keepsTransparency, scaledExportBitrate } from "@export/settings";
-import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
+} from "@picture/media/encode";
 import {
   AudioSampleSource,
   Output,

@@ -1,6 +1,6 @@
-import { useLiveQuery } from "@engine/live";
-import { isSceneStatic } from "@engine/render/offline";
-import { noneOf } from "@engine/world/core";
+import { isSceneStatic } from "@canvas/offline";
+import { useLiveQuery } from "@document/live";
+import { noneOf } from "@document/world/core";
 import { exportConfigFor, useExport } from "@export/controller";
 import {
   type ExportMode,

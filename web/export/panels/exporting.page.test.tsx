@@ -1,12 +1,12 @@
 import "@ui/theme/theme.css";
-import { addShaderPaint, defaultEffectParams, getEffectByKey, writeEffectParams } from "@engine/effects";
-import { flushLiveReaders } from "@engine/live";
-import { isSceneStatic } from "@engine/render/offline";
-import { addAsset, addClip, addScene, createStage, type Stage } from "@engine/render/offline/testing";
-import { attachComponent, selectOnly, setComponent } from "@engine/world/core";
-import { refreshLocalTimes } from "@engine/world/time";
+import { isSceneStatic } from "@canvas/offline";
+import { addAsset, addClip, addScene, createStage, type Stage } from "@canvas/offline/testing";
+import { flushLiveReaders } from "@document/live";
+import { refreshLocalTimes } from "@document/time";
+import { attachComponent, selectOnly, setComponent } from "@document/world/core";
 import { ExportProvider } from "@export/controller";
 import { configForDevice, readExportSettings, setFrameExportSettings } from "@export/settings";
+import { addShaderPaint, defaultEffectParams, getEffectByKey, writeEffectParams } from "@picture/effects";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { Toaster, toast } from "@ui/kit";
 import { show } from "@ui/kit/testing";

@@ -1,6 +1,5 @@
-import { useLiveField } from "@engine/live";
-import { sceneHasAudio } from "@engine/render/media";
-import type { EditorWorld } from "@engine/world/core";
+import { useLiveField } from "@document/live";
+import type { EditorWorld } from "@document/world/core";
 import {
   EXPORT_VIDEO_CODECS,
   type ExportAudioCodec,
@@ -20,6 +19,7 @@ import {
   useSupportedExportSizes,
   videoCodecChoices,
 } from "@export/settings";
+import { sceneHasAudio } from "@picture/media/shown";
 import { createEffect, createMemo, createResource, createSignal, on, onMount } from "solid-js";
 
 export type VideoCodec = ExportSettings["videoCodec"];

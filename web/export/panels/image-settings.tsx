@@ -1,5 +1,4 @@
-import { formatDimensions } from "@engine/basics";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { exportConfigFor } from "@export/controller";
 import {
   EXPORT_RESOLUTIONS,
@@ -16,6 +15,7 @@ import {
   stillFormatLabel,
   stillScaledSize,
 } from "@export/settings";
+import { formatDimensions } from "@ground/basics";
 import { LabelledRow, LabelledSelectRow, SliderField, SwitchRow } from "@ui/controls";
 import { createSignal, For, type JSX, Show } from "solid-js";
 import { ExportButton, ExportPanel, ExportRowList, PanelNote, RowNote } from "./frame";

@@ -1,7 +1,7 @@
-import { useLiveField } from "@engine/live";
-import { isSceneStatic } from "@engine/render/offline";
-import type { EditorWorld } from "@engine/world/core";
-import { formatCompactTimecode } from "@engine/world/time";
+import { isSceneStatic } from "@canvas/offline";
+import { useLiveField } from "@document/live";
+import { formatCompactTimecode } from "@document/time";
+import type { EditorWorld } from "@document/world/core";
 import { type ExportPrefs, stillScaledSize } from "@export/settings";
 import { hasBackgroundFills, velkStillFrameOf } from "@export/stills";
 import { createMemo, Show } from "solid-js";

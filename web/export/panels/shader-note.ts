@@ -1,11 +1,11 @@
+import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@document/world/core";
 import {
   hasKeyframedShaderChannels,
   isMovingShader,
   isShaderEffect,
   isShaderPaint,
   shaderEffectDefinition,
-} from "@engine/effects";
-import { ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+} from "@picture/effects";
 
 /** The visible shaders of a scene that cost drawing: not those that only change a layer's place. */
 function visibleShaders(world: EditorWorld, eid: number): number[] {

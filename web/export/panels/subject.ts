@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import type { ExportMode, ExportPrefs } from "@export/settings";
 import { type ExportMember, velkExportMembersOf } from "@export/stills";
 

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { EXPORT_AUDIO_CODECS, EXPORT_FORMATS } from "@export/formats";
 import {
   audioCodecChoices,

@@ -1,5 +1,5 @@
-import { playedFrames, workAreaOf } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { playedFrames, workAreaOf } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
 
 /** That a film will be shorter than its scene: a work area is easily forgotten. Null without one. */
 export function workAreaNote(world: EditorWorld, scene: number): string | null {

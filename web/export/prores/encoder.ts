@@ -1,6 +1,5 @@
 import { MAIN_CHANNELS as C } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import {
   asError,
   type ExportJob,
@@ -11,6 +10,7 @@ import {
   takeSceneFilm,
 } from "@export/offline";
 import { NativeFileTarget } from "@export/targets";
+import { mainBridgeClient } from "@ground/desktop";
 import { createSoundFile } from "./sound-file";
 
 type FilmInfo = Parameters<FrameSink["start"]>[0];

@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { desktopBridge, mainBridgeClient } from "@engine/desktop";
 import type { ExportEncoderFactory } from "@export/offline";
+import { desktopBridge, mainBridgeClient } from "@ground/desktop";
 
 /** Whether this device has the encoder that ProRes needs. It may be installed while Velk runs. */
 export const hasProResEncoder = async (): Promise<boolean> =>

@@ -1,4 +1,4 @@
-import type { SoundBlock } from "@engine/render/offline";
+import type { SoundBlock } from "@canvas/offline";
 
 const PIECE_BYTES = 4_194_304;
 const SAMPLE_BYTES = 2;

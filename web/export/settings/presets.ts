@@ -1,4 +1,3 @@
-import { desktopBridge } from "@engine/desktop";
 import {
   EXPORT_VIDEO_CODECS,
   type ExportAudioCodec,
@@ -6,6 +5,7 @@ import {
   type ExportVideoCodec,
   factsOfFormat,
 } from "@export/formats";
+import { desktopBridge } from "@ground/desktop";
 
 /** The settings of one export, as the encoders take them. What is absent takes the encoder's default. */
 export interface ExportConfig {

@@ -1,5 +1,5 @@
-import { getSceneFps } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { getSceneFps } from "@document/world/animation";
+import { type EditorWorld, hasComponent, setComponent } from "@document/world/core";
 import { type ExportAudioCodec, type ExportFormat, factsOfFormat } from "@export/formats";
 import { defaultExportPreset, type ExportConfig, findExportPreset, presetOfHeight } from "./presets";
 import { ownExportLines } from "./sizes";

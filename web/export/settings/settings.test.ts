@@ -1,6 +1,6 @@
 import type { ExportFormat } from "@contracts/export-files";
-import { createEntity, hasComponent, setComponent } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
+import { createEntity, hasComponent, setComponent } from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
 import { EXPORT_FORMATS } from "@export/formats";
 import { expect, test } from "vitest";
 import {

@@ -1,4 +1,4 @@
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions } from "@ground/basics";
 
 const EXPORT_SIZE_FACTORS: readonly { factor: number; name: string }[] = [
   { factor: 0.5, name: "0.5x" },

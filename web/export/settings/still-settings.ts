@@ -1,5 +1,5 @@
 import type { StillFormat } from "@contracts/export-files";
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions } from "@ground/basics";
 
 export type { StillFormat };
 

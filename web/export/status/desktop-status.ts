@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import type { ExportStatusUpdate, FinishedExportUpdate, RunningExportUpdate } from "@contracts/export-status";
-import { desktopBridge, mainBridgeClient } from "@engine/desktop";
+import { desktopBridge, mainBridgeClient } from "@ground/desktop";
 
 const SMALLEST_INTERVAL_MS = 250;
 

@@ -1,4 +1,4 @@
-import { MissingFilesError } from "@engine/render/offline";
+import { MissingFilesError } from "@canvas/offline";
 import { userFacingErrorMessage } from "@ui/kit";
 
 const CAUSES: [mark: RegExp, words: string][] = [

@@ -1,4 +1,4 @@
-import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 
 /** How long the notice of a finished export stays. */
 export const EXPORT_TOAST_MS = 20_000;

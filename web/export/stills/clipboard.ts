@@ -1,6 +1,6 @@
-import { formatDimensions, pause } from "@engine/basics";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { STILL_EXPORT_DEFAULTS } from "@export/settings";
+import { formatDimensions, pause } from "@ground/basics";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { velkExportMembersOf } from "./members";
 import { renderStill } from "./render";

@@ -1,5 +1,5 @@
-import type { AssetRecord } from "@engine/media/source";
-import { shownRootFrame } from "@engine/world/animation";
+import type { AssetRecord } from "@document/sources";
+import { shownRootFrame } from "@document/world/animation";
 import {
   anyOf,
   type EditorWorld,
@@ -8,7 +8,7 @@ import {
   queryEntities,
   rootOf,
   sceneOf,
-} from "@engine/world/core";
+} from "@document/world/core";
 
 export interface ExportMember {
   eid: number;

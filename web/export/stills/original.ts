@@ -1,6 +1,6 @@
-import { downloadFile } from "@engine/desktop";
-import { EmptyFileError, readWholeFile } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { EmptyFileError, readWholeFile } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { downloadFile } from "@ground/desktop";
 import { tellFailure, toast } from "@ui/kit";
 import { assetBehind } from "./members";
 import type { StillResult } from "./save";

@@ -1,5 +1,5 @@
-import { createImageEncoder, UnseenError } from "@engine/render/offline";
-import { ChildOf, type EditorWorld, noneOf, PaintKind, queryEntities } from "@engine/world/core";
+import { createImageEncoder, UnseenError } from "@canvas/offline";
+import { ChildOf, type EditorWorld, noneOf, PaintKind, queryEntities } from "@document/world/core";
 import { type StillImageSettings, stillFormatHasAlpha, stillFormatHasQuality } from "@export/settings";
 import { stillFormatMime } from "@export/targets";
 import { isScene, velkStillFrameOf } from "./members";

@@ -1,5 +1,4 @@
-import { formatDimensions } from "@engine/basics";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { recordStillExport, type SavedStills } from "@export/history";
 import { readExportPrefs, type StillImageSettings, stillFormatLabel } from "@export/settings";
 import {
@@ -24,6 +23,7 @@ import {
   saveToDestination,
   splitFileName,
 } from "@export/targets";
+import { formatDimensions } from "@ground/basics";
 import { toast } from "@ui/kit";
 import { assetBehind, isScene } from "./members";
 import { renderStill } from "./render";

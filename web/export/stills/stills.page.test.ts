@@ -1,4 +1,4 @@
-import { addAsset, addClip, addScene, createStage } from "@engine/render/offline/testing";
+import { addAsset, addClip, addScene, createStage } from "@canvas/offline/testing";
 import {
   appendChild,
   attachComponent,
@@ -7,7 +7,7 @@ import {
   queryEntities,
   selectOnly,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { afterEach, expect, test, vi } from "vitest";
 import { exportSceneImage, exportStills, renderStill, velkExportMembersOf, velkStillFrameOf } from ".";
 

@@ -1,5 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { downloadFile, mainBridgeClient, removeEmptyFile } from "@engine/desktop";
+import { downloadFile, mainBridgeClient, removeEmptyFile } from "@ground/desktop";
 import { caseInsensitiveNameSet, freeFileName, splitFileName } from "./file-names";
 import { type FileTarget, NativeFileTarget, releaseWriteGrant } from "./file-targets";
 import type { FilesDestination, ImageDestination } from "./save-routes";

@@ -1,5 +1,5 @@
 import { EXPORT_FILES, type StillFormat } from "@contracts/export-files";
-import { splitGraphemes } from "@engine/basics";
+import { splitGraphemes } from "@ground/basics";
 
 /** Most file systems take 255 bytes; so much of that stays for a number, and for a picture's scale. */
 const LONGEST_NAME = 255 - 17;

@@ -1,5 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { downloadFile, mainBridgeClient } from "@engine/desktop";
+import { downloadFile, mainBridgeClient } from "@ground/desktop";
 import { mimeForFileName } from "./file-names";
 
 export interface WriteChunk {

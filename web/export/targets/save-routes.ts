@@ -1,7 +1,7 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import type { ExportFormat, StillFormat } from "@contracts/export-files";
-import { desktopBridge, mainBridgeClient } from "@engine/desktop";
 import { stillFormatLabel } from "@export/settings";
+import { desktopBridge, mainBridgeClient } from "@ground/desktop";
 import { lastPathComponent, splitFileName, stillFormatMime } from "./file-names";
 import { NativeFileTarget } from "./file-targets";
 

@@ -1,4 +1,4 @@
-import { StudioApiError } from "@engine/cloud/studio";
+import { StudioApiError } from "@service/studio";
 
 export interface ListingLoaderOptions<Listing> {
   /** Who is signed in, or null. */

@@ -1,7 +1,7 @@
-import { onAuthEvent, signOutLocally, signUp } from "@engine/cloud";
-import { uploadAssetFile } from "@engine/cloud/studio";
-import { signUpWithService } from "@engine/cloud/testing";
-import { newProjectId } from "@engine/store";
+import { newProjectId } from "@document/store";
+import { onAuthEvent, signOutLocally, signUp } from "@service/session";
+import { signUpWithService } from "@service/session/testing";
+import { uploadAssetFile } from "@service/studio";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import {
   createLibraryFolder,

@@ -1,9 +1,9 @@
 import type { AnswerTo, Question } from "@contracts/endpoint";
 import { listLibrary } from "@contracts/library";
-import { limitSignal } from "@engine/basics";
-import { currentUser, onAuthEvent } from "@engine/cloud";
-import { ask, onLibraryChange } from "@engine/cloud/studio";
-import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
+import type { LibraryFileRow, LibraryFolderRow } from "@document/store";
+import { limitSignal } from "@ground/basics";
+import { currentUser, onAuthEvent } from "@service/session";
+import { ask, onLibraryChange } from "@service/studio";
 import { createSignal } from "solid-js";
 import { createListingLoader } from "./listing-loader";
 import { type KnownLibrary, readSavedLibrary, saveLibrary } from "./saved-listing";

@@ -1,9 +1,9 @@
-import { perProject } from "@engine/basics";
-import { downloadMediaFile, linkAssetToLibrary, StudioApiError, signMediaUrls } from "@engine/cloud/studio";
-import { importMediaAsset, whileImporting } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
-import type { LibraryFileRow } from "@engine/store";
-import { type EditorWorld, perWorld } from "@engine/world/core";
+import type { AssetRecord } from "@document/sources";
+import type { LibraryFileRow } from "@document/store";
+import { type EditorWorld, perWorld } from "@document/world/core";
+import { perProject } from "@ground/basics";
+import { importMediaAsset, whileImporting } from "@picture/media/import";
+import { downloadMediaFile, linkAssetToLibrary, StudioApiError, signMediaUrls } from "@service/studio";
 import { importKeyOf } from "../assets/entries";
 import { listUploads } from "../assets/uploads";
 import { libraryListingStore } from "./listing";

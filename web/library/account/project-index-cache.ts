@@ -1,5 +1,5 @@
-import { limitSignal } from "@engine/basics";
-import type { ProjectMediaIndex } from "@engine/store";
+import type { ProjectMediaIndex } from "@document/store";
+import { limitSignal } from "@ground/basics";
 import { keepAnswers } from "../answers";
 
 /** A project of the account as it was saved at some time. */

@@ -1,6 +1,6 @@
-import { onAuthEvent } from "@engine/cloud";
-import { decodeDocumentBody, fetchVersionBody } from "@engine/cloud/studio";
-import { listProjectMedia, type ProjectMediaIndex } from "@engine/store";
+import { listProjectMedia, type ProjectMediaIndex } from "@document/store";
+import { onAuthEvent } from "@service/session";
+import { decodeDocumentBody, fetchVersionBody } from "@service/studio";
 import { createProjectIndexCache, type SavedProject } from "./project-index-cache";
 
 async function readSavedMedia(project: SavedProject, signal: AbortSignal): Promise<ProjectMediaIndex> {

@@ -1,5 +1,5 @@
-import { type CloudProject, fetchCloudThumbnail } from "@engine/cloud/studio";
-import { getProjectEntry, setProjectThumbnail } from "@engine/store";
+import { getProjectEntry, setProjectThumbnail } from "@document/store";
+import { type CloudProject, fetchCloudThumbnail } from "@service/studio";
 
 /** The latest pictures of projects that are not on this device. */
 const elsewhere = new Map<string, { at: string; picture: Promise<Blob | null> }>();

@@ -1,4 +1,5 @@
 import * as library from "@contracts/library";
+import type { LibraryFileRow, LibraryFolderRow } from "@document/store";
 import {
   announceLibraryChange,
   ask,
@@ -6,8 +7,7 @@ import {
   uploadAssetFile,
   uploadAssetMultipart,
   withinPatience,
-} from "@engine/cloud/studio";
-import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
+} from "@service/studio";
 
 // The account's media library, as the service keeps it. Whatever fails is a `StudioApiError`.
 

@@ -1,5 +1,5 @@
-import { StudioApiError } from "@engine/cloud/studio";
-import type { LibraryFileRow } from "@engine/store";
+import type { LibraryFileRow } from "@document/store";
+import { StudioApiError } from "@service/studio";
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 

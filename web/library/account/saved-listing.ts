@@ -1,6 +1,6 @@
-import type { CloudProject } from "@engine/cloud/studio";
-import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
-import { shareDatabase } from "@engine/store/tolerant-database";
+import type { LibraryFileRow, LibraryFolderRow } from "@document/store";
+import { shareDatabase } from "@document/store/tolerant-database";
+import type { CloudProject } from "@service/studio";
 import type { DBSchema } from "idb";
 
 // The last list of the account's library, kept on this device: a page that has it asks the service only for news.

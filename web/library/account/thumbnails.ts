@@ -1,14 +1,14 @@
-import { limitSignal } from "@engine/basics";
-import { currentUser, onAuthEvent } from "@engine/cloud";
+import { getAudioPeaks, type LibraryFileRow } from "@document/store";
+import { limitSignal } from "@ground/basics";
+import { makePoster, makeWaveform, type Poster, type Waveform } from "@picture/media/posters";
+import { currentUser, onAuthEvent } from "@service/session";
 import {
   LIBRARY_POSTER_BOX,
   MAX_SOUND_BYTES,
   signMediaUrls,
   uploadRowPeaks,
   uploadRowThumbnail,
-} from "@engine/cloud/studio";
-import { makePoster, makeWaveform, type Poster, type Waveform } from "@engine/media/posters";
-import { getAudioPeaks, type LibraryFileRow } from "@engine/store";
+} from "@service/studio";
 import { createRowUploads } from "./row-uploads";
 
 // Small pictures and waveforms of files that were uploaded without them.

@@ -1,8 +1,8 @@
-import { currentUser } from "@engine/cloud";
-import { downloadFile } from "@engine/desktop";
-import { updateAssetRecords } from "@engine/media/import";
-import { type AssetRecord, readWholeFile } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type AssetRecord, readWholeFile } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { downloadFile } from "@ground/desktop";
+import { updateAssetRecords } from "@picture/media/import";
+import { currentUser } from "@service/session";
 import { tellFailure } from "@ui/kit";
 import { listUploads } from "./uploads";
 

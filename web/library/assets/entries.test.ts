@@ -1,4 +1,4 @@
-import type { LibraryFileRow } from "@engine/store";
+import type { LibraryFileRow } from "@document/store";
 import { expect, test } from "vitest";
 import {
   type AssetSummary,

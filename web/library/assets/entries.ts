@@ -1,6 +1,6 @@
-import { searchForm } from "@engine/basics";
-import { type AssetRecord, recordingCompanions } from "@engine/media/source";
-import type { LibraryFileRow, MediaKind } from "@engine/store";
+import { type AssetRecord, recordingCompanions } from "@document/sources";
+import type { LibraryFileRow, MediaKind } from "@document/store";
+import { searchForm } from "@ground/basics";
 
 /** One file in a list of media: of the account's library, of the open project, or of both. */
 export interface LibraryEntry {

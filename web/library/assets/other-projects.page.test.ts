@@ -1,7 +1,7 @@
-import { signOutLocally } from "@engine/cloud";
-import { decodeDocumentBody, fetchCloudHead, fetchVersionBody } from "@engine/cloud/studio";
-import { signUpWithService } from "@engine/cloud/testing";
-import { fixtureFile } from "@engine/media/testing/fixtures";
+import { fixtureFile } from "@picture/media/testing/fixtures";
+import { signOutLocally } from "@service/session";
+import { signUpWithService } from "@service/session/testing";
+import { decodeDocumentBody, fetchCloudHead, fetchVersionBody } from "@service/studio";
 import { afterEach, expect, test, vi } from "vitest";
 import { saveOtherProject } from "../testing";
 import {

@@ -1,3 +1,10 @@
+import { recordingCompanions } from "@document/sources";
+import {
+  type DocumentAsset,
+  type ProjectDocument,
+  parseProjectDocument,
+  snapshotProjectDocument,
+} from "@document/store";
 import {
   type CloudProject,
   decodeDocumentBody,
@@ -6,14 +13,7 @@ import {
   fetchVersionBody,
   StudioApiError,
   saveCloudProject,
-} from "@engine/cloud/studio";
-import { recordingCompanions } from "@engine/media/source";
-import {
-  type DocumentAsset,
-  type ProjectDocument,
-  parseProjectDocument,
-  snapshotProjectDocument,
-} from "@engine/store";
+} from "@service/studio";
 
 // The media of projects that are not open, as the account has these saved. A file goes by its place in the cloud:
 // several assets may share one.

@@ -1,7 +1,7 @@
-import { mediaUseLabel, scanMediaInUse } from "@engine/edit/media-uses";
-import { removeMediaAssets } from "@engine/media/import";
-import { type AssetRecord, recordingCompanions } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { mediaUseLabel, scanMediaInUse } from "@canvas/edit/media-uses";
+import { type AssetRecord, recordingCompanions } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { removeMediaAssets } from "@picture/media/import";
 import { ConfirmDialog, tellFailure, toast } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
 

@@ -1,5 +1,5 @@
-import { listRemoteMappings, type RemoteMapping, SCRATCH_PROJECT_ID } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { listRemoteMappings, type RemoteMapping, SCRATCH_PROJECT_ID } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 
 /**
  * Which files of the account are those of the project. "Replace" gives an asset another file: what the account has of it is

@@ -1,4 +1,4 @@
-import { projectSignal } from "@engine/basics";
+import { projectSignal } from "@ground/basics";
 import { createSignal } from "solid-js";
 import type { LibraryPickerTarget } from "./targets";
 

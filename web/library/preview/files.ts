@@ -1,6 +1,6 @@
-import { signMediaUrls } from "@engine/cloud/studio";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import type { LibraryFileRow } from "@engine/store";
+import { type AssetRecord, readAssetFile } from "@document/sources";
+import type { LibraryFileRow } from "@document/store";
+import { signMediaUrls } from "@service/studio";
 import type { LibraryEntry } from "../assets/entries";
 
 /** One file that is shown large: of the open project, of the account's library, or of both. */

@@ -1,5 +1,5 @@
-import { formatClockTime } from "@engine/basics";
-import { mediaDurationOf } from "@engine/media/source";
+import { mediaDurationOf } from "@document/sources";
+import { formatClockTime } from "@ground/basics";
 import { PreviewPlaybackBar } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn, Spinner } from "@ui/kit";

@@ -1,4 +1,4 @@
-import { getAssetAspectRatio, getThumbnailSize, type LibraryFileRow } from "@engine/store";
+import { getAssetAspectRatio, getThumbnailSize, type LibraryFileRow } from "@document/store";
 import type { LibraryEntry } from "../assets/entries";
 
 /** Width by height of pictures that this page has seen, by the files' keys. */

@@ -1,5 +1,5 @@
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import type { LibraryFileRow } from "@engine/store";
+import type { LibraryFileRow } from "@document/store";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { render } from "solid-js/web";
 import { afterEach, expect, test, vi } from "vitest";
 import { MediaLibraryTab } from ".";

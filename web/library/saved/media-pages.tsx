@@ -1,5 +1,5 @@
-import { limitSignal } from "@engine/basics";
-import type { LibraryFileRow } from "@engine/store";
+import type { LibraryFileRow } from "@document/store";
+import { limitSignal } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import { Button, Spinner } from "@ui/kit";
 import { type Accessor, createSignal, For, onCleanup, Show } from "solid-js";

@@ -1,4 +1,4 @@
-import type { LibraryFileRow } from "@engine/store";
+import type { LibraryFileRow } from "@document/store";
 import { createSignal, Show } from "solid-js";
 import { LIBRARY_KIND_FILTERS, type LibraryEntry } from "../assets/entries";
 import { FileName } from "../tiles/file-name";

@@ -1,11 +1,11 @@
-import type { CloudProject } from "@engine/cloud/studio";
 import {
   createRowJoiner,
   flattenFolderTree,
   type LibraryFileRow,
   libraryRowsByPath,
   type ProjectMediaIndex,
-} from "@engine/store";
+} from "@document/store";
+import type { CloudProject } from "@service/studio";
 import { type Accessor, createEffect, createMemo, createResource, createSignal, onCleanup } from "solid-js";
 import { libraryListingStore, projectIndexCache } from "../account";
 

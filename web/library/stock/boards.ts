@@ -9,7 +9,7 @@ import {
   setStockInBoard,
   setStockSaved,
 } from "@contracts/stock";
-import { type Answer, callProcedure, currentUser } from "@engine/cloud";
+import { type Answer, callProcedure, currentUser } from "@service/session";
 
 export type { StockBoard, StockSaveState };
 

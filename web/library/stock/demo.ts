@@ -1,5 +1,5 @@
 import type { StockRow } from "@contracts/stock";
-import { fetchService } from "@engine/cloud";
+import { fetchService } from "@service/session";
 import { orientationToAspectFilter, type StockImage, stockAspectSize, toStockImage } from "./image";
 import {
   type StockCollectionEntry,

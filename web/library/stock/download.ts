@@ -1,6 +1,6 @@
 import type { StockQuality } from "@contracts/stock";
-import { freshSession, serviceOrigin, studioAuthHeaders } from "@engine/cloud";
-import { watchForStall } from "@engine/cloud/studio";
+import { freshSession, serviceOrigin, studioAuthHeaders } from "@service/session";
+import { watchForStall } from "@service/studio";
 import { createSignal } from "solid-js";
 import { type StockImage, stockDownloadUrl } from "./image";
 

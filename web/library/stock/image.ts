@@ -1,5 +1,5 @@
 import { STOCK_CATEGORIES, type StockQuality, type StockRow } from "@contracts/stock";
-import { serviceOrigin } from "@engine/cloud";
+import { serviceOrigin } from "@service/session";
 
 /** One picture of the stock. */
 export interface StockImage {

@@ -1,5 +1,5 @@
-import { serviceTrouble } from "@engine/cloud";
-import { allowsPrefetch } from "@engine/page/connection";
+import { allowsPrefetch } from "@ground/page/connection";
+import { serviceTrouble } from "@service/session";
 import { keepAnswers } from "../answers";
 import type { StockImage } from "./image";
 import type { StockFilter, StockImagePage } from "./page";

@@ -1,5 +1,5 @@
 import { type StockRow, signStockUrls } from "@contracts/stock";
-import { askOrError } from "@engine/cloud";
+import { askOrError } from "@service/session";
 import { createSignal } from "solid-js";
 import { type StockImage, toStockImage } from "./image";
 

@@ -17,7 +17,7 @@ import {
   searchStockMeaning,
   signStockPicture,
 } from "@contracts/stock";
-import { type Answer, askOrError, callProcedure, currentUser } from "@engine/cloud";
+import { type Answer, askOrError, callProcedure, currentUser } from "@service/session";
 import {
   createBoard,
   deleteBoard,

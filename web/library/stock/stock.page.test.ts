@@ -1,5 +1,5 @@
 import type { StockRow } from "@contracts/stock";
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { afterEach, expect, it, vi } from "vitest";
 import {
   apiStockSource,

@@ -1,5 +1,5 @@
-import { moveAssetsToFolder, moveMediaFolder } from "@engine/media/import";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { moveAssetsToFolder, moveMediaFolder } from "@picture/media/import";
 import { tellFailure, toast } from "@ui/kit";
 
 /** Carries the ids of media files with commas between them. */

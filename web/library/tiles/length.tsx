@@ -1,6 +1,6 @@
-import { formatClockTime } from "@engine/basics";
-import { type AssetRecord, formatMediaDuration } from "@engine/media/source";
-import type { LibraryFileRow } from "@engine/store";
+import { type AssetRecord, formatMediaDuration } from "@document/sources";
+import type { LibraryFileRow } from "@document/store";
+import { formatClockTime } from "@ground/basics";
 import { Show } from "solid-js";
 import type { LibraryEntry } from "../assets/entries";
 

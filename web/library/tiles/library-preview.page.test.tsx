@@ -1,8 +1,8 @@
-import { signOutLocally } from "@engine/cloud";
-import { uploadAssetFile } from "@engine/cloud/studio";
-import { signUpWithService } from "@engine/cloud/testing";
-import { fixtureFile } from "@engine/media/testing/fixtures";
-import { getAudioPeaks } from "@engine/store";
+import { getAudioPeaks } from "@document/store";
+import { fixtureFile } from "@picture/media/testing/fixtures";
+import { signOutLocally } from "@service/session";
+import { signUpWithService } from "@service/session/testing";
+import { uploadAssetFile } from "@service/studio";
 import { For } from "solid-js";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";

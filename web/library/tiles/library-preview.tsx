@@ -1,4 +1,4 @@
-import { getThumbhashPreview, type LibraryFileRow, whenIdle } from "@engine/store";
+import { getThumbhashPreview, type LibraryFileRow, whenIdle } from "@document/store";
 import { useNearViewport } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";

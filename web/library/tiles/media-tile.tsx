@@ -1,5 +1,5 @@
-import { loadTranscriptWords } from "@engine/clips";
-import { type AssetRecord, isFileAwaited, mediaRevision, readAssetFile } from "@engine/media/source";
+import { loadTranscriptWords } from "@document/clips";
+import { type AssetRecord, isFileAwaited, mediaRevision, readAssetFile } from "@document/sources";
 import { useDocument } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";

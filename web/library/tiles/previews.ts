@@ -1,9 +1,9 @@
-import { perProject } from "@engine/basics";
-import { loadAssetPeaks, readPeaks } from "@engine/media/audio";
-import { filmPictures } from "@engine/media/decode";
-import { makeStillThumbnail } from "@engine/media/posters/still";
-import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
-import { dataAddress, readCanvas } from "@engine/page";
+import { type AssetRecord, loadPrimaryVideoTrack } from "@document/sources";
+import { perProject } from "@ground/basics";
+import { dataAddress, readCanvas } from "@ground/page";
+import { loadAssetPeaks, readPeaks } from "@picture/media/audio";
+import { filmPictures } from "@picture/media/decode";
+import { makeStillThumbnail } from "@picture/media/posters/still";
 
 export interface PreviewSize {
   width: number;

@@ -1,4 +1,4 @@
-import { createSettingSignal, pageSettings } from "@engine/settings";
+import { createSettingSignal, pageSettings } from "@ground/settings";
 
 export type MediaViewMode = "grid" | "list";
 let setting: ReturnType<typeof createSettingSignal<MediaViewMode>> | undefined;

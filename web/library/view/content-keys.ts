@@ -1,6 +1,6 @@
-import { isTypingTarget } from "@engine/page";
-import { isMac } from "@engine/world/commands";
-import { keyOf } from "@engine/world/commands/keys";
+import { isMac } from "@document/commands";
+import { keyOf } from "@document/commands/keys";
+import { isTypingTarget } from "@ground/page";
 import type { LibraryEntry } from "../assets/entries";
 import type { LibraryState } from "./context";
 import { ARROWS } from "./keys";

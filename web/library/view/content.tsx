@@ -1,4 +1,4 @@
-import { keysLabel } from "@engine/world/commands";
+import { keysLabel } from "@document/commands";
 import { RetryButton, SearchField } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

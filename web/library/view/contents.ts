@@ -1,4 +1,4 @@
-import { searchForm } from "@engine/basics";
+import { searchForm } from "@ground/basics";
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import {
   filterEntriesInOpenFolder,

@@ -1,5 +1,5 @@
-import type { LibraryFileRow } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import type { LibraryFileRow } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 import { useOptionalEngine } from "@ui/controls";
 import { createContext, type JSX, onCleanup, useContext } from "solid-js";
 import { libraryListingStore } from "../account";

@@ -1,5 +1,5 @@
-import type { AssetRecord } from "@engine/media/source";
-import { getAssetAspectRatio, getThumbnailSize, type LibraryFileRow } from "@engine/store";
+import type { AssetRecord } from "@document/sources";
+import { getAssetAspectRatio, getThumbnailSize, type LibraryFileRow } from "@document/store";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { Match, Switch } from "solid-js";

@@ -1,8 +1,8 @@
-import { downloadMediaFile, StudioApiError, signMediaUrls } from "@engine/cloud/studio";
-import { downloadFile } from "@engine/desktop";
-import { recordingCompanions } from "@engine/media/source";
-import type { LibraryFileRow } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { recordingCompanions } from "@document/sources";
+import type { LibraryFileRow } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { downloadFile } from "@ground/desktop";
+import { downloadMediaFile, StudioApiError, signMediaUrls } from "@service/studio";
 import { tellFailure, toast } from "@ui/kit";
 import { fileLibraryRowInFolder, libraryListingStore, recycleLibraryFile } from "../account";
 import { downloadAssetFile } from "../assets/asset-actions";

@@ -1,5 +1,5 @@
-import { downloadMediaFile, signMediaUrls } from "@engine/cloud/studio";
-import type { LibraryFileRow } from "@engine/store";
+import type { LibraryFileRow } from "@document/store";
+import { downloadMediaFile, signMediaUrls } from "@service/studio";
 import type { LibraryPickerTarget, PickedMedia } from "../picker";
 
 const MB = 2 ** 20;

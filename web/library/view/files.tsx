@@ -1,4 +1,4 @@
-import { isMac } from "@engine/world/commands";
+import { isMac } from "@document/commands";
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger, useMenuActionAfterClose } from "@ui/kit";
 import { createEffect, createMemo, createSignal, Match, on, Show, Switch } from "solid-js";
 import { offerLibraryFiles } from "../account";

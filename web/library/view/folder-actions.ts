@@ -1,5 +1,5 @@
-import { deleteFolderTree, renameMediaFolder } from "@engine/media/import";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { deleteFolderTree, renameMediaFolder } from "@picture/media/import";
 import { tellFailure, toast } from "@ui/kit";
 import { createEffect, createSignal, on } from "solid-js";
 import {

@@ -1,6 +1,6 @@
-import { saveMediaFolderOrder } from "@engine/media/import";
-import { moveInList } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { moveInList } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { saveMediaFolderOrder } from "@picture/media/import";
 import { tellFailure } from "@ui/kit";
 import { libraryListingStore, saveAccountFolderOrder } from "../account";
 import type { OtherProjectActions } from "./other-project";

@@ -1,4 +1,4 @@
-import { flattenFolderTree, type LibraryFolderRow } from "@engine/store";
+import { flattenFolderTree, type LibraryFolderRow } from "@document/store";
 import { type Accessor, createMemo } from "solid-js";
 import type { LibraryEntry } from "../assets/entries";
 

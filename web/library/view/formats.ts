@@ -1,4 +1,4 @@
-import { formatDay } from "@engine/basics";
+import { formatDay } from "@ground/basics";
 import type { LibraryEntry } from "../assets/entries";
 
 const KB = 1024;

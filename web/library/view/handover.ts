@@ -1,5 +1,5 @@
-import type { LibraryFileRow } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import type { LibraryFileRow } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, onCleanup } from "solid-js";
 import { pullLibraryAsset } from "../account";

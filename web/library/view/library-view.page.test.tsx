@@ -1,10 +1,10 @@
-import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { signOutLocally } from "@engine/cloud";
-import { signUpWithService } from "@engine/cloud/testing";
-import { createMediaFolder } from "@engine/media/import";
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
-import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
-import type { EditorEngine } from "@engine/run";
+import type { EditorEngine } from "@canvas/run";
+import { type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { type AssetRecord, markAssetsChanged } from "@document/sources";
+import { createMediaFolder } from "@picture/media/import";
+import { fixtureAsset, fixtureFile } from "@picture/media/testing/fixtures";
+import { signOutLocally } from "@service/session";
+import { signUpWithService } from "@service/session/testing";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";

@@ -1,5 +1,4 @@
-import { createFolderTree } from "@engine/media/import";
-import { assetsRevision } from "@engine/media/source";
+import { assetsRevision } from "@document/sources";
 import {
   createRowJoiner,
   type LibraryFolderRow,
@@ -7,8 +6,9 @@ import {
   listProjectMediaFolders,
   type RemoteMapping,
   remotesRevision,
-} from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { createFolderTree } from "@picture/media/import";
 import { createEffect, createMemo, createResource, createSignal, on } from "solid-js";
 import { libraryListingStore } from "../account";
 import {

@@ -1,4 +1,4 @@
-import { onThumbnailChange } from "@engine/store";
+import { onThumbnailChange } from "@document/store";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createResource, onCleanup, Show } from "solid-js";

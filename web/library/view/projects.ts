@@ -1,7 +1,7 @@
-import { currentUser, mayReachService, onAuthEvent } from "@engine/cloud";
-import { type CloudProject, listCloudProjects, StudioApiError, withinPatience } from "@engine/cloud/studio";
-import { watchForRefresh } from "@engine/page";
-import { listProjectMedia, type ProjectMediaIndex } from "@engine/store";
+import { listProjectMedia, type ProjectMediaIndex } from "@document/store";
+import { watchForRefresh } from "@ground/page";
+import { currentUser, mayReachService, onAuthEvent } from "@service/session";
+import { type CloudProject, listCloudProjects, StudioApiError, withinPatience } from "@service/studio";
 import { userFacingErrorMessage } from "@ui/kit";
 import { batch, createMemo, createSignal, onCleanup } from "solid-js";
 import { projectIndexCache, readStoredProjectList, storeProjectList } from "../account";

@@ -1,5 +1,5 @@
-import type { CloudProject } from "@engine/cloud/studio";
-import { getProjectName } from "@engine/store";
+import { getProjectName } from "@document/store";
+import type { CloudProject } from "@service/studio";
 import { openSignIn, RetryButton } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import {

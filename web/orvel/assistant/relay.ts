@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import type { DockRect, OrvelOrganiseIn, OrvelOrganiseOut } from "@contracts/orvel-organise";
-import { mainBridgeClient } from "@engine/desktop";
+import { mainBridgeClient } from "@ground/desktop";
 import { type Accessor, createComputed, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 
 type Operation = OrvelOrganiseIn["op"];

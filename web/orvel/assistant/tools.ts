@@ -8,7 +8,7 @@ import {
   toolTextResult,
 } from "@ai/assistant/tools/protocol/tool";
 import { isRecord } from "@contracts/values";
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { createSignal } from "solid-js";
 import { validateOrganisePlan } from "../organise/plan";
 import { buildOrganisePlanPreview, type OrganisePreviewRow } from "../organise/preview";

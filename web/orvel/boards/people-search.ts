@@ -1,4 +1,4 @@
-import { limitSignal } from "@engine/basics";
+import { limitSignal } from "@ground/basics";
 import { createSignal, untrack } from "solid-js";
 import { READ_MS } from "../changes/latest";
 import type { OrvelClient } from "../client";

@@ -1,4 +1,4 @@
-import { isSafeAddress } from "@engine/cloud";
+import { isSafeAddress } from "@service/session";
 import { Icon, type IconName } from "@ui/icons";
 import { Avatar, cn } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, Show } from "solid-js";

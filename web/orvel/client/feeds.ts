@@ -6,7 +6,7 @@ import {
   readWall,
   takeFeedEvents,
 } from "@contracts/orvel-feed";
-import { addressOf } from "@engine/cloud/request";
+import { addressOf } from "@service/session/request";
 import { type AnswerErrorClass, FeedUnavailableError, SocialFeedUnavailableError } from "./errors";
 import { ORVEL_WALL, type PrefetchKey, takePrefetchedResponse } from "./prefetch";
 import {

@@ -1,6 +1,6 @@
 import { ORVEL_VIEWER_HEADER } from "@contracts/orvel";
 import { readFeed, readOnboarding, readWall } from "@contracts/orvel-feed";
-import { addressOf } from "@engine/cloud/request";
+import { addressOf } from "@service/session/request";
 import { NO_STORE_JSON, ORVEL_PAGE_SIZES } from "./requests";
 import { abortError, type Fetch } from "./session-fetch";
 

@@ -1,6 +1,6 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { isRecord } from "@contracts/values";
-import { requestOf } from "@engine/cloud/request";
+import { requestOf } from "@service/session/request";
 import { type AnswerErrorClass, OrvelResponseError } from "./errors";
 import type { MediaItem } from "./record";
 import type { Fetch } from "./session-fetch";

@@ -9,7 +9,7 @@ import {
   type OrvelLibraryStatus,
   validOrvelOwnerId,
 } from "@contracts/orvel-desktop";
-import { isSafeAddress } from "@engine/cloud";
+import { isSafeAddress } from "@service/session";
 
 const LIBRARY_FAILED = "Media library could not open. Try again.";
 

@@ -1,4 +1,4 @@
-import { allowsPrefetch } from "@engine/page/connection";
+import { allowsPrefetch } from "@ground/page/connection";
 import { Button, EmptyState, Skeleton, Spinner } from "@ui/kit";
 import {
   createEffect,

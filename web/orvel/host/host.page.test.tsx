@@ -1,7 +1,7 @@
 import "@ui/theme/theme.css";
 import { MAIN_CHANNELS as C, type DesktopBridge, type MainRequestEnvelope } from "@contracts/channels";
 import { ORVEL_DESKTOP_CHUNK_BYTES, type OrvelLibraryPacket } from "@contracts/orvel-desktop";
-import { prepareTabLeave } from "@engine/page";
+import { prepareTabLeave } from "@ground/page";
 import { createMemoryHistory, MemoryRouter, Route } from "@solidjs/router";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
 import { show } from "@ui/kit/testing";

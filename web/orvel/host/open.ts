@@ -1,7 +1,7 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import type { DesktopOrvelIdentity, OrvelDesktopView } from "@contracts/orvel-desktop";
-import { currentSession } from "@engine/cloud";
-import { mainBridgeClient } from "@engine/desktop";
+import { mainBridgeClient } from "@ground/desktop";
+import { currentSession } from "@service/session";
 import { readThemePreference } from "@ui/theme";
 import { viewerOf } from "./viewer";
 

@@ -1,6 +1,6 @@
 import { ORVEL_DESKTOP_FRAME, type OrvelDesktopState } from "@contracts/orvel-desktop";
 import { normalizeOrvelReturnPath } from "@contracts/orvel-paths";
-import { tabLeaving } from "@engine/page";
+import { tabLeaving } from "@ground/page";
 import { useNavigate, useSearchParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createEffect, on, Show } from "solid-js";

@@ -5,9 +5,9 @@ import type {
   OrvelLibraryRequest,
   OrvelLibraryStatus,
 } from "@contracts/orvel-desktop";
-import { currentSession, refreshSessionToken } from "@engine/cloud";
-import { mainBridgeClient } from "@engine/desktop";
-import { setPrimaryLeaveHandler } from "@engine/page";
+import { mainBridgeClient } from "@ground/desktop";
+import { setPrimaryLeaveHandler } from "@ground/page";
+import { currentSession, refreshSessionToken } from "@service/session";
 import { isVelkTheme, useThemePreference, writeThemePreference } from "@ui/theme";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import { identityNow, type OpenedView, openView, takeEarlyView } from "./open";

@@ -1,5 +1,5 @@
-import { splitGraphemes } from "@engine/basics";
-import { resolveAvatarUrl, type SignedInUser } from "@engine/cloud";
+import { splitGraphemes } from "@ground/basics";
+import { resolveAvatarUrl, type SignedInUser } from "@service/session";
 import type { OrvelViewer } from "../app/context";
 
 const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "");

@@ -1,4 +1,4 @@
-import { allowsPrefetch, connectionOf } from "@engine/page/connection";
+import { allowsPrefetch, connectionOf } from "@ground/page/connection";
 import { createEffect, onCleanup } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
 import type { MediaGeometry } from "../wall/geometry";

@@ -1,4 +1,4 @@
-import { allowsPrefetch } from "@engine/page/connection";
+import { allowsPrefetch } from "@ground/page/connection";
 import { Icon } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import {

@@ -1,4 +1,4 @@
-import { connectionOf } from "@engine/page/connection";
+import { connectionOf } from "@ground/page/connection";
 import { unwrap } from "solid-js/store";
 import { isAnimatedMedia, type MediaItem, mediaObjectPath } from "../client/record";
 import { DETAIL_WIDTHS, pickResponsiveWidth, viewerMediaBox } from "../wall/viewer-layout";

@@ -1,4 +1,4 @@
-import { formatClockTime } from "@engine/basics";
+import { formatClockTime } from "@ground/basics";
 import { cn, Spinner } from "@ui/kit";
 import { createMemo, createSignal, type JSX, Show } from "solid-js";
 import { isPlainClick } from "../app/context";

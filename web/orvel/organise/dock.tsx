@@ -1,5 +1,5 @@
 import type { DockRect } from "@contracts/orvel-organise";
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { buttonVariants } from "@ui/kit";
 import { createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
 import { sharedInOrvel } from "../app/context";

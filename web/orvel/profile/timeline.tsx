@@ -1,4 +1,4 @@
-import { formatDay } from "@engine/basics";
+import { formatDay } from "@ground/basics";
 import { createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js";
 import type { ListScroll } from "../app/list-scroll";
 import type { MediaSlot } from "../lists/page-cache";

@@ -1,5 +1,5 @@
 import { ORVEL_LONGEST_QUERY } from "@contracts/orvel";
-import { IMAGE_SEARCH_ENTRY_ENABLED } from "@engine/settings/build";
+import { IMAGE_SEARCH_ENTRY_ENABLED } from "@ground/settings/build";
 import { Icon, type IconName } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createEffect, createUniqueId, Show } from "solid-js";

@@ -1,4 +1,4 @@
-import { initialsFromName } from "@engine/basics";
+import { initialsFromName } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";

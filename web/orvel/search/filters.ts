@@ -1,4 +1,4 @@
-import { IMAGE_STORES } from "@engine/settings/build";
+import { IMAGE_STORES } from "@ground/settings/build";
 import type { MediaItem, SearchRequest } from "../client";
 import { hostOf } from "./suggest";
 

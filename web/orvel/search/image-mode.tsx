@@ -1,4 +1,4 @@
-import { IMAGE_SEARCH_ENTRY_ENABLED } from "@engine/settings/build";
+import { IMAGE_SEARCH_ENTRY_ENABLED } from "@ground/settings/build";
 import { Icon } from "@ui/icons";
 import { Button, cn, Skeleton, Spinner } from "@ui/kit";
 import { createEffect, createSignal, For, type JSX, on, Show } from "solid-js";

@@ -1,5 +1,5 @@
 import type { SearchSuggestion } from "@contracts/orvel-search";
-import { initialsFromName } from "@engine/basics";
+import { initialsFromName } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn } from "@ui/kit";
 import { createMemo, For, Show } from "solid-js";

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics/numbers";
+import { clamp } from "@ground/basics/numbers";
 
 /** The point of the plane in the middle of the window, and the screen's pixels for each unit of the plane. */
 export interface SpaceView {

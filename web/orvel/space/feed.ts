@@ -1,4 +1,4 @@
-import { limitSignal } from "@engine/basics";
+import { limitSignal } from "@ground/basics";
 import { batch, createSignal } from "solid-js";
 import type { OrvelClient } from "../client";
 import { REQUEST_LIMIT_MS } from "./similar";

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics/numbers";
+import { clamp } from "@ground/basics/numbers";
 import type { Size, SpaceView } from "./camera";
 
 const [LONGEST_STEP_MS, PAUSE_MS] = [64, 120];

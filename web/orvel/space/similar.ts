@@ -1,4 +1,4 @@
-import { limitSignal } from "@engine/basics";
+import { limitSignal } from "@ground/basics";
 import type { MediaItem, OrvelClient } from "../client";
 import { createRelatedCache } from "../media/related";
 

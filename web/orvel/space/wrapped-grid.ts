@@ -1,4 +1,4 @@
-import { positiveModulo } from "@engine/basics/numbers";
+import { positiveModulo } from "@ground/basics/numbers";
 import { isAnimatedMedia, type MediaItem, mediaAspectRatio } from "../client/record";
 import { textHash } from "../lists/validate";
 

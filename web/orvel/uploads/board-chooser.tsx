@@ -1,4 +1,4 @@
-import { searchForm } from "@engine/basics";
+import { searchForm } from "@ground/basics";
 import { cn, Input } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
 import type { BoardComposer } from "../boards/composer";

@@ -1,4 +1,4 @@
-import { mayReachService } from "@engine/cloud";
+import { mayReachService } from "@service/session";
 import { type UploadIssue, UploadIssueError, type UploadStage, uploadIssueFromResponse } from "./issue";
 import {
   UPLOAD_TRANSFER_LIMITS,

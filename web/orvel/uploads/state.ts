@@ -1,5 +1,5 @@
 import { normalizeReferenceLink } from "@contracts/orvel";
-import { addLeaveHandler, askBeforeClosing } from "@engine/page";
+import { addLeaveHandler, askBeforeClosing } from "@ground/page";
 import { toast } from "@ui/kit";
 import { createEffect, createRoot, createSignal, onCleanup } from "solid-js";
 import { sharedInOrvel } from "../app/context";

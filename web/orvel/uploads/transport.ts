@@ -1,6 +1,6 @@
 import type { Question } from "@contracts/endpoint";
 import { importLink, promiseUpload, readUploadStatus } from "@contracts/orvel-uploads";
-import { pause } from "@engine/basics";
+import { pause } from "@ground/basics";
 import type { OrvelClient } from "../client";
 import { NO_STORE_JSON } from "../client/requests";
 import { UploadIssueError, uploadFailure, uploadIssueFromResponse } from "./issue";
@@ -142,7 +142,7 @@ export function createUploadTransport({ send }: Pick<OrvelClient, "send">) {
     async prepare(file: File): Promise<File> {
       if (!isHeic(file)) return file;
       // It brings much of the editor along, which Orvel's pages would load before they show anything.
-      const { normalizeImageFile } = await import("@engine/media/import");
+      const { normalizeImageFile } = await import("@picture/media/import");
       return normalizeImageFile(file, "image/heic");
     },
     async dimensions(file: File): Promise<UploadDimensions | null> {

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { type MediaItem, mediaAspectRatio } from "../client/record";
 import { type MasonryLayout, masonryColumnCount, PHONE_WIDTH, placeInColumns } from "./masonry";
 

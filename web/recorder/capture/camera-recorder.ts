@@ -1,4 +1,4 @@
-import { steadyNow } from "@engine/basics";
+import { steadyNow } from "@ground/basics";
 import { openCameraChunkWriter, probeRecording, RecorderStorageFailure, writeCameraMeta } from "../takes";
 import { type PreparedRecorder, prepareRecorder } from "./prepared-recorder";
 

@@ -1,5 +1,5 @@
 import type { RecorderArea } from "@contracts/recorder";
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 
 /** A part of the captured picture, as shares of it. */
 export interface CropShare {

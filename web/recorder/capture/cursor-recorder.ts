@@ -1,5 +1,5 @@
 import { type CursorSample, mapPointerIntoArea, type RecorderArea } from "@contracts/recorder";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
 import { POINTER_KINDS, type PointerSample } from "@templates/families/recording/pointer-track";
 import { followCursor, onCursorSamples } from "./desktop";
 

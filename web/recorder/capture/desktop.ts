@@ -9,7 +9,7 @@ import {
   type RecorderSource,
 } from "@contracts/recorder";
 import type { RecorderActionEvent, RecorderOverlay, RecorderOverlayKind } from "@contracts/recorder-overlay";
-import { mainBridgeClient } from "@engine/desktop";
+import { mainBridgeClient } from "@ground/desktop";
 
 /** On a busy machine the desktop process needs seconds for an answer. */
 const ANSWER_MS = 20_000;

@@ -1,4 +1,4 @@
-import { clamp, pause } from "@engine/basics";
+import { clamp, pause } from "@ground/basics";
 import { stopTracks } from "./capture-error";
 import { deviceProblem, openMicrophone } from "./devices";
 

@@ -1,5 +1,5 @@
 import type { RecorderArea } from "@contracts/recorder";
-import { pause } from "@engine/basics";
+import { pause } from "@ground/basics";
 import type { EncodedPacket, VideoCodec } from "mediabunny";
 import { nanoid } from "nanoid";
 import { onNativeCaptureEnded, startNativeCapture, stopNativeCapture } from "./desktop";

@@ -1,4 +1,4 @@
-import { pause } from "@engine/basics";
+import { pause } from "@ground/basics";
 import type { EncodedPacket } from "mediabunny";
 import { SOUND_LATE_S } from "../takes";
 import type { NativeScreenCapture } from "./native-capture";

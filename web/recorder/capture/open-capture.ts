@@ -1,4 +1,4 @@
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp } from "@ground/page";
 import { prepareCamera } from "./camera-recorder";
 import { CaptureError, isRefusal, messageOf, stopTracks } from "./capture-error";
 import { type CropShare, cropVideoTrack } from "./crop";

@@ -1,4 +1,4 @@
-import { pause, steadyNow } from "@engine/basics";
+import { pause, steadyNow } from "@ground/basics";
 import { CaptureError } from "./capture-error";
 
 const PIECE_MS = 1000;

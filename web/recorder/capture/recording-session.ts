@@ -1,4 +1,4 @@
-import { formatShortDay, formatTimeOfDay, steadyNow } from "@engine/basics";
+import { formatShortDay, formatTimeOfDay, steadyNow } from "@ground/basics";
 import type { PointerSample, PointerTrack } from "@templates/families/recording/pointer-track";
 import { nanoid } from "nanoid";
 import {

@@ -1,4 +1,4 @@
-import { pause } from "@engine/basics";
+import { pause } from "@ground/basics";
 import { CaptureError, stopTracks } from "./capture-error";
 import { type CropShare, cropPixels } from "./crop";
 import { requestDisplay } from "./open-capture";

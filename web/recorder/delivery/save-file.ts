@@ -1,4 +1,4 @@
-import { downloadFile, removeEmptyFile } from "@engine/desktop";
+import { downloadFile, removeEmptyFile } from "@ground/desktop";
 import { renderFileName } from "../render/timeline";
 
 type SavePicker = (options: object) => Promise<FileSystemFileHandle>;

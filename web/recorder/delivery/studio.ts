@@ -1,4 +1,4 @@
-import { type CameraCorner, type HandedOffLook, RECORDING_HANDOFF_MAX_BYTES } from "@engine/page";
+import { type CameraCorner, type HandedOffLook, RECORDING_HANDOFF_MAX_BYTES } from "@ground/page";
 import { clampRecordingTrim, type RecordingEdit } from "@templates/families/recording/edit";
 import { encodeCursorTrack, hasCursorTrack } from "@templates/families/recording/pointer-track";
 import {

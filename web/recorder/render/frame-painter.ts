@@ -1,4 +1,4 @@
-import { paintSample } from "@engine/media/decode";
+import { paintSample } from "@picture/media/decode";
 import type { Context2D } from "@templates/draw/shadow";
 import { paintBackground } from "@templates/families/recording/background";
 import type { RecordingEdit } from "@templates/families/recording/edit";

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 
 /** A frame is never shown without its hidden areas. */

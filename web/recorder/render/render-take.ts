@@ -1,10 +1,10 @@
+import { openMediaInput } from "@document/sources/container";
 import {
   chooseEncoderSetup,
   createTvRangeFrames,
   type EncoderSetup,
   ensureAacEncoder,
-} from "@engine/media/encode";
-import { openMediaInput } from "@engine/media/source/container";
+} from "@picture/media/encode";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import {
   AudioSampleSource,

@@ -1,6 +1,6 @@
-import { fixtureAsset } from "@engine/media/testing/fixtures";
-import { createImageEncoder } from "@engine/render/offline";
-import { createStage } from "@engine/render/offline/testing";
+import { createImageEncoder } from "@canvas/offline";
+import { createStage } from "@canvas/offline/testing";
+import { fixtureAsset } from "@picture/media/testing/fixtures";
 import { createRecordingEdit } from "@templates/families/recording/edit";
 import { screenrec01 } from "@templates/families/recording/family";
 import { decodeCursorTrack, encodeCursorTrack } from "@templates/families/recording/pointer-track";

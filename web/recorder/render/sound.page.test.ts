@@ -1,4 +1,4 @@
-import { openMediaInput } from "@engine/media/source/container";
+import { openMediaInput } from "@document/sources/container";
 import {
   type AudioSample,
   type AudioSampleSource,

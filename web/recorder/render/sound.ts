@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import { TimeStretcher } from "@engine/media/audio/stretcher";
+import { clamp } from "@ground/basics";
+import { TimeStretcher } from "@picture/media/audio/stretcher";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import type { ShownStretch } from "@templates/families/recording/time-map";
 import { AudioSample, type AudioSampleSource, EncodedPacketSink, type InputAudioTrack } from "mediabunny";

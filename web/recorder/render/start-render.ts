@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import { deleteTakeOutput, readTakeOutput } from "../takes/files";
 import { type RenderAnswer, RenderError, type RenderedTake, type TakeCodec } from "./job";

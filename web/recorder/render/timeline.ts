@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { clampRecordingTrim, type RecordingEdit } from "@templates/families/recording/edit";
 import { croppedSize, type Size } from "@templates/families/recording/layout";
 import { buildTakeTimeMap, type ShownStretch } from "@templates/families/recording/time-map";

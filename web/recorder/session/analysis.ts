@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { clampRecordingTrim, type RecordingEdit } from "@templates/families/recording/edit";
 import type { PointerSample, PointerTrack } from "@templates/families/recording/pointer-track";
 import { normalizeCutRanges, type TimeRange } from "@templates/families/recording/time-map";

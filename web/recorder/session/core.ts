@@ -1,4 +1,4 @@
-import type { HandedOffRecording } from "@engine/page";
+import type { HandedOffRecording } from "@ground/page";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import type { ProjectChoice, RecorderState } from "./state";
 

@@ -1,4 +1,4 @@
-import { readPeakPieces, SILENT_PEAK } from "@engine/media/audio";
+import { readPeakPieces, SILENT_PEAK } from "@picture/media/audio";
 import type { TimeRange } from "@templates/families/recording/time-map";
 import { readRawTake } from "../takes";
 import { SOUND_LATE_S } from "../takes/film";

@@ -1,6 +1,6 @@
 import { parseRecorderArea, type RecorderArea, recorderAreaValue } from "@contracts/recorder";
 import { type AreaPreset, cleanAreaPresets } from "@contracts/recorder-overlay";
-import type { CameraCorner } from "@engine/page";
+import type { CameraCorner } from "@ground/page";
 
 /** What a person chose last time, on this device. Nothing fails when it can't be kept. */
 function read(key: string): string | null {

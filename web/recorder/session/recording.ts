@@ -1,4 +1,4 @@
-import { pause } from "@engine/basics";
+import { pause } from "@ground/basics";
 import {
   type RecordingSession as ActiveTake,
   CaptureError,

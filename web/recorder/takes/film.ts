@@ -1,4 +1,4 @@
-import { openMediaInput } from "@engine/media/source/container";
+import { openMediaInput } from "@document/sources/container";
 
 const PACKETS_FOR_RATE = 120;
 /**

@@ -1,4 +1,4 @@
-import { makeThumbnail } from "@engine/media/posters";
+import { makeThumbnail } from "@picture/media/posters";
 import { takeFiles } from "./directory";
 import { readPieces, readRawTake } from "./files";
 

@@ -1,8 +1,8 @@
 import { isRecord } from "@contracts/values";
-import { freshSession, hasService, serviceOrigin, studioAuthHeaders } from "@engine/cloud";
-import { fetchOrKept } from "@engine/page";
-import { whenIdle } from "@engine/store/idle";
-import type { TemplateParams } from "@engine/world/templates";
+import { whenIdle } from "@document/store/idle";
+import type { TemplateParams } from "@document/world/templates";
+import { fetchOrKept } from "@ground/page";
+import { freshSession, hasService, serviceOrigin, studioAuthHeaders } from "@service/session";
 import { createEffect, createSignal, on, onCleanup } from "solid-js";
 import { TEMPLATE_CODEGEN_VERSION } from "../programs/version";
 import { servesStaff } from "../registry/offers";

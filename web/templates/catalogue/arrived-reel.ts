@@ -1,7 +1,7 @@
-import { createComponentStores } from "@engine/world/core/components";
-import type { Point } from "@engine/world/geometry";
-import type { EntityRow } from "@engine/world/rows";
-import type { TemplateParams } from "@engine/world/templates";
+import { createComponentStores } from "@document/world/core/components";
+import type { Point } from "@document/world/geometry";
+import type { EntityRow } from "@document/world/rows";
+import type { TemplateParams } from "@document/world/templates";
 import { type FrameDocument, insertSceneRecords, type StoredFrame } from "../presentation/ready-frame";
 import type { ArrivedPreset } from "./arrivals";
 
@@ -17,7 +17,7 @@ const isTime = (value: unknown): value is number => typeof value === "number" &&
 
 /** Reads the layers of a reel, as anything that comes from outside the project is read. */
 async function readLayers({ params, frame, name }: ArrivedPreset): Promise<FrameDocument> {
-  const { parseForeignRows } = await import("@engine/clipboard/parse");
+  const { parseForeignRows } = await import("@canvas/clipboard/parse");
   const { root, rows } = params as Partial<ReelParams>;
   if (!Array.isArray(rows) || typeof root !== "number") throw new Error(`${name} has no layers`);
   const records = parseForeignRows(root, rows, createComponentStores());

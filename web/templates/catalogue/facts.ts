@@ -1,4 +1,4 @@
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions } from "@ground/basics";
 import { DEFAULT_TEMPLATE_SIZE } from "../programs/surroundings";
 import { resolveFamilySlots } from "../registry/family";
 import { type CatalogueEntry, catalogueEntry, loadPreset } from ".";

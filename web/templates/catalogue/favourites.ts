@@ -1,4 +1,4 @@
-import { createPreferenceList, pageSettings } from "@engine/settings";
+import { createPreferenceList, pageSettings } from "@ground/settings";
 
 const favourites = createPreferenceList("favoriteTemplates", {
   isEntry: (key): key is string => typeof key === "string",

@@ -1,7 +1,7 @@
-import type { AssetRecord } from "@engine/media/source";
-import { fillsNewTemplates } from "@engine/settings";
-import type { EditorWorld } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import type { AssetRecord } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
+import { fillsNewTemplates } from "@ground/settings";
 import { isSlotMedia } from "../programs";
 import { resolveFamilySlots, type SlotShape, type TemplateFamily } from "../registry/family";
 import { addImages } from "../slots/slots";

@@ -1,5 +1,5 @@
 import { isFiniteNumber } from "@contracts/values";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import type { FamilyContents, TemplateFamily, TemplatePreset } from "../registry/family";
 import type { ArrivedPreset } from "./arrivals";
 

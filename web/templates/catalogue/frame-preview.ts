@@ -1,6 +1,6 @@
-import type { AssetRecord } from "@engine/media/source";
-import { OfflineScene } from "@engine/render/offline";
-import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";
+import { OfflineScene } from "@canvas/offline";
+import type { AssetRecord } from "@document/sources";
+import { createEditorWorld, createInertStore, type EditorWorld } from "@document/world/core";
 import type { DrawnFrame, ReadyFrame, StoredFrame } from "../presentation/ready-frame";
 import type { TemplatePreview } from "./previews";
 

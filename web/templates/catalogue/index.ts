@@ -1,4 +1,4 @@
-import { searchForm } from "@engine/basics";
+import { searchForm } from "@ground/basics";
 import type { ReadyFrame } from "../presentation/ready-frame";
 import { FAMILIES } from "../registry/families";
 import { presetName, type TemplateFamily, type TemplatePreset } from "../registry/family";

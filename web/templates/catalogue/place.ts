@@ -1,5 +1,5 @@
-import { zoomToFitFrame } from "@engine/canvas/camera";
-import type { EditorWorld } from "@engine/world/core";
+import { zoomToFitFrame } from "@document/camera";
+import type { EditorWorld } from "@document/world/core";
 import { mountTemplatePreset } from "../programs";
 import { type CatalogueEntry, loadPreset } from ".";
 import { firstPicturesFor } from "./first-pictures";

@@ -1,7 +1,7 @@
-import { clamp } from "@engine/basics";
-import { hasGraphicsCard } from "@engine/page";
-import { colorIntToHex } from "@engine/world/colour";
-import type { TemplateParams } from "@engine/world/templates";
+import { colorIntToHex } from "@document/world/colour";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
+import { hasGraphicsCard } from "@ground/page";
 import { drawTemplateFrame, openFamily, ownGradient } from "../programs";
 import {
   type CatalogueEntry,

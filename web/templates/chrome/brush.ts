@@ -1,5 +1,5 @@
-import { splitGraphemes } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { splitGraphemes } from "@ground/basics";
 import { drawCovering, type SlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
 import { type FillKeys, readFill, type TemplateGradient } from "../registry/fills";

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 
 /** Applications in a desk's dock, in their usual order; "user" is the person's own. */
 export const DOCK_LABELS: Record<string, string> = {

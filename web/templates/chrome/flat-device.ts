@@ -1,6 +1,6 @@
-import { clamp } from "@engine/basics";
-import { untilOnline } from "@engine/page";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
+import { untilOnline } from "@ground/page";
 import { fetchDeviceFile } from "../draw/device-files";
 import { type BezierEasing, EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";

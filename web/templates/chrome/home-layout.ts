@@ -1,5 +1,5 @@
-import { clampRound } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clampRound } from "@ground/basics";
 
 /** Where icons stand on a phone's home screen, 402 wide and 874 high. */
 export const HOME_SCREEN_WIDTH = 402;

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import type { SlotPicture } from "../draw/paint";
 import type { HeldPart } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";

@@ -1,5 +1,5 @@
-import { untilOnline } from "@engine/page";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { untilOnline } from "@ground/page";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
 import type { HeldPart, OpenPainter, Placed, TemplatePainter } from "../draw/painter";

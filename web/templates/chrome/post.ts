@@ -1,6 +1,6 @@
-import { clamp, directionOf, hasRightToLeft, splitWords, wordsTouch } from "@engine/basics";
-import { arrangeDirections } from "@engine/text";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp, directionOf, hasRightToLeft, splitWords, wordsTouch } from "@ground/basics";
+import { arrangeDirections } from "@picture/text";
 import type { PictureSize } from "../draw/cards";
 import { EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";

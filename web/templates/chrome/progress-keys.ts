@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { type ParamKey, readParamTracks } from "../draw/tracks";
 
 /** Keyframes by which the animation of a drawn screen runs, so that it can be moved and stretched on the timeline. */

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { readFill } from "../registry/fills";
 import { deviceByKey, type ScreenChrome } from "../scenes/rigs/rigs";
 import { AVATAR_KEYS } from "./brush";

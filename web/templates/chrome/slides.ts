@@ -1,5 +1,5 @@
-import { clamp, clampRound, positiveModulo } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp, clampRound, positiveModulo } from "@ground/basics";
 import { drawnScreenOf } from "./screens";
 
 /** Pictures that a story or a post shows one after another. */

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import type { Drawable } from "../draw/picture";
 import type { Context2D } from "../draw/shadow";
 import { channelsOf } from "../scenes/rigs/finish";

@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { canSeeThrough, type SlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
 import { isPlaceholderImage } from "../slots/placeholders";

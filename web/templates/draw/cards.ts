@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 
 /** Where the picture of a slot lies in a frame of a template, in the template's own pixels. */
 export interface SlotPlacement {

@@ -1,4 +1,4 @@
-import { fetchOrKept } from "@engine/page";
+import { fetchOrKept } from "@ground/page";
 
 /** Models, pictures and textures of devices. */
 const FOLDER = "/devices-lab/";

@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import { createSpringEasing, type Easing } from "@engine/world/animation";
+import { createSpringEasing, type Easing } from "@document/world/animation";
+import { clamp } from "@ground/basics";
 
 /** A curve through two handles, as the motion of a template uses it; a spring takes its place where there is one. */
 export interface BezierEasing {

@@ -1,4 +1,4 @@
-import { loadOnceOnline, notices } from "@engine/page";
+import { loadOnceOnline, notices } from "@ground/page";
 
 /** What is missing on the canvas, and whose absence somebody was told. */
 const missing = new Set<string>();

@@ -1,7 +1,7 @@
-import { mayHaveAlpha } from "@engine/media/decode";
-import { pictureForScale } from "@engine/render/media";
-import { canvasScaleOf } from "@engine/render/paint";
-import { imageHasTransparency, tintImage } from "@engine/world/templates";
+import { imageHasTransparency, tintImage } from "@document/world/templates";
+import { mayHaveAlpha } from "@picture/media/decode";
+import { pictureForScale } from "@picture/media/shown";
+import { canvasScaleOf } from "@picture/paint";
 import { isStill, needsSmoothing } from "../slots/pictures";
 import { drawPlaceholder, isPlaceholderImage, type Placeholder } from "../slots/placeholders";
 import { drawBlurred, drawShapeShadow } from "./blur";

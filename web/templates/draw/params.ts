@@ -1,6 +1,6 @@
 import { isFiniteNumber } from "@contracts/values";
-import { clampRound } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clampRound } from "@ground/basics";
 import { type BezierEasing, EASE_LINEAR } from "./easing";
 
 /** The settings of one kind among those of a family. */

@@ -1,4 +1,4 @@
-import { type Random, seededRandom } from "@engine/basics";
+import { type Random, seededRandom } from "@ground/basics";
 
 /** Random numbers that are part of a picture: the same seed gives the same ones on every device, for good. */
 

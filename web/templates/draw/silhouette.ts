@@ -1,4 +1,4 @@
-import { imageHasTransparency } from "@engine/world/templates";
+import { imageHasTransparency } from "@document/world/templates";
 import { type Drawable, sourceNaturalSize } from "./picture";
 
 export interface OutlinePoint {

@@ -1,6 +1,6 @@
-import { clamp } from "@engine/basics";
-import { applyNamedEasing } from "@engine/world/animation";
-import type { TemplateParams } from "@engine/world/templates";
+import { applyNamedEasing } from "@document/world/animation";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import type { SliderControl, TemplateManifest } from "../registry/controls";
 import type { FamilyContents } from "../registry/family";
 

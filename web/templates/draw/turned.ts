@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { boundsOf, type PictureSize, placeBetween, type SlotPlacement } from "./cards";
 import { createSlotCopies } from "./copies";
 import { drawCovering, type SlotPicture, traceCard } from "./paint";

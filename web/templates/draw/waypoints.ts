@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { type BezierEasing, evaluateEasing } from "./easing";
 
 /** A stop of a camera: a cell of the 7 by 7 grid, whose middle is (3, 3), and its share of the moving time. */

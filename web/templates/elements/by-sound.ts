@@ -1,10 +1,17 @@
-import { generateSceneCaptions } from "@engine/captions/speech";
-import { alignAudioClips } from "@engine/media/analysis";
-import { mediaSourceOf } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
-import { sceneHasAudio } from "@engine/render/media";
-import { clipRate, getClipMediaDurationFrames } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, noneOf, parentOf, queryEntities, sceneOf } from "@engine/world/core";
+import { generateSceneCaptions } from "@canvas/speech";
+import type { AssetRecord } from "@document/sources";
+import { clipRate, getClipMediaDurationFrames } from "@document/world/animation";
+import {
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  sceneOf,
+} from "@document/world/core";
+import { alignAudioClips } from "@picture/media/analysis";
+import { mediaSourceOf } from "@picture/media/import";
+import { sceneHasAudio } from "@picture/media/shown";
 import type { Props } from "./timing";
 
 interface Span {

@@ -1,5 +1,5 @@
-import { registerFramePicture, unregisterFramePicture } from "@engine/live";
-import type { PaintHost } from "@engine/render/paint";
+import { registerFramePicture, unregisterFramePicture } from "@document/live";
+import type { PaintHost } from "@picture/paint";
 
 /** A canvas on which a program has drawn what a layer shows. */
 export class CanvasPaintSource implements PaintHost {

@@ -1,5 +1,5 @@
-import { clipRate, TIME_EPSILON } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { clipRate, TIME_EPSILON } from "@document/world/animation";
+import { type EditorWorld, hasComponent, parentOf } from "@document/world/core";
 import { createSignal } from "solid-js";
 
 /** Where a program's layers are in time. */

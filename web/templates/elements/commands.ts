@@ -8,7 +8,7 @@ import {
   recordExchange,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { loadFontsOf } from "./deferred-work";
 import { assetOfSource } from "./generate";
 import { EntityRenderHost } from "./host";

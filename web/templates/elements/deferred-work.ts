@@ -1,7 +1,6 @@
-import { loadTranscriptWords, spokenSpan } from "@engine/clips";
-import { checkShaderProgram } from "@engine/effects";
-import { readAssetFile } from "@engine/media/source";
-import { loadFontWithTimeout } from "@engine/text/fonts";
+import { loadTranscriptWords, spokenSpan } from "@document/clips";
+import { loadFontWithTimeout } from "@document/fonts";
+import { readAssetFile } from "@document/sources";
 import {
   detachComponent,
   type EditorWorld,
@@ -9,7 +8,8 @@ import {
   hasComponent,
   isLive,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { checkShaderProgram } from "@picture/effects";
 import { alignWith, writeCaptions } from "./by-sound";
 import { assetOfSource, type GenerationCache, isAssetRef, type MediaReference } from "./generate";
 import { markGenerating, showAsset } from "./show-asset";

@@ -1,4 +1,4 @@
-import { attachComponent, type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
+import { attachComponent, type EditorWorld, PaintKind, parentOf } from "@document/world/core";
 import { untrack } from "solid-js";
 import { CanvasPaintSource } from "./canvas-paint";
 import { HtmlPaintSource } from "./html-paint";

@@ -1,13 +1,10 @@
-import { lendSlots } from "@engine/basics";
-import { duplicateSelection } from "@engine/clips";
-import { ensureShaderHost } from "@engine/effects/painters/hosts";
-import { collectMemoryReports } from "@engine/live";
-import type { AssetRecord } from "@engine/media/source";
-import { fixtureFile, pixelAt } from "@engine/media/testing/fixtures";
-import { createStage } from "@engine/render/draw/stage";
-import { runFrameSystem } from "@engine/render/loop/registry";
-import { createImageEncoder } from "@engine/render/offline";
-import { addScene } from "@engine/render/offline/testing";
+import { createImageEncoder } from "@canvas/offline";
+import { addScene } from "@canvas/offline/testing";
+import { createStage } from "@canvas/run/stage.testing";
+import { duplicateSelection } from "@document/clips";
+import { collectMemoryReports } from "@document/live";
+import { runFrameSystem } from "@document/loop/registry";
+import type { AssetRecord } from "@document/sources";
 import {
   createEntity,
   deleteEntity,
@@ -20,7 +17,10 @@ import {
   selectedLayers,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { lendSlots } from "@ground/basics";
+import { ensureShaderHost } from "@picture/effects/painters/hosts";
+import { fixtureFile, pixelAt } from "@picture/media/testing/fixtures";
 import { expect, test, vi } from "vitest";
 import {
   insertProgramNodes,

@@ -1,4 +1,7 @@
-import { createSlots, sha256Hex } from "@engine/basics";
+import type { AssetRecord } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { createSlots, sha256Hex } from "@ground/basics";
+import { importMediaAsset, resolveSource } from "@picture/media/import";
 import {
   AUDIO_MODELS,
   generationNameFromPrompt,
@@ -7,10 +10,7 @@ import {
   takesSound,
   VOICES,
   videoModels,
-} from "@engine/cloud/studio";
-import { importMediaAsset, resolveSource } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+} from "@service/studio";
 import { textOf } from "./values";
 
 /** A file of the project, a path or an address, or media that are still to be made. */

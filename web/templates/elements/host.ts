@@ -1,5 +1,5 @@
-import { rippleSequentialChildren } from "@engine/clips";
-import { assetsRevision } from "@engine/media/source";
+import { rippleSequentialChildren } from "@document/clips";
+import { assetsRevision } from "@document/sources";
 import {
   createEntity,
   deleteEntity,
@@ -10,8 +10,8 @@ import {
   parentOf,
   setComponent,
   suspend,
-} from "@engine/world/core";
-import { settleAppliedRows } from "@engine/world/rows";
+} from "@document/world/core";
+import { settleAppliedRows } from "@document/world/rows";
 import { untrack } from "solid-js";
 import { createProgramClock, type Tick } from "./clock";
 import { DeferredWork } from "./deferred-work";

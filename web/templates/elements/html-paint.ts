@@ -1,6 +1,6 @@
-import type { PaintHost } from "@engine/render/paint";
-import { notePictureChange } from "@engine/world/core";
-import { invertAffine, transformedRectBounds } from "@engine/world/geometry";
+import { notePictureChange } from "@document/world/core";
+import { invertAffine, transformedRectBounds } from "@document/world/geometry";
+import type { PaintHost } from "@picture/paint";
 
 interface HtmlContext extends CanvasRenderingContext2D {
   drawElementImage?(element: Element, x: number, y: number, width: number, height: number): void;

@@ -1,5 +1,5 @@
-import { NEW_SHADOW } from "@engine/edit/shadows";
-import { uniqueLayerName } from "@engine/world/commands";
+import { NEW_SHADOW } from "@canvas/edit/shadows";
+import { uniqueLayerName } from "@document/commands";
 import {
   appendChild,
   attachComponent,
@@ -10,7 +10,7 @@ import {
   GeometryKind,
   PaintKind,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { isHtmlInCanvasSupported } from "./html-paint";
 
 const FONT = "Inter";

@@ -1,5 +1,5 @@
-import { parseTime, TIME_FPS } from "@engine/basics";
-import { suspend, type Upkeep } from "@engine/world/core";
+import { suspend, type Upkeep } from "@document/world/core";
+import { parseTime, TIME_FPS } from "@ground/basics";
 import {
   type Component,
   createComponent,

@@ -1,4 +1,4 @@
-import { findFreeSpot } from "@engine/canvas/tools";
+import { findFreeSpot } from "@canvas/tools";
 import {
   deleteEntity,
   type EditorWorld,
@@ -8,7 +8,7 @@ import {
   noneOf,
   queryEntities,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import type { Props } from "./timing";
 
 const SCENE_GAP = 100;

@@ -1,16 +1,7 @@
+import { parseForeignFields } from "@canvas/clipboard/parse";
 import { isRecord } from "@contracts/values";
-import { parseForeignFields } from "@engine/clipboard/parse";
-import {
-  admitShaderProgram,
-  type EffectParams,
-  findLayerEffect,
-  paintIdFor,
-  readEffectParams,
-  shaderEffectDefinition,
-  writeEffectParams,
-} from "@engine/effects";
-import { replaceTrackKeyframes } from "@engine/world/animation";
-import { isFrameKey } from "@engine/world/commands";
+import { isFrameKey } from "@document/commands";
+import { replaceTrackKeyframes } from "@document/world/animation";
 import {
   AnimationPhase,
   AnimationType,
@@ -37,9 +28,18 @@ import {
   TextAlign,
   TextBaseline,
   TransitionType,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import { applyComponents } from "@engine/world/rows";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import { applyComponents } from "@document/world/rows";
+import {
+  admitShaderProgram,
+  type EffectParams,
+  findLayerEffect,
+  paintIdFor,
+  readEffectParams,
+  shaderEffectDefinition,
+  writeEffectParams,
+} from "@picture/effects";
 import {
   codeOf,
   colorOf,

@@ -1,5 +1,5 @@
-import { notices } from "@engine/page";
-import { deleteEntity, type EditorWorld, findLiving } from "@engine/world/core";
+import { deleteEntity, type EditorWorld, findLiving } from "@document/world/core";
+import { notices } from "@ground/page";
 import { nanoid } from "nanoid";
 import { EntityRenderHost, type MadeBefore } from "./host";
 import { renderProject } from "./module";

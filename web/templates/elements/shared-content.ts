@@ -9,7 +9,7 @@ import {
   perWorld,
   queryEntities,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { CanvasPaintSource } from "./canvas-paint";
 import type { HtmlPaintSource } from "./html-paint";
 

@@ -1,5 +1,5 @@
 import { GENERATION_RATIOS, generatedSize } from "@contracts/generation";
-import type { AssetRecord } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
 import {
   appendChild,
   attachComponent,
@@ -9,8 +9,8 @@ import {
   PaintKind,
   ScaleMode,
   setComponent,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
 import type { AssetSpec } from "./generate";
 import type { Props } from "./timing";
 import { codeOf } from "./values";

@@ -1,5 +1,5 @@
-import { clipRate } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { clipRate } from "@document/world/animation";
+import { type EditorWorld, hasComponent, setComponent } from "@document/world/core";
 import { framesOf, wrongValue } from "./values";
 
 export const TIME_PROPS: readonly string[] = ["start", "end", "sourceIn", "sourceOut"];

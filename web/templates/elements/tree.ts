@@ -13,7 +13,7 @@ import {
   queryEntities,
   removeChild,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { placeScene } from "./place-scene";
 import type { Props } from "./timing";
 

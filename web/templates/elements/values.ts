@@ -1,8 +1,8 @@
 import { isRecord } from "@contracts/values";
-import { parseTime } from "@engine/basics";
-import { parseEasingText } from "@engine/edit/keyframes";
-import { normalizeCssColor } from "@engine/render/paint";
-import type { TrackKey } from "@engine/world/animation";
+import { parseEasingText } from "@document/keyframes";
+import type { TrackKey } from "@document/world/animation";
+import { parseTime } from "@ground/basics";
+import { normalizeCssColor } from "@picture/paint";
 
 const shown = (value: unknown) => (typeof value === "object" ? JSON.stringify(value) : String(value));
 

@@ -1,4 +1,4 @@
-import { isSameJson } from "@engine/store";
+import { isSameJson } from "@document/store";
 import { expect, test } from "vitest";
 import type { Card } from "../draw/cards";
 import { FAMILIES } from "../registry/families";

@@ -1,7 +1,7 @@
-import { importMediaAsset } from "@engine/media/import";
-import type { EditorWorld } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
-import type { EntityRow } from "@engine/world/rows";
+import type { EditorWorld } from "@document/world/core";
+import type { Point } from "@document/world/geometry";
+import type { EntityRow } from "@document/world/rows";
+import { importMediaAsset } from "@picture/media/import";
 import { type FrameDocument, insertSceneRecords } from "./ready-frame";
 
 const BUNDLED = "bundled:";

@@ -1,4 +1,4 @@
-import { GeometryKind, PaintKind, ScaleMode } from "@engine/world/core";
+import { GeometryKind, PaintKind, ScaleMode } from "@document/world/core";
 import { createRecords, type FrameDocument } from "./ready-frame";
 
 /** Cards of an account: a picture in a ring, its name and a line about it. */

@@ -1,5 +1,5 @@
-import { createStage } from "@engine/render/offline/testing";
-import { noneOf, queryEntities } from "@engine/world/core";
+import { createStage } from "@canvas/offline/testing";
+import { noneOf, queryEntities } from "@document/world/core";
 import { expect, test, vi } from "vitest";
 import { placeWithPhotos } from "./place-with-photos";
 import { PROFILES } from "./profile-documents";

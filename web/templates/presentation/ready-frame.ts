@@ -1,10 +1,10 @@
-import { zoomToFitFrame } from "@engine/canvas/camera";
-import { findFreePlacement } from "@engine/canvas/tools";
-import { selectInStep } from "@engine/clips";
-import { loadFontWithTimeout } from "@engine/text";
-import { activateScene, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
-import { type EntityRow, instantiateEntityRows } from "@engine/world/rows";
+import { findFreePlacement } from "@canvas/tools";
+import { zoomToFitFrame } from "@document/camera";
+import { selectInStep } from "@document/clips";
+import { activateScene, type EditorWorld, hasComponent, setComponent } from "@document/world/core";
+import type { Point } from "@document/world/geometry";
+import { type EntityRow, instantiateEntityRows } from "@document/world/rows";
+import { loadFontWithTimeout } from "@picture/text";
 import type { Context2D } from "../draw/shadow";
 
 /** A frame with all its layers, as they are stored. It is shared by all that are made from it: never change it. */

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { POST_TEXT } from "../chrome/post";
 import { mockupHeightForWidth } from "../chrome/screen-height";
 import { MAX_SLIDES } from "../chrome/slides";

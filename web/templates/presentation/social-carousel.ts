@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { mockupHeightForWidth } from "../chrome/screen-height";
 import { cardsBeforeMiddle, carousel01 } from "../families/carousel01/family";
 import type { TemplatePreset } from "../registry/family";

@@ -1,4 +1,4 @@
-import { parseColorValue } from "@engine/world/colour";
+import { parseColorValue } from "@document/world/colour";
 import { type BezierEasing, EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SNAP } from "../draw/easing";
 
 /** Frames that show posts or stories: side by side, or going past. */

@@ -1,17 +1,12 @@
-import { parsePortablePayload } from "@engine/clipboard/parse";
-import { applyPortablePayload } from "@engine/clipboard/paste";
-import { buildPortablePayload, payloadText } from "@engine/clipboard/payload";
-import { copySelection, duplicateSelection, selectEntitiesOnly } from "@engine/clips";
-import { addAsset, addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
-import {
-  deleteSelection,
-  frameReference,
-  getCopiedEntities,
-  getEntityPixelSize,
-} from "@engine/world/commands";
-import { selectedLayers, setComponent } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import { refreshLocalTimes } from "@engine/world/time";
+import { parsePortablePayload } from "@canvas/clipboard/parse";
+import { applyPortablePayload } from "@canvas/clipboard/paste";
+import { buildPortablePayload, payloadText } from "@canvas/clipboard/payload";
+import { addAsset, addClip, addScene, animate, createStage } from "@canvas/offline/testing";
+import { copySelection, duplicateSelection, selectEntitiesOnly } from "@document/clips";
+import { deleteSelection, frameReference, getCopiedEntities, getEntityPixelSize } from "@document/commands";
+import { refreshLocalTimes } from "@document/time";
+import { selectedLayers, setComponent } from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
 import { expect, test, vi } from "vitest";
 import {
   addMediaToTemplate,

@@ -1,16 +1,16 @@
-import { zoomToFitFrame } from "@engine/canvas/camera";
-import { createScene, findFreeSpot, topLevelBounds } from "@engine/canvas/tools";
-import { selectInStep } from "@engine/clips";
-import { parseColorValue } from "@engine/world/colour";
-import { frameReference } from "@engine/world/commands";
+import { createScene, findFreeSpot, topLevelBounds } from "@canvas/tools";
+import { zoomToFitFrame } from "@document/camera";
+import { selectInStep } from "@document/clips";
+import { frameReference } from "@document/commands";
+import { parseColorValue } from "@document/world/colour";
 import {
   appendChild,
   attachComponent,
   createEntity,
   type EditorWorld,
   setComponent,
-} from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+} from "@document/world/core";
+import type { Point } from "@document/world/geometry";
 import { carousel01 } from "../families/carousel01/family";
 import { mockup01 } from "../families/mockup01/family";
 import { readyFrame, readyLayer, showPlaced } from "../programs";

@@ -1,9 +1,9 @@
-import { drawElsewhere } from "@engine/effects/pass/draw-elsewhere";
-import { createLayerCanvas } from "@engine/page";
-import { drawEntity, drawHooks } from "@engine/render/draw";
-import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
-import { invertAffine, multiplyAffine, scaleAffine } from "@engine/world/geometry";
+import { readMatrix } from "@document/transforms";
+import { type EditorWorld, hasComponent, parentOf } from "@document/world/core";
+import { invertAffine, multiplyAffine, scaleAffine } from "@document/world/geometry";
+import { createLayerCanvas } from "@ground/page";
+import { drawElsewhere } from "@picture/effects/pass/draw-elsewhere";
+import { drawEntity, drawHooks } from "@picture/render/draw";
 import { isAmongCards } from "./placement";
 
 /** The layer that is being drawn among cards now: nobody else draws it in that moment. */

@@ -1,5 +1,5 @@
-import { addColorStop } from "@engine/paints";
-import { addAsset, createStage } from "@engine/render/offline/testing";
+import { addAsset, createStage } from "@canvas/offline/testing";
+import { addColorStop } from "@document/paints";
 import {
   appendChild,
   attachComponent,
@@ -8,7 +8,7 @@ import {
   GeometryKind,
   PaintKind,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { expect, test } from "vitest";
 import { waitForBackdrop, withBackdrop } from "./backdrop";
 

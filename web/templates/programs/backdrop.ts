@@ -1,21 +1,21 @@
-import { decodeStillImage } from "@engine/media/decode";
-import { readAssetFile } from "@engine/media/source";
 import {
   gradientStops,
   isGradientKind,
   layerFillsOf,
   listBackgroundFills,
   replaceBackgroundFills,
-} from "@engine/paints";
-import { colorIntToHex, colorIntToRgb } from "@engine/world/colour";
+} from "@document/paints";
+import { readAssetFile } from "@document/sources";
+import { colorIntToHex, colorIntToRgb } from "@document/world/colour";
 import {
   type EditorWorld,
   hasComponent,
   notePictureChange,
   PaintKind,
   setComponent,
-} from "@engine/world/core";
-import type { GradientStop, SampledGradient, TemplateParams } from "@engine/world/templates";
+} from "@document/world/core";
+import type { GradientStop, SampledGradient, TemplateParams } from "@document/world/templates";
+import { decodeStillImage } from "@picture/media/decode";
 
 /** What lies behind the cards of a template: those that fade take its colour. */
 interface Backdrop {

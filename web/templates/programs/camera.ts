@@ -1,4 +1,4 @@
-import { CAMERA_KEY, isRecordingCamera } from "@engine/world/animation";
+import { CAMERA_KEY, isRecordingCamera } from "@document/world/animation";
 import {
   appendChild,
   createEntity,
@@ -9,8 +9,8 @@ import {
   ScaleMode,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
 
 /** The bubble in which a recording shows who speaks. */
 export interface CameraBubble {

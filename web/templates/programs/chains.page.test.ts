@@ -1,3 +1,4 @@
+import { addAsset, addScene, createStage } from "@canvas/offline/testing";
 import {
   duplicateSelection,
   groupSelection,
@@ -5,12 +6,11 @@ import {
   setClipEnd,
   setTimelinePlayhead,
   splitAtPlayhead,
-} from "@engine/clips";
-import { replaceMediaFile } from "@engine/media/import";
-import { runFrameSystem } from "@engine/render/loop";
-import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
-import { activateScene } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+} from "@document/clips";
+import { runFrameSystem } from "@document/loop";
+import { activateScene } from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import { replaceMediaFile } from "@picture/media/import";
 import { CATALOGUE, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { expect, test } from "vitest";
 import { createMulberry32 } from "../draw/random";

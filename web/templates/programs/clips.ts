@@ -1,4 +1,4 @@
-import { dedupeZoomLayerKeys, getZoomSegmentId, zoomClipsOf } from "@engine/clips";
+import { dedupeZoomLayerKeys, getZoomSegmentId, zoomClipsOf } from "@document/clips";
 import {
   deleteEntity,
   type EditorWorld,
@@ -7,8 +7,8 @@ import {
   parentOf,
   perWorld,
   queryEntities,
-} from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+} from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import { editTemplate } from "./edit";
 import { clipsOf, layOutClips, placedClips, textOf } from "./placed-clips";
 import { currentTemplate } from "./settings";

@@ -1,12 +1,11 @@
 import { isRecord } from "@contracts/values";
-import { reachableSet } from "@engine/basics";
 import {
   ensureEntityKey,
   findEntityByKey,
   frameReference,
   isTopLevelItem,
   templateImageKeys,
-} from "@engine/world/commands";
+} from "@document/commands";
 import {
   activateScene,
   ancestorsOf,
@@ -16,9 +15,10 @@ import {
   onComponent,
   onWorldCreated,
   selectEntitiesOnly,
-} from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
-import type { TemplateParams } from "@engine/world/templates";
+} from "@document/world/core";
+import type { EntityRow } from "@document/world/rows";
+import type { TemplateParams } from "@document/world/templates";
+import { reachableSet } from "@ground/basics";
 import { AVATAR_KEYS } from "../chrome/brush";
 import { FAMILIES } from "../registry/families";
 import { removeTemplateImages, slotsOf, withSlots } from "../slots/slots";

@@ -1,6 +1,6 @@
-import { remapTemplateImages, templateImageKeys, trackTemplateClone } from "@engine/world/commands";
-import { type ComponentData, type EditorWorld, parentOf } from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
+import { remapTemplateImages, templateImageKeys, trackTemplateClone } from "@document/commands";
+import { type ComponentData, type EditorWorld, parentOf } from "@document/world/core";
+import type { EntityRow } from "@document/world/rows";
 import { FAMILIES } from "../registry/families";
 import { editTemplate } from "./edit";
 import { readProgramTemplate } from "./read";

@@ -1,9 +1,7 @@
-import { clamp } from "@engine/basics";
-import { createScene, findFreeSpot } from "@engine/canvas/tools";
-import { addNewLayer, playheadIn, selectInStep } from "@engine/clips";
-import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
-import { fillWithAsset } from "@engine/paints";
-import { getEntityPixelSize } from "@engine/world/commands";
+import { createScene, findFreeSpot } from "@canvas/tools";
+import { addNewLayer, playheadIn, selectInStep } from "@document/clips";
+import { getEntityPixelSize } from "@document/commands";
+import { fillWithAsset } from "@document/paints";
 import {
   activateScene,
   appendChild,
@@ -14,9 +12,11 @@ import {
   hasComponent,
   PaintKind,
   setComponent,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import type { TemplateHostKind } from "@engine/world/templates";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import type { TemplateHostKind } from "@document/world/templates";
+import { clamp } from "@ground/basics";
+import { importMediaAsset, saveScriptAsset } from "@picture/media/import";
 import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { showClips } from "./clips";

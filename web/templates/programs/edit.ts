@@ -1,5 +1,5 @@
-import { type EditorWorld, hasComponent } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { type EditorWorld, hasComponent } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import { readParamTracks, sliderOf } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import { followLabels } from "../slots/slots";

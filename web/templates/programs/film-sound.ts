@@ -1,6 +1,5 @@
-import { arrangeLayers } from "@engine/clips";
-import { createGroup } from "@engine/clips/grouping";
-import { createAssetLayer } from "@engine/media/import/insert";
+import { arrangeLayers } from "@document/clips";
+import { createGroup } from "@document/clips/grouping";
 import {
   appendChild,
   deleteEntity,
@@ -9,7 +8,8 @@ import {
   hasComponent,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { createAssetLayer } from "@picture/media/import/insert";
 import type { TemplateFamily } from "../registry/family";
 import type { TemplateSettings } from "./text";
 

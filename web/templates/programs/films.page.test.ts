@@ -1,7 +1,7 @@
-import { pictureAt } from "@engine/media/decode";
-import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
-import { createImageEncoder } from "@engine/render/offline";
-import { createStage } from "@engine/render/offline/testing";
+import { createImageEncoder } from "@canvas/offline";
+import { createStage } from "@canvas/offline/testing";
+import { pictureAt } from "@picture/media/decode";
+import { fixtureAsset, paintedNumber } from "@picture/media/testing/fixtures";
 import { expect, test } from "vitest";
 import { createMulberry32 } from "../draw/random";
 import { FAMILIES } from "../registry/families";

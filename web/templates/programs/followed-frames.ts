@@ -1,7 +1,7 @@
-import { playedFrames } from "@engine/world/animation";
-import { findEntityByKey, getEntityPixelSize, templateImageKeys } from "@engine/world/commands";
-import { type EditorWorld, onWorldCreated } from "@engine/world/core";
-import { refreshLocalTimes } from "@engine/world/time";
+import { findEntityByKey, getEntityPixelSize, templateImageKeys } from "@document/commands";
+import { refreshLocalTimes } from "@document/time";
+import { playedFrames } from "@document/world/animation";
+import { type EditorWorld, onWorldCreated } from "@document/world/core";
 import { editTemplate } from "./edit";
 import { currentTemplate } from "./settings";
 import { listTemplateMounts } from "./surfaces";

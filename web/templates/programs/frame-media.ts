@@ -1,10 +1,10 @@
-import { positiveModulo } from "@engine/basics";
-import { registerFramePicture, unregisterFramePicture } from "@engine/live";
-import { assetsRevision, mediaRevision } from "@engine/media/source";
-import { draftStep, quantizeFrame, sourceParity } from "@engine/render/loop";
-import { coveredBox, isSceneStatic, OfflineScene } from "@engine/render/offline";
-import { playedFrames, settleFrame } from "@engine/world/animation";
-import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { coveredBox, isSceneStatic, OfflineScene } from "@canvas/offline";
+import { registerFramePicture, unregisterFramePicture } from "@document/live";
+import { draftStep, quantizeFrame, sourceParity } from "@document/loop";
+import { assetsRevision, mediaRevision } from "@document/sources";
+import { playedFrames, settleFrame } from "@document/world/animation";
+import { type EditorWorld, notePictureChange } from "@document/world/core";
+import { positiveModulo } from "@ground/basics";
 import { noteDetailed } from "../slots/pictures";
 import { type FrameSource, readFrame, watchFrames } from "./shown-frames";
 import type { SlotMedia } from "./slot-media";

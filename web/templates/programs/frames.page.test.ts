@@ -1,12 +1,10 @@
-import { lendSlots } from "@engine/basics";
-import { copySelection, pasteEntities, selectEntitiesOnly } from "@engine/clips";
-import { reparentInPlace } from "@engine/clips/reparent";
-import { setKeyframe } from "@engine/edit/keyframes";
-import { notices } from "@engine/page";
-import { runFrameSystem } from "@engine/render/loop";
-import { createImageEncoder } from "@engine/render/offline";
-import { addAsset, addClip, addScene, createStage } from "@engine/render/offline/testing";
-import { ensureEntityKey, frameReference } from "@engine/world/commands";
+import { createImageEncoder } from "@canvas/offline";
+import { addAsset, addClip, addScene, createStage } from "@canvas/offline/testing";
+import { copySelection, pasteEntities, selectEntitiesOnly } from "@document/clips";
+import { reparentInPlace } from "@document/clips/reparent";
+import { ensureEntityKey, frameReference } from "@document/commands";
+import { setKeyframe } from "@document/keyframes";
+import { runFrameSystem } from "@document/loop";
 import {
   appendChild,
   createEntity,
@@ -18,8 +16,10 @@ import {
   selectedLayers,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
+import { lendSlots } from "@ground/basics";
+import { notices } from "@ground/page";
 import { CATALOGUE, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";

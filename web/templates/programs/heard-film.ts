@@ -1,6 +1,6 @@
-import type { SurfaceSound } from "@engine/render/media";
-import { clipRate } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { clipRate } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
+import type { SurfaceSound } from "@picture/media/shown";
 import type { FamilyContents } from "../registry/family";
 import type { createTemplateMedia } from "./template-media";
 import type { TemplateSettings } from "./text";

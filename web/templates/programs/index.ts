@@ -1,6 +1,6 @@
-import { provide } from "@engine/basics";
-import { documentSlots, type EditorWorld } from "@engine/world/core";
-import { isTemplateLayer, templates } from "@engine/world/templates";
+import { documentSlots, type EditorWorld } from "@document/world/core";
+import { isTemplateLayer, templates } from "@document/world/templates";
+import { provide } from "@ground/basics";
 import { resolveScreenrecBackground } from "../families/recording/params";
 import { FAMILIES } from "../registry/families";
 import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";

@@ -1,4 +1,4 @@
-import type { Affine } from "@engine/world/geometry";
+import type { Affine } from "@document/world/geometry";
 import type { Context2D } from "../draw/shadow";
 
 const sameAs = (a: readonly unknown[], b: readonly unknown[]) =>

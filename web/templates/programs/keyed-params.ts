@@ -1,6 +1,6 @@
-import { keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
-import { deleteEntity, type EditorWorld } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { keyframesOf, replaceTrackKeyframes } from "@document/world/animation";
+import { deleteEntity, type EditorWorld } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import { type ParamTracks, readParamTracks } from "../draw/tracks";
 import type { TemplateSettings } from "./text";
 

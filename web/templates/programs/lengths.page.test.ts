@@ -1,7 +1,7 @@
-import { groupSelection, selectEntitiesOnly, setClipEnd } from "@engine/clips";
-import { addClip, addScene, createStage } from "@engine/render/offline/testing";
-import { setComponent } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { addClip, addScene, createStage } from "@canvas/offline/testing";
+import { groupSelection, selectEntitiesOnly, setClipEnd } from "@document/clips";
+import { setComponent } from "@document/world/core";
+import { templates } from "@document/world/templates";
 import { expect, test } from "vitest";
 import { CATALOGUE, type FamilyEntry, loadPreset } from "../catalogue";
 import { readParamTracks } from "../draw/tracks";

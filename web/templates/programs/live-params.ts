@@ -1,5 +1,5 @@
-import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { type EditorWorld, notePictureChange, perWorld } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 
 /**
  * Parameters with which a template is shown while something is tried out by hand. They are no edit: nothing of them is

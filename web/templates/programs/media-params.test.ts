@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { expect, test } from "vitest";
 import { carousel01 } from "../families/carousel01/family";
 import { withPictures } from "./media-params";

@@ -1,8 +1,8 @@
-import { isSceneStatic } from "@engine/render/offline";
-import { playedFrames } from "@engine/world/animation";
-import { findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { isSceneStatic } from "@canvas/offline";
+import { findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@document/commands";
+import { playedFrames } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import type { PictureSize } from "../draw/cards";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily } from "../registry/family";

@@ -1,6 +1,6 @@
-import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { findEntityByKey, referencedFrameKey } from "@document/commands";
+import type { EditorWorld } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
 import { drawnScreenOf } from "../chrome/screens";
 import { FAMILIES } from "../registry/families";

@@ -1,9 +1,9 @@
-import type { PaintHost } from "@engine/render/paint";
-import { readMatrix } from "@engine/transforms";
-import { layerLocalFrame } from "@engine/world/animation";
-import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, notePictureChange } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { getEntityPixelSize } from "@document/commands";
+import { readMatrix } from "@document/transforms";
+import { layerLocalFrame } from "@document/world/animation";
+import { type EditorWorld, notePictureChange } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
+import type { PaintHost } from "@picture/paint";
 import type { PictureSize } from "../draw/cards";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import { cardPainter, type PainterHost, type TemplatePainter } from "../draw/painter";

@@ -1,10 +1,10 @@
-import { animatedValue } from "@engine/edit/animated-value";
-import { createImageEncoder } from "@engine/render/offline";
-import { createStage } from "@engine/render/offline/testing";
-import { findKeyframeTrack, keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
-import { deleteEntity, type EditorWorld, setComponent } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import { templates } from "@engine/world/templates";
+import { animatedValue } from "@canvas/edit/animated-value";
+import { createImageEncoder } from "@canvas/offline";
+import { createStage } from "@canvas/offline/testing";
+import { findKeyframeTrack, keyframesOf, replaceTrackKeyframes } from "@document/world/animation";
+import { deleteEntity, type EditorWorld, setComponent } from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import { templates } from "@document/world/templates";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
 import { mountTemplatePreset, paramChannel, persistTemplateNow, replaceTemplate, shownParams } from ".";

@@ -1,13 +1,13 @@
-import { registerPropertyFamily } from "@engine/edit/animated-value";
-import { keyAtPlayhead, setKeyframe, toggleTrackKeyframe } from "@engine/edit/keyframes";
+import { registerPropertyFamily } from "@canvas/edit/animated-value";
+import { keyAtPlayhead, setKeyframe, toggleTrackKeyframe } from "@document/keyframes";
 import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
   keyframesOf,
   layerLocalFrame,
-} from "@engine/world/animation";
-import { type EditorWorld, onWorldCreated } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+} from "@document/world/animation";
+import { type EditorWorld, onWorldCreated } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import {
   applyFamilyParamTracks,
   isKeyframableParam,

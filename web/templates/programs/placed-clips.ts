@@ -1,5 +1,5 @@
-import { createZoomLayer, getZoomSegmentId, retimeZoomLayers, zoomClipsOf } from "@engine/clips";
-import { deleteEntity, type EditorWorld } from "@engine/world/core";
+import { createZoomLayer, getZoomSegmentId, retimeZoomLayers, zoomClipsOf } from "@document/clips";
+import { deleteEntity, type EditorWorld } from "@document/world/core";
 import { FAMILIES } from "../registry/families";
 import type { TemplateClip } from "../registry/family";
 import { getTemplateDrawingSurface } from "./surfaces";

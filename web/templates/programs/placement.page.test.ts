@@ -1,9 +1,9 @@
-import { groupSelection, selectEntitiesOnly } from "@engine/clips";
-import { pixelAt } from "@engine/media/testing/fixtures";
-import { addShape } from "@engine/render/draw/stage";
-import { createImageEncoder } from "@engine/render/offline";
-import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import { createImageEncoder } from "@canvas/offline";
+import { addAsset, addScene, createStage } from "@canvas/offline/testing";
+import { addShape } from "@canvas/run/stage.testing";
+import { groupSelection, selectEntitiesOnly } from "@document/clips";
+import { type EditorWorld, setComponent } from "@document/world/core";
+import { pixelAt } from "@picture/media/testing/fixtures";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
 import {

@@ -5,8 +5,8 @@ import {
   parentOf,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
-import { AMONG_CARDS_KEY, isTemplateLayer } from "@engine/world/templates";
+} from "@document/world/core";
+import { AMONG_CARDS_KEY, isTemplateLayer } from "@document/world/templates";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate } from "./settings";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";

@@ -1,15 +1,11 @@
-import { lendSlots } from "@engine/basics";
-import { parsePortablePayload } from "@engine/clipboard/parse";
-import { applyPortablePayload } from "@engine/clipboard/paste";
-import { buildPortablePayload, payloadText } from "@engine/clipboard/payload";
-import { duplicateSelection, selectEntitiesOnly } from "@engine/clips";
-import { copyEntities } from "@engine/clips/copies";
-import { saveScriptAsset } from "@engine/media/import";
-import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
-import { notices } from "@engine/page";
-import { createImageEncoder } from "@engine/render/offline";
-import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
-import { createProject, deleteProject, type ProjectStore, restoreWorld } from "@engine/store";
+import { parsePortablePayload } from "@canvas/clipboard/parse";
+import { applyPortablePayload } from "@canvas/clipboard/paste";
+import { buildPortablePayload, payloadText } from "@canvas/clipboard/payload";
+import { createImageEncoder } from "@canvas/offline";
+import { addAsset, addScene, createStage } from "@canvas/offline/testing";
+import { duplicateSelection, selectEntitiesOnly } from "@document/clips";
+import { copyEntities } from "@document/clips/copies";
+import { createProject, deleteProject, type ProjectStore, restoreWorld } from "@document/store";
 import {
   createEditorWorld,
   detachComponent,
@@ -17,8 +13,12 @@ import {
   queryEntities,
   selectedLayers,
   setComponent,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
+import { lendSlots } from "@ground/basics";
+import { notices } from "@ground/page";
+import { saveScriptAsset } from "@picture/media/import";
+import { fixtureAsset, paintedNumber } from "@picture/media/testing/fixtures";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
 import { FAMILIES } from "../registry/families";

@@ -1,6 +1,6 @@
-import { readAssetFile } from "@engine/media/source";
-import { programMatchesHash } from "@engine/store";
-import { type EditorWorld, suspend } from "@engine/world/core";
+import { readAssetFile } from "@document/sources";
+import { programMatchesHash } from "@document/store";
+import { type EditorWorld, suspend } from "@document/world/core";
 import { changedParams, currentTemplate, setTemplate } from "./settings";
 import { parseTemplateHeader, type TemplateHeader, type TemplateSettings } from "./text";
 

@@ -1,10 +1,10 @@
-import { copyEntities } from "@engine/clips/copies";
-import { fixtureAsset } from "@engine/media/testing/fixtures";
-import { createImageEncoder } from "@engine/render/offline";
-import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
-import { isSameJson } from "@engine/store";
-import { type EditorWorld, stackingOrderOf } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { createImageEncoder } from "@canvas/offline";
+import { addAsset, addScene, createStage } from "@canvas/offline/testing";
+import { copyEntities } from "@document/clips/copies";
+import { isSameJson } from "@document/store";
+import { type EditorWorld, stackingOrderOf } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
+import { fixtureAsset } from "@picture/media/testing/fixtures";
 import { CATALOGUE, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { expect, test } from "vitest";
 import { createMulberry32 } from "../draw/random";

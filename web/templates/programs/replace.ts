@@ -1,8 +1,8 @@
-import { selectInStep } from "@engine/clips";
-import { importMediaAsset } from "@engine/media/import";
-import { fillWithAsset, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
-import { type EditorWorld, PaintKind, parentOf, setComponent } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { selectInStep } from "@document/clips";
+import { fillWithAsset, listBackgroundFills, replaceBackgroundFills } from "@document/paints";
+import { type EditorWorld, PaintKind, parentOf, setComponent } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
+import { importMediaAsset } from "@picture/media/import";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { readSlotTrims, writeSlotTrims } from "../slots/edits";

@@ -1,8 +1,8 @@
-import { replaceMediaFile } from "@engine/media/import";
-import { runFrameSystem } from "@engine/render/loop";
-import { addAsset, createStage } from "@engine/render/offline/testing";
-import { frameReference, getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import { addAsset, createStage } from "@canvas/offline/testing";
+import { frameReference, getEntityPixelSize } from "@document/commands";
+import { runFrameSystem } from "@document/loop";
+import { type EditorWorld, setComponent } from "@document/world/core";
+import { replaceMediaFile } from "@picture/media/import";
 import { expect, test, vi } from "vitest";
 import { FAMILIES } from "../registry/families";
 import { writeSlotTints } from "../slots/edits";

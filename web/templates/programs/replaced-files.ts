@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { FAMILIES } from "../registry/families";
 import { editTemplate } from "./edit";
 import { currentTemplate } from "./settings";

@@ -1,6 +1,4 @@
-import { notices, untilOnline } from "@engine/page";
-import type { PaintHost } from "@engine/render/paint";
-import { selectAndReveal } from "@engine/world/commands/editor";
+import { selectAndReveal } from "@canvas/commands";
 import {
   attachComponent,
   type EditorWorld,
@@ -10,7 +8,9 @@ import {
   onWorldCreated,
   perWorld,
   selectEntitiesOnly,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { notices, untilOnline } from "@ground/page";
+import type { PaintHost } from "@picture/paint";
 import { FAMILIES } from "../registry/families";
 import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";

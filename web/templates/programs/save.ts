@@ -1,6 +1,6 @@
-import { saveScriptAsset } from "@engine/media/import";
-import { isSameJson, type ProjectStore } from "@engine/store";
-import { type EditorWorld, onComponent, onWorldCreated, perWorld, setComponent } from "@engine/world/core";
+import { isSameJson, type ProjectStore } from "@document/store";
+import { type EditorWorld, onComponent, onWorldCreated, perWorld, setComponent } from "@document/world/core";
+import { saveScriptAsset } from "@picture/media/import";
 import { FAMILIES } from "../registry/families";
 import { hasNewProgram, noteProgram, noteWritten, programOf, readProgramTemplate } from "./read";
 import { describeTemplate } from "./settings";

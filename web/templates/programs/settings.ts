@@ -1,4 +1,4 @@
-import { getEntityPixelSize } from "@engine/world/commands";
+import { getEntityPixelSize } from "@document/commands";
 import {
   childrenInOrder,
   type EditorWorld,
@@ -6,8 +6,8 @@ import {
   parentOf,
   perWorld,
   setComponent,
-} from "@engine/world/core";
-import { isTemplateLayer, type TemplateParams } from "@engine/world/templates";
+} from "@document/world/core";
+import { isTemplateLayer, type TemplateParams } from "@document/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents, TemplateFamily } from "../registry/family";
 import { hostKind } from "./surfaces";

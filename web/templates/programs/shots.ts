@@ -1,9 +1,8 @@
-import { createScene } from "@engine/canvas/tools";
-import { bringToFront, playheadIn, selectInStep } from "@engine/clips";
-import { notices } from "@engine/page";
-import { layerFillsOf, placeFills } from "@engine/paints";
-import { placeAtRest, refreshShown, takeOverTransform } from "@engine/transforms";
-import { entityDisplayName, getEntityPixelSize, keysLabel, newCopyKey } from "@engine/world/commands";
+import { createScene } from "@canvas/tools";
+import { bringToFront, playheadIn, selectInStep } from "@document/clips";
+import { entityDisplayName, getEntityPixelSize, keysLabel, newCopyKey } from "@document/commands";
+import { layerFillsOf, placeFills } from "@document/paints";
+import { placeAtRest, refreshShown, takeOverTransform } from "@document/transforms";
 import {
   activateScene,
   ancestorsOf,
@@ -27,10 +26,11 @@ import {
   setComponent,
   stackingOrderOf,
   suspend,
-} from "@engine/world/core";
-import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
-import { applyComponentRecord, serializeEntityRow, storedNames } from "@engine/world/rows";
-import { isTemplateLayer } from "@engine/world/templates";
+} from "@document/world/core";
+import { invertAffine, multiplyAffine, resizeEntity } from "@document/world/geometry";
+import { applyComponentRecord, serializeEntityRow, storedNames } from "@document/world/rows";
+import { isTemplateLayer } from "@document/world/templates";
+import { notices } from "@ground/page";
 import { FAMILIES } from "../registry/families";
 import { CHANNEL_PREFIX } from "./keyed-params";
 import { placementOf } from "./placement";

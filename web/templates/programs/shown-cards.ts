@@ -1,4 +1,4 @@
-import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
+import { type EditorWorld, notePictureChange, perWorld } from "@document/world/core";
 import type { SlotPlacement } from "../draw/cards";
 import type { HeldPart, Placed } from "../draw/painter";
 import { visibleImageSlotIndices } from "../slots/edits";

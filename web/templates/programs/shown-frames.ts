@@ -1,6 +1,6 @@
-import { copySubtree, liveSubtree, type SubtreeCopy } from "@engine/render/offline";
-import { findEntityByKey, templateImageKeys } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, watchKey } from "@engine/world/core";
+import { copySubtree, liveSubtree, type SubtreeCopy } from "@canvas/offline";
+import { findEntityByKey, templateImageKeys } from "@document/commands";
+import { type EditorWorld, hasComponent, watchKey } from "@document/world/core";
 import { currentTemplate } from "./settings";
 
 /** Slots of templates can show other frames of the project, and these templates that show others again. */

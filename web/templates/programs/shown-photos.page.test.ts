@@ -1,4 +1,4 @@
-import { addAsset, createStage } from "@engine/render/offline/testing";
+import { addAsset, createStage } from "@canvas/offline/testing";
 import { expect, test, vi } from "vitest";
 import { openShownPhoto } from "./shown-photos";
 import { slotMediaOf } from "./slot-media";

@@ -1,6 +1,6 @@
-import { type AssetRecord, forgetAssetFile, noteMediaFault, readAssetFile } from "@engine/media/source";
-import { decodeImageWithFallback } from "@engine/render/media";
-import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
+import { type AssetRecord, forgetAssetFile, noteMediaFault, readAssetFile } from "@document/sources";
+import { type EditorWorld, notePictureChange, perWorld } from "@document/world/core";
+import { decodeImageWithFallback } from "@picture/media/shown";
 
 /**
  * Photos as large as templates show them. One of 24 megapixels takes 96 MB once it is decoded, and a wall has forty,

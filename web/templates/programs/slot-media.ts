@@ -1,9 +1,9 @@
-import { pictureAt } from "@engine/media/decode";
-import { type AssetRecord, awaitedPictureOf } from "@engine/media/source";
-import { openPicture, openVideo } from "@engine/render/media";
-import { fullFrames } from "@engine/render/paint";
-import { referencedFrameKey } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { referencedFrameKey } from "@document/commands";
+import { type AssetRecord, awaitedPictureOf } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { pictureAt } from "@picture/media/decode";
+import { openPicture, openVideo } from "@picture/media/shown";
+import { fullFrames } from "@picture/paint";
 import type { PictureSize } from "../draw/cards";
 import type { Drawable } from "../draw/picture";
 import { createFrameMirrorSampler } from "./frame-media";

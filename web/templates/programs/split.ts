@@ -1,5 +1,5 @@
-import { layerLocalFrame } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { layerLocalFrame } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
 import { FAMILIES } from "../registry/families";
 import { visibleSlotImages } from "../slots/edits";
 import { editTemplate } from "./edit";

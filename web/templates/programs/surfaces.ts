@@ -7,8 +7,8 @@ import {
   parentOf,
   queryEntities,
   setComponent,
-} from "@engine/world/core";
-import type { TemplateHostKind } from "@engine/world/templates";
+} from "@document/world/core";
+import type { TemplateHostKind } from "@document/world/templates";
 
 const TEMPLATE_KEY_PREFIX = "velk:";
 

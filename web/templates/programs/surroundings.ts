@@ -1,9 +1,9 @@
-import { clipRate, freeFramesAfter, setTimelinePlayhead } from "@engine/clips";
-import { fillMatchesBackground, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
-import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, setComponent, stackingOrderOf } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import { type BackgroundSpec, isTemplateLayer, type TemplateParams } from "@engine/world/templates";
+import { clipRate, freeFramesAfter, setTimelinePlayhead } from "@document/clips";
+import { getEntityPixelSize } from "@document/commands";
+import { fillMatchesBackground, listBackgroundFills, replaceBackgroundFills } from "@document/paints";
+import { type EditorWorld, hasComponent, setComponent, stackingOrderOf } from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import { type BackgroundSpec, isTemplateLayer, type TemplateParams } from "@document/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layGradient, ownGradient, showsGradient } from "./backdrop";

@@ -1,6 +1,6 @@
 import { isRecord } from "@contracts/values";
-import { putEntriesTogether, readTemplateImages, takeEntriesApart } from "@engine/world/rows";
-import type { TemplateHostKind, TemplateParams } from "@engine/world/templates";
+import { putEntriesTogether, readTemplateImages, takeEntriesApart } from "@document/world/rows";
+import type { TemplateHostKind, TemplateParams } from "@document/world/templates";
 import { FAMILIES } from "../registry/families";
 import { visibleSlotImages } from "../slots/edits";
 import { TEMPLATE_CODEGEN_VERSION } from "./version";

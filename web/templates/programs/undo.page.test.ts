@@ -1,6 +1,6 @@
-import { duplicateSelection, selectEntitiesOnly } from "@engine/clips";
-import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
-import type { EditorWorld } from "@engine/world/core";
+import { addAsset, addScene, createStage } from "@canvas/offline/testing";
+import { duplicateSelection, selectEntitiesOnly } from "@document/clips";
+import type { EditorWorld } from "@document/world/core";
 import { expect, test } from "vitest";
 import { createMulberry32 } from "../draw/random";
 import { FAMILIES } from "../registry/families";

@@ -1,5 +1,5 @@
-import type { EditorWorld } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import type { EditorWorld } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import { FAMILIES } from "../registry/families";
 import { editTemplate } from "./edit";
 import { currentTemplate } from "./settings";

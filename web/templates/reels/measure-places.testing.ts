@@ -1,6 +1,6 @@
-import { layoutText, textLinesOf } from "@engine/text";
-import { createEditorWorld, createInertStore, GeometryKind } from "@engine/world/core";
-import { instantiateEntityRows } from "@engine/world/rows";
+import { createEditorWorld, createInertStore, GeometryKind } from "@document/world/core";
+import { instantiateEntityRows } from "@document/world/rows";
+import { layoutText, textLinesOf } from "@picture/text";
 import { loadRecordFonts } from "../presentation/ready-frame";
 import { SKETCHES, TYPE_REELS } from "./documents";
 import type { Place, TextSketch } from "./reel";

@@ -1,6 +1,5 @@
-import { setTimelinePlayhead } from "@engine/clips";
-import { layoutText, textLinesOf } from "@engine/text";
-import { findKeyframeTrack } from "@engine/world/animation";
+import { setTimelinePlayhead } from "@document/clips";
+import { findKeyframeTrack } from "@document/world/animation";
 import {
   anyOf,
   ChildOf,
@@ -12,8 +11,9 @@ import {
   queryEntities,
   setComponent,
   TextAlign,
-} from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+} from "@document/world/core";
+import type { Point } from "@document/world/geometry";
+import { layoutText, textLinesOf } from "@picture/text";
 import { type FrameDocument, insertSceneRecords } from "../presentation/ready-frame";
 import { typographyReelBySlug } from "./catalogue";
 

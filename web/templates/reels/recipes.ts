@@ -1,4 +1,4 @@
-import { TextAnimatorBasis, type TextAnimatorOrigin, TextMotion, TextUnitOrder } from "@engine/world/core";
+import { TextAnimatorBasis, type TextAnimatorOrigin, TextMotion, TextUnitOrder } from "@document/world/core";
 
 /** How the type of a reel comes and goes. Times in frames unless they say otherwise. */
 

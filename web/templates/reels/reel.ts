@@ -6,7 +6,7 @@ import {
   TextAlign,
   TextAnimatorBasis,
   TextMotion,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { createRecords, type FrameDocument } from "../presentation/ready-frame";
 import { TYPE_REEL_CATALOGUE } from "./catalogue";
 import places from "./places.json";

@@ -1,11 +1,10 @@
-import { provide } from "@engine/basics";
 import {
   applyScaleToContent,
   collectScalableContent,
   createDragWriter,
   gestureServices,
-} from "@engine/canvas/gestures";
-import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
+} from "@canvas/gestures";
+import { findKeyframeTrack, keyframesOf } from "@document/world/animation";
 import {
   ConstraintMode,
   type EditorWorld,
@@ -13,8 +12,9 @@ import {
   hasComponent,
   setComponent,
   suspend,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import { provide } from "@ground/basics";
 import { isFullFrameBackground, layersOf, movesAlong, type Span, seenBox } from "./pin";
 
 /** How much of the frame the widest text may take. */

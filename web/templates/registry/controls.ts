@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { customRatioOf, RATIOS } from "../draw/params";
 import type { FillKeys } from "./fills";
 
@@ -16,7 +16,7 @@ export {
   formatPixels,
   formatPixelsTenths,
   formatSeconds,
-} from "@engine/basics";
+} from "@ground/basics";
 
 /** What the panel of a template shows: controls in sections, in this order. */
 export interface ControlSection<Key extends string = string> {

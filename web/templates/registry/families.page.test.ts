@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { expect, test } from "vitest";
 import type { OpenPainter, TemplatePainter } from "../draw/painter";
 import { FAMILIES } from "./families";

@@ -1,4 +1,4 @@
-import type { BackgroundSpec, TemplateParams, TrimSegment } from "@engine/world/templates";
+import type { BackgroundSpec, TemplateParams, TrimSegment } from "@document/world/templates";
 import type { PlaceCards } from "../draw/cards";
 import type { OpenPainter } from "../draw/painter";
 import type { TemplateManifest } from "./controls";

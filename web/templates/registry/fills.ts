@@ -1,5 +1,5 @@
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import type { TemplateParams } from "@engine/world/templates";
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
+import type { TemplateParams } from "@document/world/templates";
 
 export interface TemplateGradientStop {
   /** From 0 to 1; some lie beyond. */

@@ -1,5 +1,5 @@
 import { isFiniteNumber } from "@contracts/values";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import type { BezierEasing } from "../draw/easing";
 import { isBezierEasing } from "../draw/params";
 import type { Waypoint } from "../draw/waypoints";

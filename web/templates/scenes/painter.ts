@@ -1,5 +1,5 @@
-import { createLayerCanvas } from "@engine/page";
-import { isDraftPlaybackActive, velkPerfCount } from "@engine/render/loop";
+import { isDraftPlaybackActive, velkPerfCount } from "@document/loop";
+import { createLayerCanvas } from "@ground/page";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import { loadUntilThere } from "../draw/missing";
 import type { SlotPicture } from "../draw/paint";

@@ -1,5 +1,5 @@
-import { pixelAt } from "@engine/media/testing/fixtures";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { pixelAt } from "@picture/media/testing/fixtures";
 import { expect, test } from "vitest";
 import { drawTemplateFrame, openFamily } from "../programs/painter";
 import { FAMILIES } from "../registry/families";

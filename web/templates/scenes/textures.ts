@@ -1,4 +1,4 @@
-import { hasGraphicsCard } from "@engine/page";
+import { hasGraphicsCard } from "@ground/page";
 import {
   CanvasTexture,
   type ColorSpace,

@@ -1,7 +1,7 @@
 import { isFiniteNumber } from "@contracts/values";
-import { clamp } from "@engine/basics";
-import type { SlotCrop } from "@engine/render/paint";
-import { type SlotTrim, segmentSeconds, type TemplateParams } from "@engine/world/templates";
+import { type SlotTrim, segmentSeconds, type TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
+import type { SlotCrop } from "@picture/paint";
 
 /**
  * What a person set for single pictures of a template. Each kind is a list in the template's parameters with one

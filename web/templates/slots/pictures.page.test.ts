@@ -1,5 +1,5 @@
-import { pixelAt } from "@engine/media/testing/fixtures";
-import type { SlotCrop } from "@engine/render/paint";
+import { pixelAt } from "@picture/media/testing/fixtures";
+import type { SlotCrop } from "@picture/paint";
 import { expect, test } from "vitest";
 import { type SlotLook, writeSlotCrops, writeSlotLooks, writeSlotTints } from "./edits";
 import { applySlotCrops, applySlotTints, editedSizes, preparePictures } from "./pictures";

@@ -1,5 +1,5 @@
-import { type SlotCrop, type SourceRect, slotCropRect } from "@engine/render/paint";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { type SlotCrop, type SourceRect, slotCropRect } from "@picture/paint";
 import type { PictureSize } from "../draw/cards";
 import { type Drawable, sourceNaturalSize } from "../draw/picture";
 import { createMulberry32 } from "../draw/random";

@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import { type SlotTrim, segmentSeconds } from "@engine/world/templates";
+import { type SlotTrim, segmentSeconds } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { buildSlotTrim, endOfStretches } from "./timing";
 
 /** When a film, a picture or a scene is on the screen of a device. */

@@ -1,4 +1,4 @@
-import type { SlotTrim } from "@engine/world/templates";
+import type { SlotTrim } from "@document/world/templates";
 import { expect, test } from "vitest";
 import * as edits from "./edits";
 import { visibleImageSlotIndices, withHiddenImageSlots, writeSlotTrims } from "./edits";

@@ -1,5 +1,5 @@
-import type { SlotCrop } from "@engine/render/paint";
-import type { SlotTrim, TemplateParams } from "@engine/world/templates";
+import type { SlotTrim, TemplateParams } from "@document/world/templates";
+import type { SlotCrop } from "@picture/paint";
 import {
   readHiddenImageSlots,
   readSlotCrops,

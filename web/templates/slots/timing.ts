@@ -1,10 +1,10 @@
-import { clamp, positiveModulo } from "@engine/basics";
 import {
   type SlotTrim,
   segmentSeconds,
   type TemplateParams,
   type TrimSegment,
-} from "@engine/world/templates";
+} from "@document/world/templates";
+import { clamp, positiveModulo } from "@ground/basics";
 import { normalizeSlotTrim, SLOT_TRIMS_KEY, visibleImageSlotIndices } from "./edits";
 
 /** Times are sums of others: what falls a hair short of a stretch belongs to it. */

@@ -1,4 +1,4 @@
-import type { Session, SignedInUser, SignInProvider } from "@engine/cloud";
+import type { Session, SignedInUser, SignInProvider } from "@service/session";
 import { createContext, createSignal, useContext } from "solid-js";
 
 /** Who is signed in, as all pages ask for it. What has no argument is reactive. */

@@ -1,4 +1,4 @@
-import { parseColorValue } from "@engine/world/colour";
+import { parseColorValue } from "@document/world/colour";
 import { createSignal, For } from "solid-js";
 import { cn } from "../kit/classes";
 import { Input } from "../kit/text-field";

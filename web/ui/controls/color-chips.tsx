@@ -1,4 +1,4 @@
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
 import { For, Show } from "solid-js";
 import { TooltipIconButton } from "../kit/button";
 import { ColorSwatch } from "./color-swatch";

@@ -1,4 +1,4 @@
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
 import { createMemo, createSignal, type JSX } from "solid-js";
 import { Icon } from "../icons/icon";
 import { Button } from "../kit/button";

@@ -1,4 +1,4 @@
-import { colorIntToHex } from "@engine/world/colour";
+import { colorIntToHex } from "@document/world/colour";
 import { createSignal, type JSX, Show } from "solid-js";
 import { TooltipIconButton } from "../kit/button";
 import { cn } from "../kit/classes";

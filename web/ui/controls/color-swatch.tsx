@@ -1,4 +1,4 @@
-import { colorIntToHex, colorIntToRgba } from "@engine/world/colour";
+import { colorIntToHex, colorIntToRgba } from "@document/world/colour";
 import type { JSX } from "solid-js";
 import { cn } from "../kit/classes";
 

@@ -1,4 +1,4 @@
-import { isTypingTarget } from "@engine/page";
+import { isTypingTarget } from "@ground/page";
 import { onCleanup, onMount } from "solid-js";
 
 const DELETES = ["Backspace", "Delete"];

@@ -1,4 +1,4 @@
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { Show } from "solid-js";
 import { Button } from "../kit";
 import { openOutside } from "./open-outside";

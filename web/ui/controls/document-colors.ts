@@ -1,4 +1,4 @@
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 import { type Accessor, createMemo } from "solid-js";
 import { useDocument } from "./document";
 

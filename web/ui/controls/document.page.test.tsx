@@ -1,8 +1,8 @@
 import "../theme/theme.css";
-import { flushLiveReaders } from "@engine/live";
-import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
-import { appendChild, createEntity, GeometryKind, PaintKind, setComponent } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
+import { flushLiveReaders } from "@document/live";
+import { findKeyframeTrack, keyframesOf } from "@document/world/animation";
+import { appendChild, createEntity, GeometryKind, PaintKind, setComponent } from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { mouse, show } from "../kit/testing";

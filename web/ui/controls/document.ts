@@ -1,5 +1,5 @@
-import { getLiveEngine } from "@engine/run/live-engine";
-import type { EditorWorld } from "@engine/world/core";
+import { getLiveEngine } from "@canvas/run/live-engine";
+import type { EditorWorld } from "@document/world/core";
 import { type Accessor, createContext, useContext } from "solid-js";
 
 /** The document that the controls inside it edit: that of the open project, unless a provider names another. */

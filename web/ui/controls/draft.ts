@@ -1,4 +1,4 @@
-import { currentUser } from "@engine/cloud";
+import { currentUser } from "@service/session";
 import { type Accessor, createSignal } from "solid-js";
 
 /** For what a browser's storage can't take: a tab may have no place left, or none at all. */

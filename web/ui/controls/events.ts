@@ -1,4 +1,4 @@
-import { keysOf } from "@engine/world/commands/keys";
+import { keysOf } from "@document/commands/keys";
 import { createEffect, type JSX, on } from "solid-js";
 
 /** Calls a handler in either of the shapes that elements take: a function, or one with its first argument. */

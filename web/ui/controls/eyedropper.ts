@@ -1,5 +1,5 @@
-import { parseColorValue } from "@engine/world/colour";
-import { keysOf } from "@engine/world/commands/keys";
+import { keysOf } from "@document/commands/keys";
+import { parseColorValue } from "@document/world/colour";
 import { createSignal, onCleanup, onMount } from "solid-js";
 import { toast } from "../kit/toast";
 

@@ -1,5 +1,5 @@
 import "../theme/theme.css";
-import { createHistory, type EditHistory, type EditorWorld } from "@engine/world/core";
+import { createHistory, type EditHistory, type EditorWorld } from "@document/world/core";
 import { createSignal } from "solid-js";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";

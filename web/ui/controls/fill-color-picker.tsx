@@ -1,5 +1,5 @@
-import { useLiveField } from "@engine/live";
-import { setComponent } from "@engine/world/core";
+import { useLiveField } from "@document/live";
+import { setComponent } from "@document/world/core";
 import { ColorPicker } from "./color-picker";
 import { useDocument } from "./document";
 import { useSliderTransaction } from "./undo-step";

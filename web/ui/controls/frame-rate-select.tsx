@@ -1,4 +1,4 @@
-import { formatFrameRate } from "@engine/basics";
+import { formatFrameRate } from "@ground/basics";
 import { createSignal, Show } from "solid-js";
 import { ChoiceSelect } from "../kit/select";
 import { NumberField } from "./number-field";

@@ -1,7 +1,7 @@
-import { type KeyState, keyStateOf, toggleKeys } from "@engine/edit/animated-value";
-import { useLiveValue } from "@engine/live";
-import { propertyLabel } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { type KeyState, keyStateOf, toggleKeys } from "@canvas/edit/animated-value";
+import { useLiveValue } from "@document/live";
+import { propertyLabel } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
 import { Show, untrack } from "solid-js";
 import { cn } from "../kit/classes";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../kit/tooltip";

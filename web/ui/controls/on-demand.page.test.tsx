@@ -1,4 +1,4 @@
-import { notices } from "@engine/page";
+import { notices } from "@ground/page";
 import { show } from "@ui/kit/testing";
 import { type Component, createSignal, Show } from "solid-js";
 import { expect, it, onTestFinished, vi } from "vitest";

@@ -1,4 +1,4 @@
-import { isOtherBuildThere, loadPart } from "@engine/page";
+import { isOtherBuildThere, loadPart } from "@ground/page";
 import { type Component, createSignal, lazy, onCleanup, onMount, Show, Suspense } from "solid-js";
 import { Dynamic } from "solid-js/web";
 

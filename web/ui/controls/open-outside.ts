@@ -1,5 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { desktopBridge, mainBridgeClient } from "@engine/desktop";
+import { desktopBridge, mainBridgeClient } from "@ground/desktop";
 import { toast, userFacingErrorMessage } from "../kit";
 
 /** Opens an address in the person's own browser or mail program. */

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 
 /** Of the time that passes, the share that one reader may take: while the document is edited, and at rest. */
 const EDITING = 1 / 10;

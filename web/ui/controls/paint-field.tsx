@@ -1,4 +1,4 @@
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
 import { createSignal, type JSX, Show } from "solid-js";
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";

@@ -7,7 +7,7 @@ import {
   rgbToColorInt,
   rgbToHsl,
   rgbToHsv,
-} from "@engine/world/colour";
+} from "@document/world/colour";
 import { createEffect, createSignal, on, untrack } from "solid-js";
 
 const rounded = ({ r, g, b }: Rgb): Rgb => ({ r: Math.round(r), g: Math.round(g), b: Math.round(b) });

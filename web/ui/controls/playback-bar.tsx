@@ -1,4 +1,4 @@
-import { clamp, formatClockTime } from "@engine/basics";
+import { clamp, formatClockTime } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import { Button, cn, Slider, SliderFill, SliderInput, SliderThumb, SliderTrack } from "@ui/kit";
 

@@ -1,6 +1,6 @@
-import { useLiveValue } from "@engine/live";
-import { type PropertyName, valueAtRest } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { useLiveValue } from "@document/live";
+import { type PropertyName, valueAtRest } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
 import { type Accessor, createComputed, createMemo, createSignal, on, untrack } from "solid-js";
 import { useDocument } from "./document";
 

@@ -1,4 +1,4 @@
-import { watchForRefresh } from "@engine/page";
+import { watchForRefresh } from "@ground/page";
 import { onCleanup } from "solid-js";
 import { Button, type ButtonVariants } from "../kit/button";
 

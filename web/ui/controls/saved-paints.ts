@@ -1,5 +1,5 @@
-import { createPreferenceList } from "@engine/settings";
-import { colorIntToHex, parseCssColor } from "@engine/world/colour";
+import { colorIntToHex, parseCssColor } from "@document/world/colour";
+import { createPreferenceList } from "@ground/settings";
 import { nanoid } from "nanoid";
 import * as z from "zod/mini";
 

@@ -5,7 +5,7 @@ import {
   isLayer,
   noneOf,
   queryEntities,
-} from "@engine/world/core";
+} from "@document/world/core";
 import type { Accessor } from "solid-js";
 import { useDocumentValue } from "./reading";
 

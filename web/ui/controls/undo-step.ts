@@ -1,4 +1,4 @@
-import type { EditorWorld, StepSerial } from "@engine/world/core";
+import type { EditorWorld, StepSerial } from "@document/world/core";
 import { onCleanup } from "solid-js";
 import { useDocument } from "./document";
 

@@ -1,4 +1,4 @@
-import { initialsFromName } from "@engine/basics";
+import { initialsFromName } from "@ground/basics";
 import * as Kobalte from "@kobalte/core/separator";
 import { type ComponentProps, createSignal, type JSX, onMount, Show, splitProps } from "solid-js";
 import { Dynamic } from "solid-js/web";

@@ -1,4 +1,4 @@
-import type { KeyState } from "@engine/edit/animated-value";
+import type { KeyState } from "@canvas/edit/animated-value";
 import { createSignal, For, type JSX } from "solid-js";
 import {
   ColorField,

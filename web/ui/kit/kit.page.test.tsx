@@ -1,5 +1,5 @@
 import "../theme/theme.css";
-import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands/clipboard-marker";
+import { ENTITY_CLIPBOARD_MARKER } from "@document/commands/clipboard-marker";
 import { createSignal } from "solid-js";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";

@@ -1,5 +1,5 @@
-import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands/clipboard-marker";
-import { keysLabel } from "@engine/world/commands/keys";
+import { ENTITY_CLIPBOARD_MARKER } from "@document/commands/clipboard-marker";
+import { keysLabel } from "@document/commands/keys";
 import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { Portal } from "solid-js/web";
 import { cn } from "./classes";

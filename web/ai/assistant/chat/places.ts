@@ -1,5 +1,5 @@
-import { createSlots } from "@engine/basics";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { createSlots } from "@ground/basics";
 
 /** What the chat asks of the editor around it. */
 export interface ChatPlaces {

@@ -1,3 +1,4 @@
+import type { EditorEngine } from "@canvas/run";
 import type {
   AgentCall,
   AgentEvent,
@@ -10,8 +11,7 @@ import type {
   TurnRequest,
 } from "@contracts/agent";
 import { type DesktopBridge, MAIN_CHANNELS, MAIN_WIRE, type MainRequestEnvelope } from "@contracts/channels";
-import type { EditorEngine } from "@engine/run";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { ChatPanel } from "./panel/chat-panel";

@@ -1,5 +1,5 @@
 import { CHAT_CLIENT } from "@contracts/ai-link";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { toast } from "@ui/kit";
 
 /** Tools that only look need no notice. */

@@ -1,6 +1,6 @@
 import type { AiLinkCall } from "@contracts/ai-link";
-import { desktopTabsState } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { desktopTabsState } from "@ground/page";
 import { createEffect, createMemo, on, onCleanup, untrack } from "solid-js";
 import { handleLinkMethod } from "./answer";
 import { setLinkState, setReconnectLink } from "./link-state";

@@ -1,5 +1,5 @@
-import { projectSignal } from "@engine/basics";
-import { isDesktopApp } from "@engine/page";
+import { projectSignal } from "@ground/basics";
+import { isDesktopApp } from "@ground/page";
 import { createSignal } from "solid-js";
 
 /** The road on which an assistant's calls come: the desktop process on this machine, or a relay on the net. */

@@ -1,5 +1,5 @@
-import type { EditorEngine } from "@engine/run";
-import { createTestWorld } from "@engine/world/core/testing";
+import type { EditorEngine } from "@canvas/run";
+import { createTestWorld } from "@document/world/core/testing";
 import { EngineContext } from "@ui/controls";
 import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";

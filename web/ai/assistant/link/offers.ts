@@ -1,6 +1,6 @@
 import type { AiLinkAttach, AiLinkCall, AiLinkReply } from "@contracts/ai-link";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
+import { mainBridgeClient } from "@ground/desktop";
 
 /** Something on this page that answers assistants: the open project, or the member's boards. */
 export interface LinkOffer {

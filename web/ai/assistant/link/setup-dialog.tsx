@@ -1,7 +1,7 @@
 import type { AiLinkSetupInfo } from "@contracts/ai-link";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { desktopBridge, mainBridgeClient } from "@engine/desktop";
-import { isDesktopApp } from "@engine/page";
+import { desktopBridge, mainBridgeClient } from "@ground/desktop";
+import { isDesktopApp } from "@ground/page";
 import { SegmentedToggle, SettingRow } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

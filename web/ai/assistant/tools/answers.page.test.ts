@@ -1,4 +1,4 @@
-import { createStage } from "@engine/render/offline/testing";
+import { createStage } from "@canvas/offline/testing";
 import {
   type EditorWorld,
   parentOf,
@@ -6,7 +6,7 @@ import {
   removeChild,
   selectEntitiesOnly,
   selectedLayers,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { pinTypeReel } from "@templates/reels/pin";
 import { beforeEach, expect, test } from "vitest";
 import { addPhoto, call } from "./testing";

@@ -1,5 +1,5 @@
-import { createStage } from "@engine/render/offline/testing";
-import { addTextAnimation, findTextPreset, sortedKeyframesOf } from "@engine/text-animator";
+import { createStage } from "@canvas/offline/testing";
+import { addTextAnimation, findTextPreset, sortedKeyframesOf } from "@document/text-animator";
 import { expect, test } from "vitest";
 import { velkAiDescribe, velkAiLinkCall } from ".";
 import { addPhoto, call } from "./testing";

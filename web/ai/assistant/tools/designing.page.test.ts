@@ -1,5 +1,5 @@
-import { createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, listTextRanges } from "@engine/world/core";
+import { createStage } from "@canvas/offline/testing";
+import { type EditorWorld, listTextRanges } from "@document/world/core";
 import { beforeEach, expect, test } from "vitest";
 import { addPhoto, call } from "./testing";
 

@@ -1,7 +1,7 @@
 import { CHAT_CLIENT } from "@contracts/ai-link";
 import { isRecord } from "@contracts/values";
-import { noteToldIds } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { noteToldIds } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 import { OPEN_GUIDE_TOPICS } from "./guide-topics";
 import { externalInstructions, VELK_AI_INSTRUCTIONS } from "./instruction";
 import { quoted } from "./protocol/arguments";

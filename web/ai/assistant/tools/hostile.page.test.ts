@@ -1,7 +1,7 @@
-import { addScene, createStage } from "@engine/render/offline/testing";
-import { addText } from "@engine/text/testing";
-import { appendChild, deleteEntity, type EditorWorld, queryEntities } from "@engine/world/core";
-import { serializeEntityRow } from "@engine/world/rows";
+import { addScene, createStage } from "@canvas/offline/testing";
+import { appendChild, deleteEntity, type EditorWorld, queryEntities } from "@document/world/core";
+import { serializeEntityRow } from "@document/world/rows";
+import { addText } from "@picture/text/testing";
 import { expect, test } from "vitest";
 import { velkAiCallTool } from ".";
 

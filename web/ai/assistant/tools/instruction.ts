@@ -1,4 +1,4 @@
-import { EASING_PRESETS, formatCubicBezier } from "@engine/edit/keyframes";
+import { EASING_PRESETS, formatCubicBezier } from "@document/keyframes";
 
 /** What every assistant is told first. Clients from outside get it without what only the chat can use. */
 export const VELK_AI_INSTRUCTIONS_BASE = `You work inside the person's open Velk project, a motion design canvas.

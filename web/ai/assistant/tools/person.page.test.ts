@@ -1,9 +1,9 @@
+import { type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { beginTextEdit, endTextEdit } from "@canvas/tools/text";
 import { setTeamReadOnly } from "@cloud/live/state";
-import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
-import { loadFontWithTimeout } from "@engine/text";
-import { addText } from "@engine/text/testing";
-import { type EditorWorld, refreshInteractive } from "@engine/world/core";
+import { type EditorWorld, refreshInteractive } from "@document/world/core";
+import { loadFontWithTimeout } from "@picture/text";
+import { addText } from "@picture/text/testing";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { beginTurnUndo, endTurnUndo, velkAiCallTool } from ".";

@@ -1,5 +1,5 @@
-import { createStage } from "@engine/render/offline/testing";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import { createStage } from "@canvas/offline/testing";
+import { type EditorWorld, setComponent } from "@document/world/core";
 import { beforeEach, expect, test } from "vitest";
 import { call } from "./testing";
 

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { contents } from "@templates/families/mockup01/contents";
 import { mockup01 } from "@templates/families/mockup01/family";
 import { expect, test } from "vitest";

@@ -1,5 +1,5 @@
-import { addAsset } from "@engine/render/offline/testing";
-import type { EditorWorld } from "@engine/world/core";
+import { addAsset } from "@canvas/offline/testing";
+import type { EditorWorld } from "@document/world/core";
 import { velkAiCallTool } from ".";
 
 // biome-ignore lint/suspicious/noExplicitAny: answers are JSON of many shapes

@@ -1,6 +1,12 @@
-import "@engine/run/parts";
-import { createProject, deleteProject, restoreWorld, saveProjectNow } from "@engine/store";
-import { createEditorWorld, createEntity, deleteEntity, type EditorWorld, isLive } from "@engine/world/core";
+import "@canvas/run/parts";
+import { createProject, deleteProject, restoreWorld, saveProjectNow } from "@document/store";
+import {
+  createEditorWorld,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  isLive,
+} from "@document/world/core";
 import { expect, onTestFinished, test } from "vitest";
 import { call } from "./testing";
 

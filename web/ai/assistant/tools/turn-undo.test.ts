@@ -1,5 +1,5 @@
-import { createEntity, setComponent } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
+import { createEntity, setComponent } from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
 import { expect, test } from "vitest";
 import {
   beginTurnUndo,

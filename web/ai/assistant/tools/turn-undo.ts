@@ -1,5 +1,5 @@
-import { perProject } from "@engine/basics";
-import { type EditHistory, HISTORY_LIMIT, type HistoryGroup, type StepSerial } from "@engine/world/core";
+import { type EditHistory, HISTORY_LIMIT, type HistoryGroup, type StepSerial } from "@document/world/core";
+import { perProject } from "@ground/basics";
 import { createSignal } from "solid-js";
 
 /** Whether the changes of one turn of a chat can be taken back or brought back together, and how many there are. */

@@ -1,4 +1,4 @@
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions } from "@ground/basics";
 import type { IconName } from "@ui/icons";
 import { CloseButton, TooltipIconButton } from "@ui/kit";
 import { For, Show } from "solid-js";

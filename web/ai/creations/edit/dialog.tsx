@@ -1,4 +1,4 @@
-import { keysLabel } from "@engine/world/commands";
+import { keysLabel } from "@document/commands";
 import { Icon, type IconName } from "@ui/icons";
 import {
   Button,

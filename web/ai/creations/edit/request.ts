@@ -11,8 +11,8 @@ import {
   type PixelSize,
   type Upscaler,
 } from "@contracts/generation";
-import { formatDimensions } from "@engine/basics";
-import { findGenerationModel, imageModels, takesReferenceImages } from "@engine/cloud/studio";
+import { formatDimensions } from "@ground/basics";
+import { findGenerationModel, imageModels, takesReferenceImages } from "@service/studio";
 import { applyModelToDraft, defaultGenerationDraft, type GenerationDraft } from "../drafts";
 
 /** "edit" changes a picture by words alone. */

@@ -1,4 +1,4 @@
-import { isDrawnByVelk } from "@engine/cloud/studio";
+import { isDrawnByVelk } from "@service/studio";
 import { draftPlace } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createMemo, createSignal } from "solid-js";

@@ -1,12 +1,12 @@
 import type { GenerationModel } from "@contracts/generation";
+import { keysLabel } from "@document/commands";
 import {
   imageModels,
   isDrawnByVelk,
   takesReferenceImages,
   takesStartFrame,
   videoModels,
-} from "@engine/cloud/studio";
-import { keysLabel } from "@engine/world/commands";
+} from "@service/studio";
 import { PanelSection, type SegmentedItem, SegmentedToggle } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, ChoiceSelect, Spinner, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";

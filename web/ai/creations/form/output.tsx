@@ -1,5 +1,5 @@
 import type { GenerationModel, GenerationRatio } from "@contracts/generation";
-import { MAX_VARIANTS, takesReferenceImages, takesStartFrame } from "@engine/cloud/studio";
+import { MAX_VARIANTS, takesReferenceImages, takesStartFrame } from "@service/studio";
 import {
   LabelledRow,
   LabelledSelectRow,

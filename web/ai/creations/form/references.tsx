@@ -1,5 +1,5 @@
 import type { GenerationModel } from "@contracts/generation";
-import { takesEndFrame, takesReferenceImages, takesStartFrame } from "@engine/cloud/studio";
+import { takesEndFrame, takesReferenceImages, takesStartFrame } from "@service/studio";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";

@@ -1,5 +1,5 @@
-import { knowServiceStatus } from "@engine/cloud";
-import { findGenerationModel, imageModels, videoModels } from "@engine/cloud/studio";
+import { knowServiceStatus } from "@service/session";
+import { findGenerationModel, imageModels, videoModels } from "@service/studio";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, createSignal, on } from "solid-js";
 import {

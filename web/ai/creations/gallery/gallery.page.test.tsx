@@ -1,5 +1,5 @@
 import "@ui/theme/theme.css";
-import { fakeService } from "@engine/cloud/testing";
+import { fakeService } from "@service/session/testing";
 import { show } from "@ui/kit/testing";
 import { afterEach, expect, it, vi } from "vitest";
 import { CreationsPage } from "../page";

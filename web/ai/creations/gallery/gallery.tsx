@@ -1,5 +1,5 @@
 import type { PixelSize } from "@contracts/generation";
-import { ageText } from "@engine/basics";
+import { ageText } from "@ground/basics";
 import { type KeptInEntry, keepInEntry, RetryButton, useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

@@ -1,5 +1,5 @@
-import { searchForm } from "@engine/basics";
-import { findGenerationModel } from "@engine/cloud/studio";
+import { searchForm } from "@ground/basics";
+import { findGenerationModel } from "@service/studio";
 import type { IconName } from "@ui/icons";
 import { modelDisplayName } from "../drafts";
 import { type GenerationJob, type GenerationOutput, isFinishedJob, newestFirst } from "../jobs/record";

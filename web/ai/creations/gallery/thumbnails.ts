@@ -1,4 +1,4 @@
-import { makeThumbnail } from "@engine/media/posters";
+import { makeThumbnail } from "@picture/media/posters";
 import type { GenerationMode } from "../drafts";
 import { forgetThumbnails, openThumbnails } from "./kept-thumbnails";
 

@@ -8,7 +8,7 @@ import {
   startGeneration,
 } from "@contracts/generations";
 import { beginReference } from "@contracts/uploads";
-import { serviceOrigin } from "@engine/cloud";
+import { serviceOrigin } from "@service/session";
 import {
   ask,
   findGenerationModel,
@@ -16,7 +16,7 @@ import {
   type StudioEndpoint,
   studioFileUrl,
   withinPatience,
-} from "@engine/cloud/studio";
+} from "@service/studio";
 import { straightenJpegOrientation } from "./orientation";
 import { type GenerationJob, type GenerationOutput, parseStoredJob, readKnownSettings } from "./record";
 

@@ -1,5 +1,5 @@
-import { mayReachService } from "@engine/cloud";
-import { watchForRefresh } from "@engine/page";
+import { watchForRefresh } from "@ground/page";
+import { mayReachService } from "@service/session";
 import { toast } from "@ui/kit";
 import { createSignal, onCleanup } from "solid-js";
 import { hiddenRunsKey, readHiddenRuns, withoutHiddenRuns } from "../records";

@@ -1,5 +1,5 @@
 import { nearestRatio } from "@contracts/generation";
-import { findGenerationModel, MAX_VARIANTS, takesReferenceImages, takesSound } from "@engine/cloud/studio";
+import { findGenerationModel, MAX_VARIANTS, takesReferenceImages, takesSound } from "@service/studio";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, onCleanup } from "solid-js";
 import {

@@ -1,4 +1,4 @@
-import { mayReachService } from "@engine/cloud";
+import { mayReachService } from "@service/session";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, onCleanup } from "solid-js";
 import { type GenerationService, isRetryableGenerationError, ProductionApiError } from "./client";

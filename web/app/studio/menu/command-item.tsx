@@ -1,4 +1,4 @@
-import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
+import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@document/commands";
 import { useEngine } from "@ui/controls";
 import { DropdownMenuItem, DropdownMenuShortcut } from "@ui/kit";
 

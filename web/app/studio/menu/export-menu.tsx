@@ -1,5 +1,5 @@
-import { useLiveQuery } from "@engine/live";
-import { ChildOf, noneOf } from "@engine/world/core";
+import { useLiveQuery } from "@document/live";
+import { ChildOf, noneOf } from "@document/world/core";
 import { exportConfigFor, useExport } from "@export/controller";
 import {
   DropdownMenuItem,

@@ -1,4 +1,4 @@
-import { currentUser } from "@engine/cloud";
+import { currentUser } from "@service/session";
 import { useNavigate, useSearchParams } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
 import {

@@ -1,19 +1,19 @@
 import { availableCarriers, openLinkSetup } from "@ai/assistant/link";
 import { isOfTeamNow } from "@cloud/sync";
-import { isPerformanceShown, togglePerformance } from "@editor/canvas/performance";
-import { openPromptInput } from "@editor/generation/prompt-input";
-import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
-import { toggleAudioMixer } from "@editor/timeline";
-import { currentUser, setViewAsUser, viewAsUser } from "@engine/cloud";
-import { isFeatureOff } from "@engine/settings";
+import { isCommandEnabled, makingTools } from "@document/commands";
 import {
   duplicateProject,
   getProjectName,
   newProjectId,
   SCRATCH_PROJECT_ID,
   saveProjectNow,
-} from "@engine/store";
-import { isCommandEnabled, makingTools } from "@engine/world/commands";
+} from "@document/store";
+import { isPerformanceShown, togglePerformance } from "@editor/canvas/performance";
+import { openPromptInput } from "@editor/generation/prompt-input";
+import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
+import { toggleAudioMixer } from "@editor/timeline";
+import { isFeatureOff } from "@ground/settings";
+import { currentUser, setViewAsUser, viewAsUser } from "@service/session";
 import { useNavigate } from "@solidjs/router";
 import { onDemand, useAuth, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";

@@ -1,8 +1,8 @@
 import { otherPeers } from "@cloud/live/presence";
 import { requestVersionRestore, saveNow } from "@cloud/sync";
-import { pause, projectSignal } from "@engine/basics";
-import type { RestoreRequest } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import type { RestoreRequest } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { pause, projectSignal } from "@ground/basics";
 import { useEngine } from "@ui/controls";
 import {
   Button,

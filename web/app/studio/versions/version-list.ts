@@ -1,11 +1,11 @@
-import { type CloudVersion, decodeDocumentBody, listCloudVersions } from "@engine/cloud/studio";
 import {
   countProjectContents,
   type LocalBackup,
   listLocalBackups,
   listSavedVersions,
   parseProjectDocument,
-} from "@engine/store";
+} from "@document/store";
+import { type CloudVersion, decodeDocumentBody, listCloudVersions } from "@service/studio";
 import { type Accessor, createResource } from "solid-js";
 
 export interface Version extends CloudVersion {

@@ -1,5 +1,5 @@
-import { formatTimeOfDay, relativeTimeText } from "@engine/basics";
-import type { RestoreRequest } from "@engine/store";
+import type { RestoreRequest } from "@document/store";
+import { formatTimeOfDay, relativeTimeText } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import { Button, PreviewFrame } from "@ui/kit";
 import { createMemo, For, onCleanup, Show } from "solid-js";

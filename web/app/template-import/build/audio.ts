@@ -1,6 +1,6 @@
-import { createAssetLayer } from "@engine/media/import/insert";
-import type { AssetRecord } from "@engine/media/source";
-import { appendChild, attachComponent, type EditorWorld, setComponent } from "@engine/world/core";
+import type { AssetRecord } from "@document/sources";
+import { appendChild, attachComponent, type EditorWorld, setComponent } from "@document/world/core";
+import { createAssetLayer } from "@picture/media/import/insert";
 import type { ImportAudioTrack } from "../read/record";
 
 const SHORTEST_SEC = 0.01;

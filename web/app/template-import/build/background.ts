@@ -1,8 +1,14 @@
-import { createAssetLayer } from "@engine/media/import/insert";
-import type { AssetRecord } from "@engine/media/source";
-import { appendChild, attachComponent, type EditorWorld, ScaleMode, setComponent } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import type { BackgroundSpec, GradientSpec } from "@engine/world/templates";
+import type { AssetRecord } from "@document/sources";
+import {
+  appendChild,
+  attachComponent,
+  type EditorWorld,
+  ScaleMode,
+  setComponent,
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import type { BackgroundSpec, GradientSpec } from "@document/world/templates";
+import { createAssetLayer } from "@picture/media/import/insert";
 import type { FrameSize, ImportBackground, ImportGradientStop, ImportMediaBackground } from "../read/record";
 import { addBackdrop, hasSize, type Span, showDuring } from "./layers";
 

@@ -1,11 +1,5 @@
-import {
-  CROP_SCALE_MAX,
-  CROP_SCALE_MIN,
-  clampCropOffset,
-  type SlotCrop,
-  slotCropRect,
-} from "@engine/render/paint";
-import type { SlotTrim } from "@engine/world/templates";
+import type { SlotTrim } from "@document/world/templates";
+import { CROP_SCALE_MAX, CROP_SCALE_MIN, clampCropOffset, type SlotCrop, slotCropRect } from "@picture/paint";
 import type { ImportCard, ImportCrop } from "../read/record";
 import { anchorPlace } from "./layers";
 

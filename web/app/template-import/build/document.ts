@@ -1,21 +1,21 @@
 import { copiesOfProject } from "@cloud/sync";
-import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
-import { removeAssetFiles } from "@engine/media/import";
-import { createTurns } from "@engine/page";
 import {
   countProjectContents,
   createProjectStore,
   type DocumentSnapshot,
   dropProjectDatabase,
-} from "@engine/store";
-import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import { createEditorWorld, createInertStore, type EditorWorld } from "@document/world/core";
+import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
+import { createTurns } from "@ground/page";
+import { removeAssetFiles } from "@picture/media/import";
 import type { V1ImportPlan } from "../read/record";
 import { createPuller, type ImportLibrary, uploadCopies } from "./media";
 import { buildTemplatePlan } from "./plan";
 // What texts and templates do in a world.
 import "@cloud/media/fonts";
 import "@editor/canvas/scene-renderer";
-import "@engine/run/parts";
+import "@canvas/run/parts";
 import "@templates/programs";
 
 /** Pixels between two templates. */

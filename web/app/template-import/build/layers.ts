@@ -1,8 +1,14 @@
-import type { AssetRecord } from "@engine/media/source";
-import { createBackgroundFill } from "@engine/paints";
-import { appendChild, createEntity, type EditorWorld, GeometryKind, setComponent } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
-import type { BackgroundSpec } from "@engine/world/templates";
+import { createBackgroundFill } from "@document/paints";
+import type { AssetRecord } from "@document/sources";
+import {
+  appendChild,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  setComponent,
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import type { BackgroundSpec } from "@document/world/templates";
 import type { FrameSize } from "../read/record";
 
 /** When a layer shows, in frames of what it lies in. */

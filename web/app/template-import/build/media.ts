@@ -1,14 +1,14 @@
 import { uploadFiles } from "@cloud/sync";
-import { linkAssetToLibrary, uploadAssetFile } from "@engine/cloud/studio";
-import { type AssetRecord, extensionForMimeType } from "@engine/media/source";
+import { type AssetRecord, extensionForMimeType } from "@document/sources";
 import {
   type DocumentSnapshot,
   type LibraryFileRow,
   listRemoteMappings,
   type RemoteMapping,
-} from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 import { pullLibraryAsset } from "@library/account";
+import { linkAssetToLibrary, uploadAssetFile } from "@service/studio";
 import { libraryKeyOf } from "../read/background";
 import type { ImportFontFile, ImportLogo } from "../read/record";
 

@@ -1,4 +1,4 @@
-import type { AnimatorChannels } from "@engine/world/core";
+import type { AnimatorChannels } from "@document/world/core";
 import { SUPPORTED_OVERLAY_ANIMATIONS } from "../read/overlays";
 import type { ImportOverlayAnimation } from "../read/record";
 

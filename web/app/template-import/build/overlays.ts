@@ -1,14 +1,11 @@
-import { firstLetters } from "@engine/basics";
-import { formatCubicBezier, mirrorCubicBezier } from "@engine/edit/keyframes";
-import { createAssetLayer } from "@engine/media/import/insert";
-import { createBackgroundFill } from "@engine/paints";
-import { applyTextCase } from "@engine/text";
+import { formatCubicBezier, mirrorCubicBezier } from "@document/keyframes";
+import { createBackgroundFill } from "@document/paints";
 import {
   addTextAnimation,
   countAnimationUnits,
   makeChannelRecord,
   mirrorOrderForPhase,
-} from "@engine/text-animator";
+} from "@document/text-animator";
 import {
   appendChild,
   attachComponent,
@@ -22,8 +19,11 @@ import {
   TextCase,
   TextMotion,
   TextUnitOrder,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
+import { firstLetters } from "@ground/basics";
+import { createAssetLayer } from "@picture/media/import/insert";
+import { applyTextCase } from "@picture/text";
 import type { FrameSize, ImportLogo, ImportOverlay, ImportText } from "../read/record";
 import { anchorPlace, type SizedAsset, showDuring } from "./layers";
 import { hiddenPose, type LogoPlace, type OverlaySegment, planOverlayAnimation } from "./overlay-timing";

@@ -1,8 +1,8 @@
-import { arrangeLayers } from "@engine/clips";
-import type { AssetRecord } from "@engine/media/source";
-import { loadFontWithTimeout, registerLibraryFont } from "@engine/text/fonts";
-import { type EditorWorld, stackingOrderOf } from "@engine/world/core";
-import { type SlotTrim, type TemplateParams, templates } from "@engine/world/templates";
+import { arrangeLayers } from "@document/clips";
+import { loadFontWithTimeout, registerLibraryFont } from "@document/fonts";
+import type { AssetRecord } from "@document/sources";
+import { type EditorWorld, stackingOrderOf } from "@document/world/core";
+import { type SlotTrim, type TemplateParams, templates } from "@document/world/templates";
 import { setFrameExportSettings } from "@export/settings";
 import { placeLayer, readyFrame } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";

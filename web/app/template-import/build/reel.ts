@@ -1,9 +1,9 @@
-import { createScene } from "@engine/canvas/tools";
-import type { AssetRecord } from "@engine/media/source";
-import { replaceBackgroundFills } from "@engine/paints";
-import { parseColorValue } from "@engine/world/colour";
-import { type EditorWorld, setComponent } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { createScene } from "@canvas/tools";
+import { replaceBackgroundFills } from "@document/paints";
+import type { AssetRecord } from "@document/sources";
+import { parseColorValue } from "@document/world/colour";
+import { type EditorWorld, setComponent } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import { mockupHeightForWidth } from "@templates/chrome/screen-height";
 import { readyLayer } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";

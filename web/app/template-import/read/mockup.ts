@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { deviceByKey } from "@templates/scenes/rigs/rigs";
 import { type PoseKeyframe, readStoredPose } from "@templates/scenes/rigs/stored-pose";
 import { parseModeKey } from "./mode-key";

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 
 /**
  * A template of the first generation ("v1") as it is read from its row, before anything is written. Whatever can't be

@@ -1,4 +1,5 @@
 import { copiesOfProject, saveThere } from "@cloud/sync";
+import { setProjectThumbnail } from "@document/store/projects";
 import {
   type CloudProject,
   deleteCloudProject,
@@ -7,8 +8,7 @@ import {
   finishImportedProject,
   registerCloudProject,
   StudioApiError,
-} from "@engine/cloud/studio";
-import { setProjectThumbnail } from "@engine/store/projects";
+} from "@service/studio";
 import { isOutOfSpaceError } from "../../start/disk-space";
 import { type BuiltProject, buildDocument, discardProject, TemplateBuildError } from "../build/document";
 import type { ImportLibrary } from "../build/media";

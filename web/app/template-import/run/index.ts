@@ -1,4 +1,4 @@
-import { currentUser } from "@engine/cloud";
+import { currentUser } from "@service/session";
 import { discardProject } from "../build/document";
 import { findUnfinished, noteUnfinished } from "./leftovers";
 import { reportV1ImportRun } from "./report";

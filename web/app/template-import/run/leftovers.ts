@@ -1,4 +1,4 @@
-import { getSyncState } from "@engine/store/projects";
+import { getSyncState } from "@document/store/projects";
 
 const KEY = "velk:import:unfinished";
 

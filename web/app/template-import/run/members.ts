@@ -1,4 +1,4 @@
-import type { CloudProject } from "@engine/cloud/studio";
+import type { CloudProject } from "@service/studio";
 import type { ImportLibrary } from "../build/media";
 import { checkImportPlan } from "../read/gate";
 import { folderKeyOf, projectIdForSource } from "../read/identities";

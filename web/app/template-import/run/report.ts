@@ -1,7 +1,7 @@
 import type { ImportRunReport } from "@contracts/reports";
-import { currentUser, freshSession, serviceOrigin, studioAuthHeaders } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
-import { ANALYTICS_URL, BUILD } from "@engine/settings";
+import { isDesktopApp } from "@ground/page";
+import { ANALYTICS_URL, BUILD } from "@ground/settings";
+import { currentUser, freshSession, serviceOrigin, studioAuthHeaders } from "@service/session";
 import { estimateStorage, isOutOfSpaceError, warnOutOfSpace } from "../../start/disk-space";
 import { IMPORT_CONVERTER_VERSION } from "../converter-version";
 import { createOutcomes, type ImportRunSummary } from "./outcomes";

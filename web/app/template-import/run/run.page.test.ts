@@ -1,6 +1,6 @@
-import type { CloudProject } from "@engine/cloud/studio";
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import { deleteProject, listRecentProjects } from "@engine/store";
+import { deleteProject, listRecentProjects } from "@document/store";
+import { answer, fakeService, signInHere } from "@service/session/testing";
+import type { CloudProject } from "@service/studio";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runV1TemplateImport } from "./run";
 

@@ -1,5 +1,5 @@
-import { currentUser } from "@engine/cloud";
-import { listCloudProjects } from "@engine/cloud/studio";
+import { currentUser } from "@service/session";
+import { listCloudProjects } from "@service/studio";
 import { groupImportChunks } from "../read/identities";
 import { importChunk } from "./chunk";
 import { readLibrary } from "./library";

@@ -1,4 +1,4 @@
-import { type BackendError, readRow, readRows } from "@engine/cloud";
+import { type BackendError, readRow, readRows } from "@service/session";
 import type { V1TemplateRow } from "../read/record";
 
 /** What the person saved in the first generation, as the service keeps it. */

@@ -1,7 +1,7 @@
 import { listTemplatesAndDrafts, type ProjectTemplate } from "@contracts/project-templates";
-import { ask } from "@engine/cloud/studio";
-import { getProjectEntry, getProjectName, getProjectThumbnail } from "@engine/store";
-import { type EditorWorld, findLiving } from "@engine/world/core";
+import { getProjectEntry, getProjectName, getProjectThumbnail } from "@document/store";
+import { type EditorWorld, findLiving } from "@document/world/core";
+import { ask } from "@service/studio";
 import { draftPlace } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, createSignal, on } from "solid-js";

@@ -1,5 +1,5 @@
-import { isBuiltInFont, libraryFontsOf, loadGoogleFontCatalog } from "@engine/text/fonts";
-import { ancestorsOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import { isBuiltInFont, libraryFontsOf, loadGoogleFontCatalog } from "@document/fonts";
+import { ancestorsOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@document/world/core";
 
 export interface FontUse {
   family: string;

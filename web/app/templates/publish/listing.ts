@@ -1,5 +1,5 @@
 import type { ProjectTemplate } from "@contracts/project-templates";
-import { StudioApiError } from "@engine/cloud/studio";
+import { StudioApiError } from "@service/studio";
 
 export const SLUG = /^[a-z\d][a-z\d-]{1,59}$/;
 

@@ -1,4 +1,4 @@
-import { formatClockTime } from "@engine/basics";
+import { formatClockTime } from "@ground/basics";
 import { RetryButton, SegmentedToggle, useOptionalEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle } from "@ui/kit";

@@ -5,10 +5,10 @@ import {
   saveTemplateCover,
   type TemplateListing,
 } from "@contracts/project-templates";
+import { getProjectThumbnail } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
 import { renderTemplateCoverJpeg } from "@editor/canvas/scene-thumbnail";
-import { ask, StudioApiError } from "@engine/cloud/studio";
-import { getProjectThumbnail } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { ask, StudioApiError } from "@service/studio";
 import { toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import {

@@ -3,9 +3,9 @@ import {
   listTemplatesAndDrafts,
   type ProjectTemplate,
 } from "@contracts/project-templates";
-import { projectSignal } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
-import { ask } from "@engine/cloud/studio";
+import { projectSignal } from "@ground/basics";
+import { currentUser } from "@service/session";
+import { ask } from "@service/studio";
 import { createSignal } from "solid-js";
 
 export const TEMPLATE_CATEGORIES = [

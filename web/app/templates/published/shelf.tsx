@@ -1,4 +1,4 @@
-import { knownProviders } from "@engine/cloud";
+import { knownProviders } from "@service/session";
 import { useAuth } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, Index, Show } from "solid-js";

@@ -1,5 +1,5 @@
 import type { ProjectTemplate } from "@contracts/project-templates";
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY } from "@ground/settings";
 import { Icon } from "@ui/icons";
 import { Show } from "solid-js";
 import { CardCaption, pictureClass } from "../../dashboard/card";

@@ -5,10 +5,10 @@ import {
   saveTemplateCover,
   useTemplate,
 } from "@contracts/project-templates";
-import { ageText } from "@engine/basics";
-import { ask, StudioApiError } from "@engine/cloud/studio";
-import { APP_IDENTITY } from "@engine/settings";
-import { newProjectId } from "@engine/store/projects";
+import { newProjectId } from "@document/store/projects";
+import { ageText } from "@ground/basics";
+import { APP_IDENTITY } from "@ground/settings";
+import { ask, StudioApiError } from "@service/studio";
 import { onDemand, openOutside, useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, toast } from "@ui/kit";

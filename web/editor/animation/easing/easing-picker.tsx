@@ -9,8 +9,8 @@ import {
   renameCustomEasing,
   SPRING_PRESETS,
   type SpringShape,
-} from "@engine/edit/keyframes";
-import { createSettingSignal, pageSettings } from "@engine/settings";
+} from "@document/keyframes";
+import { createSettingSignal, pageSettings } from "@ground/settings";
 import {
   FloatingPanel,
   FloatingPanelClose,

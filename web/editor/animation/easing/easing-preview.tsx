@@ -1,4 +1,4 @@
-import { type EasingText, resolveEasing } from "@engine/edit/keyframes";
+import { type EasingText, resolveEasing } from "@document/keyframes";
 import { createMemo, onCleanup, onMount } from "solid-js";
 import { easingKind, readStepCount } from "./easing-text";
 

@@ -8,9 +8,9 @@ import {
   matchEasingPreset,
   SPRING_PRESETS,
   type SpringShape,
-} from "@engine/edit/keyframes";
-import { findSiblingKeyframesAtTime, readEasingHandles } from "@engine/world/animation";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+} from "@document/keyframes";
+import { findSiblingKeyframesAtTime, readEasingHandles } from "@document/world/animation";
+import { type EditorWorld, setComponent } from "@document/world/core";
 
 /** The two handles of a curve from (0, 0) to (1, 1). */
 export type CurveHandles = Omit<EasingPreset, "name">;

@@ -1,5 +1,5 @@
-import type { SpringShape } from "@engine/edit/keyframes";
-import { createSpringEasing } from "@engine/world/animation";
+import type { SpringShape } from "@document/keyframes";
+import { createSpringEasing } from "@document/world/animation";
 import type { CurveHandles } from "./easing-text";
 
 /** Small drawings of easings, for lists. */

@@ -1,11 +1,11 @@
-import { usePressStep } from "@editor/inspector/layers";
 import {
   copyEasing,
   type EasingText,
   easingForDisplay,
   readCopiedEasing,
   type SpringShape,
-} from "@engine/edit/keyframes";
+} from "@document/keyframes";
+import { usePressStep } from "@editor/inspector/layers";
 import {
   LabelledRow,
   NumberField,

@@ -1,4 +1,4 @@
-import { createSpringEasing } from "@engine/world/animation";
+import { createSpringEasing } from "@document/world/animation";
 import { createMemo } from "solid-js";
 import { GRAPH_SIZE, toHundredths, useGraphDrag } from "./graph";
 import { Graph, GraphPill } from "./graph-parts";

@@ -1,4 +1,4 @@
-import { easingForDisplay } from "@engine/edit/keyframes";
+import { easingForDisplay } from "@document/keyframes";
 import {
   animationName,
   applyTextAnimationPreset,
@@ -8,8 +8,8 @@ import {
   setAnimationDuration,
   setTextAnimationPhase,
   sortedKeyframesOf,
-} from "@engine/text-animator";
-import { CounterStyle, TextAnimatorBasis, TextMotion } from "@engine/world/core";
+} from "@document/text-animator";
+import { CounterStyle, TextAnimatorBasis, TextMotion } from "@document/world/core";
 import {
   FloatingPanelClose,
   FloatingPanelHeader,

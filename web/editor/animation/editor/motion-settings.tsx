@@ -1,12 +1,12 @@
-import { readCounterOptions } from "@engine/text";
 import {
   CARET_STYLE_OPTIONS,
   COUNTER_STYLE_OPTIONS,
   getDefaultMotionAmount,
   getMotionAmountRange,
   SCRAMBLE_SET_OPTIONS,
-} from "@engine/text-animator";
-import { CounterStyle, TextAnimatorBasis, TextMotion } from "@engine/world/core";
+} from "@document/text-animator";
+import { CounterStyle, TextAnimatorBasis, TextMotion } from "@document/world/core";
+import { readCounterOptions } from "@picture/text";
 import { LabelledRow, LabelledSelectRow, NumberField, SwitchRow } from "@ui/controls";
 import type { Choice } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";

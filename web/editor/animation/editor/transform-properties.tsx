@@ -1,4 +1,3 @@
-import { scaleChannelsToRepeats } from "@engine/text";
 import {
   addChannelGroup,
   editTextAnimation,
@@ -12,8 +11,9 @@ import {
   TRANSFORM_CHANNEL_FIELDS,
   TRANSFORM_CHANNEL_GROUPS,
   type TransformChannels,
-} from "@engine/text-animator";
-import { type EditorWorld, parentOf } from "@engine/world/core";
+} from "@document/text-animator";
+import { type EditorWorld, parentOf } from "@document/world/core";
+import { scaleChannelsToRepeats } from "@picture/text";
 import {
   JoinedFields,
   LabelledRow,

@@ -1,4 +1,3 @@
-import { formatSeconds } from "@engine/basics";
 import {
   addChannelGroup,
   countAnimationUnits,
@@ -9,8 +8,9 @@ import {
   overlapStaggerSeconds,
   TEXT_BASIS_OPTIONS,
   TEXT_ORDER_OPTIONS,
-} from "@engine/text-animator";
-import { parentOf, TextAnimatorBasis } from "@engine/world/core";
+} from "@document/text-animator";
+import { parentOf, TextAnimatorBasis } from "@document/world/core";
+import { formatSeconds } from "@ground/basics";
 import { LabelledRow, LabelledSelectRow, SwitchRow, useDocumentValue, useWorld } from "@ui/controls";
 import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createSignal, For } from "solid-js";

@@ -1,4 +1,4 @@
-import { useLiveFieldOrUnset } from "@engine/live";
+import { useLiveFieldOrUnset } from "@document/live";
 import {
   type AnimationPhase,
   editTextAnimation,
@@ -8,7 +8,7 @@ import {
   type TextAnimatorSettings,
   type TransformChannels,
   toTransformMotion,
-} from "@engine/text-animator";
+} from "@document/text-animator";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { type Accessor, createMemo } from "solid-js";
 

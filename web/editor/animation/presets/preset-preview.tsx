@@ -1,11 +1,11 @@
-import { resolveEasing } from "@engine/edit/keyframes";
+import { resolveEasing } from "@document/keyframes";
 import {
   DEFAULT_ANIMATION_EASING,
   type TextAnimationPreset,
   type TransformChannels,
   toTransformMotion,
-} from "@engine/text-animator";
-import { type EditorWorld, TextAnimatorBasis, TextAnimatorOrigin, TextMotion } from "@engine/world/core";
+} from "@document/text-animator";
+import { type EditorWorld, TextAnimatorBasis, TextAnimatorOrigin, TextMotion } from "@document/world/core";
 import { onCleanup, onMount } from "solid-js";
 import { drawLayerPresetPreview } from "./sample-layer";
 import { drawSampleText, sampleLines } from "./sample-text";

@@ -3,7 +3,7 @@ import {
   TEXT_ANIMATION_PRESETS,
   TEXT_PRESET_GROUPS,
   type TextAnimationPreset,
-} from "@engine/text-animator";
+} from "@document/text-animator";
 import {
   FloatingPanel,
   FloatingPanelClose,

@@ -1,14 +1,5 @@
-import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
-import { fillCropMatrix, fitImageRect, isValidFillCrop, paintStyle } from "@engine/render/paint";
-import {
-  buildShapeOutline,
-  cornerRadiiOf,
-  resolveEntityPath,
-  traceSegmentSubpaths,
-  vectorPathScale,
-} from "@engine/render/shape";
-import { evaluateUnitState, type TextAnimatorSettings } from "@engine/text-animator";
-import { valueAtRest } from "@engine/world/animation";
+import { evaluateUnitState, type TextAnimatorSettings } from "@document/text-animator";
+import { valueAtRest } from "@document/world/animation";
 import {
   type EditorWorld,
   GeometryKind,
@@ -17,8 +8,17 @@ import {
   ScaleMode,
   TextMotion,
   type VectorPathValue,
-} from "@engine/world/core";
-import { trimAndDashPath } from "@engine/world/geometry";
+} from "@document/world/core";
+import { trimAndDashPath } from "@document/world/geometry";
+import { ensureVideoDecoder, getImageDecoder } from "@picture/media/shown";
+import { fillCropMatrix, fitImageRect, isValidFillCrop, paintStyle } from "@picture/paint";
+import {
+  buildShapeOutline,
+  cornerRadiiOf,
+  resolveEntityPath,
+  traceSegmentSubpaths,
+  vectorPathScale,
+} from "@picture/shape";
 
 const INVISIBLE = 0.0005;
 const RADIANS = Math.PI / 180;

@@ -1,11 +1,11 @@
+import { TextAnimatorBasis, TextMotion } from "@document/world/core";
 import {
   type AnimatedTextState,
   type AnimatorRecord,
   computeTextAnimatorGlyphs,
   drawAnimatedTextToken,
   drawTypingCaret,
-} from "@engine/text";
-import { TextAnimatorBasis, TextMotion } from "@engine/world/core";
+} from "@picture/text";
 
 const LONGEST_NUMBER = 14;
 const SAMPLE_NUMBER = "1,250";

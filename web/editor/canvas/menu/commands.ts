@@ -1,23 +1,18 @@
-import { revealAssetInMedia } from "@editor/media/panel";
-import { openSidePanelTab } from "@editor/side-panel";
-import {
-  copyLayoutGuides,
-  hasCopiedLayoutGuides,
-  hasLayoutGuides,
-  pasteLayoutGuides,
-} from "@engine/canvas/guides";
-import { canFitToScene, fitToScene } from "@engine/canvas/tools";
-import { addAdjustmentLayer, canAddAdjustmentLayer } from "@engine/clips";
-import { selectedLayerAssetId } from "@engine/edit/media-uses";
-import { notices } from "@engine/page";
+import { selectedLayerAssetId } from "@canvas/edit/media-uses";
+import { copyLayoutGuides, hasCopiedLayoutGuides, hasLayoutGuides, pasteLayoutGuides } from "@canvas/guides";
+import { canFitToScene, fitToScene } from "@canvas/tools";
+import { addAdjustmentLayer, canAddAdjustmentLayer } from "@document/clips";
+import { registerCommands } from "@document/commands";
 import {
   copiedAnimations,
   copyAllAnimations,
   listLayerAnimators,
   replaceWithClipboardAnimations,
-} from "@engine/text-animator";
-import { registerCommands } from "@engine/world/commands";
-import { type EditorWorld, GeometryKind, noneOf, queryEntities } from "@engine/world/core";
+} from "@document/text-animator";
+import { type EditorWorld, GeometryKind, noneOf, queryEntities } from "@document/world/core";
+import { revealAssetInMedia } from "@editor/media/panel";
+import { openSidePanelTab } from "@editor/side-panel";
+import { notices } from "@ground/page";
 import { canRenderScenes, setSceneAsThumbnail } from "../scene-thumbnail";
 
 const selectedTexts = (world: EditorWorld): number[] => {

@@ -1,9 +1,9 @@
 import "./commands";
+import { editedTextAt, endTyping } from "@canvas/tools/text";
+import { isCommandEnabled } from "@document/commands";
+import { useLiveValue } from "@document/live";
+import type { EditorWorld } from "@document/world/core";
 import { CommandItem } from "@editor/command-item";
-import { editedTextAt, endTyping } from "@engine/canvas/tools/text";
-import { useLiveValue } from "@engine/live";
-import { isCommandEnabled } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
 import {
   ContextMenu,

@@ -1,4 +1,4 @@
-import { collectMemoryReports, formatMemoryReport } from "@engine/live";
+import { collectMemoryReports, formatMemoryReport } from "@document/live";
 import {
   type SampledProfile,
   summarizeProfileHotspots,
@@ -7,7 +7,7 @@ import {
   velkPerfHot,
   velkPerfLongTask,
   velkPerfSnapshot,
-} from "@engine/render/loop";
+} from "@document/loop";
 
 const REFRESH_MS = 250;
 const PROFILE_MS = 2000;

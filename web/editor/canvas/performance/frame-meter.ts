@@ -1,4 +1,4 @@
-import type { PerformancePanel } from "@engine/render/loop";
+import type { PerformancePanel } from "@document/loop";
 
 export interface FrameMeter extends PerformancePanel {
   readonly element: HTMLElement;

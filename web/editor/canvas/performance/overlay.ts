@@ -1,6 +1,6 @@
-import { provide } from "@engine/basics";
-import { engineServices, type PerformancePanel } from "@engine/render/loop";
-import { createSettingSignal, pageSettings } from "@engine/settings";
+import { engineServices, type PerformancePanel } from "@document/loop";
+import { provide } from "@ground/basics";
+import { createSettingSignal, pageSettings } from "@ground/settings";
 import { createEffect, createRoot, onCleanup, type Signal } from "solid-js";
 import { showDetails } from "./details";
 

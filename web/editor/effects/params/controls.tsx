@@ -3,7 +3,7 @@ import {
   type EffectParam,
   type EffectValue,
   isKeyframableShaderParam,
-} from "@engine/effects";
+} from "@picture/effects";
 import { ColorField, LabelledRow, SliderField } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ChoiceSelect, ToggleSwitch, TooltipIconButton } from "@ui/kit";

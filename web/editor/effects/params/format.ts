@@ -1,4 +1,4 @@
-import { defaultParamStep, type EffectParam } from "@engine/effects";
+import { defaultParamStep, type EffectParam } from "@picture/effects";
 
 /** How a parameter's number is written in its field. */
 export function formatEffectParam(param: EffectParam): (value: number) => string {

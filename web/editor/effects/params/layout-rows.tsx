@@ -1,4 +1,4 @@
-import type { EffectLayoutRow, EffectLayoutSection, EffectParam } from "@engine/effects";
+import type { EffectLayoutRow, EffectLayoutSection, EffectParam } from "@picture/effects";
 import { LabelledRow } from "@ui/controls";
 import { ToggleSwitch, TooltipIconButton } from "@ui/kit";
 import { For, Show } from "solid-js";

@@ -1,7 +1,12 @@
-import { setRotationDialShown } from "@engine/canvas/rotate-ring";
-import { chooseEffectPreset } from "@engine/edit/effect-params";
-import { type EffectDefinition, type EffectParam, isSizingParam, representativeLayer } from "@engine/effects";
-import { owningLayerOf } from "@engine/world/animation";
+import { chooseEffectPreset } from "@canvas/edit/effect-params";
+import { setRotationDialShown } from "@canvas/rotate-ring";
+import { owningLayerOf } from "@document/world/animation";
+import {
+  type EffectDefinition,
+  type EffectParam,
+  isSizingParam,
+  representativeLayer,
+} from "@picture/effects";
 import { LabelledSelectRow, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";

@@ -1,4 +1,4 @@
-import type { EffectParam } from "@engine/effects";
+import type { EffectParam } from "@picture/effects";
 import { KeyButton } from "@ui/controls";
 import { Show } from "solid-js";
 import type { EffectParamsEditing } from "./use-params";

@@ -1,5 +1,7 @@
-import type { KeyState } from "@engine/edit/animated-value";
-import { changeEffectNumber, changeEffectParams, resetEffectNumber } from "@engine/edit/effect-params";
+import type { KeyState } from "@canvas/edit/animated-value";
+import { changeEffectNumber, changeEffectParams, resetEffectNumber } from "@canvas/edit/effect-params";
+import { keyframeAtPlayhead, owningLayerOf, pausePlaybackOf } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
 import {
   decodeEffectParams,
   type EffectDefinition,
@@ -11,9 +13,7 @@ import {
   isShaderEffect,
   presetNameOf,
   toggleShaderParamKeyframe,
-} from "@engine/effects";
-import { keyframeAtPlayhead, owningLayerOf, pausePlaybackOf } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+} from "@picture/effects";
 import { useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
 import { createMemo } from "solid-js";
 

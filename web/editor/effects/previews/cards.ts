@@ -1,11 +1,6 @@
-import type { EffectParams } from "@engine/effects";
-import {
-  computeLayerPoseHomography,
-  type LayerPose,
-  type PerspectiveEye,
-  projectPoint,
-} from "@engine/render/pose";
-import { identityAffine } from "@engine/world/geometry";
+import { identityAffine } from "@document/world/geometry";
+import type { EffectParams } from "@picture/effects";
+import { computeLayerPoseHomography, type LayerPose, type PerspectiveEye, projectPoint } from "@picture/pose";
 
 /** Cards that stand in space as an effect would have its layers stand. */
 

@@ -1,4 +1,4 @@
-import type { EffectDefinition, EffectParams } from "@engine/effects";
+import type { EffectDefinition, EffectParams } from "@picture/effects";
 import type { EffectSubject } from "../catalogue";
 import { drawCovering } from "./loop";
 import { captureSubjectOnce } from "./subject";

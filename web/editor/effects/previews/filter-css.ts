@@ -1,6 +1,6 @@
-import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@engine/edit/filters";
-import { FILTER_BLUR } from "@engine/render/paint";
-import { EffectType } from "@engine/world/core";
+import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@canvas/edit/filters";
+import { EffectType } from "@document/world/core";
+import { FILTER_BLUR } from "@picture/paint";
 
 const FUNCTIONS: Partial<Record<FilterType, string>> = {
   [EffectType.BRIGHTNESS]: "brightness",

@@ -1,6 +1,6 @@
-import type { FilterType } from "@engine/edit/filters";
-import { FILTER_BLUR } from "@engine/render/paint";
-import { EffectType } from "@engine/world/core";
+import type { FilterType } from "@canvas/edit/filters";
+import { EffectType } from "@document/world/core";
+import { FILTER_BLUR } from "@picture/paint";
 import type { EffectSubject } from "../catalogue";
 import { nativeFilterCss } from "./filter-css";
 import { createPreviewLoop, drawCovering, fitToScreen, type Preview, showsAlready } from "./loop";

@@ -3,7 +3,7 @@ import {
   type EffectParams,
   listRepeatTiles,
   previewPathVisualizer,
-} from "@engine/effects";
+} from "@picture/effects";
 import { drawCardsInPerspective, drawTurnedCard } from "./cards";
 
 /** Draws what an effect does where no picture of the layer could show it, in units of the page. */

@@ -1,3 +1,4 @@
+import { PaintKind } from "@document/world/core";
 import {
   buildGpuUniforms,
   chooseEffectEngine,
@@ -12,9 +13,8 @@ import {
   prepareEffectImage,
   presetEffectParams,
   withSizingDefaults,
-} from "@engine/effects";
-import { ensureVideoDecoder, getImageDecoder } from "@engine/render/media";
-import { PaintKind } from "@engine/world/core";
+} from "@picture/effects";
+import { ensureVideoDecoder, getImageDecoder } from "@picture/media/shown";
 import { onCleanup } from "solid-js";
 import type { EffectSubject } from "../catalogue";
 import { createCpuPreview } from "./cpu-preview";

@@ -1,7 +1,7 @@
-import { perProject } from "@engine/basics";
-import { captureNodeToCanvas } from "@engine/effects";
-import { layersDrawnAt } from "@engine/render/loop";
-import { addTagRaw, type EditorWorld, entityExists, hasComponent, removeTagRaw } from "@engine/world/core";
+import { layersDrawnAt } from "@document/loop";
+import { addTagRaw, type EditorWorld, entityExists, hasComponent, removeTagRaw } from "@document/world/core";
+import { perProject } from "@ground/basics";
+import { captureNodeToCanvas } from "@picture/effects";
 import type { EffectSubject } from "../catalogue";
 
 /** What the largest preview shows on a fine screen. All have this shape. */
@@ -85,7 +85,7 @@ function pictureOfMiddle(world: EditorWorld, eid: number): ImageBitmap | null {
   const wanted = { world, eid, step, picture: null as ImageBitmap | null };
   taking().middle = wanted;
   const draw = async () => {
-    const { createImageEncoder } = await import("@engine/render/offline");
+    const { createImageEncoder } = await import("@canvas/offline");
     const { start, end } = world.components.Computed;
     const frames = [Math.floor(((end[eid] ?? 0) - (start[eid] ?? 0)) / 2)];
     const still = await createImageEncoder(world, { eid, frames, resolution: HEIGHT, blob: true });

@@ -1,9 +1,9 @@
-import { useLiveQuery } from "@engine/live";
-import { assetsRevision } from "@engine/media/source";
-import { type EntityAudioNode, getEntityAudioBus, heardClips } from "@engine/render/media";
-import { valueAtRest } from "@engine/world/animation";
-import { entityDisplayName } from "@engine/world/commands";
-import { anyOf, noneOf, setComponent } from "@engine/world/core";
+import { entityDisplayName } from "@document/commands";
+import { useLiveQuery } from "@document/live";
+import { assetsRevision } from "@document/sources";
+import { valueAtRest } from "@document/world/animation";
+import { anyOf, noneOf, setComponent } from "@document/world/core";
+import { type EntityAudioNode, getEntityAudioBus, heardClips } from "@picture/media/shown";
 import { DocumentContext, useDocumentValue, useEngine, useWorld } from "@ui/controls";
 import { ChoiceSelect } from "@ui/kit";
 import { createComputed, createEffect, createMemo, createSignal, type JSX, Show } from "solid-js";

@@ -7,7 +7,7 @@ import {
   notePictureChange,
   removeTagRaw,
   touchEntity,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { MIXED, type Shared } from "@ui/controls/reading";
 import { Icon } from "@ui/icons";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "@ui/kit";

@@ -1,6 +1,6 @@
-import { toHundredths } from "@engine/basics";
-import { propertyOf } from "@engine/world/animation";
-import { type EditorWorld, isLive } from "@engine/world/core";
+import { propertyOf } from "@document/world/animation";
+import { type EditorWorld, isLive } from "@document/world/core";
+import { toHundredths } from "@ground/basics";
 import {
   ColorPicker,
   FloatingPanel,

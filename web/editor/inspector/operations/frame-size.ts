@@ -1,17 +1,17 @@
-import { clamp, toHundredths } from "@engine/basics";
-import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
-import { keepLayout } from "@engine/edit/frame-layout";
-import { isScene } from "@engine/edit/kinds";
-import { reshape, setLayerSide } from "@engine/edit/transform";
+import { keepLayout } from "@canvas/edit/frame-layout";
+import { isScene } from "@canvas/edit/kinds";
+import { reshape, setLayerSide } from "@canvas/edit/transform";
+import { applyScaleToContent, collectScalableContent, createDragWriter } from "@canvas/gestures";
 import {
   detachComponent,
   EditorTool,
   type EditorWorld,
   hasComponent,
   setComponent,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
 import { setFrameExportSettings } from "@export/settings";
+import { clamp, toHundredths } from "@ground/basics";
 import { isTypeReel, resizeTypeReel, sizeWithSides } from "@templates/reels/resize";
 
 type Side = "width" | "height";

@@ -1,5 +1,5 @@
-import { type EditorWorld, hasComponent, runAsyncTransaction, setComponent } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+import { type EditorWorld, hasComponent, runAsyncTransaction, setComponent } from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
 import { easeThrough, evaluateEasing } from "@templates/draw/easing";
 import { onCleanup } from "solid-js";
 

@@ -1,5 +1,3 @@
-import { getLayerIcon } from "@editor/timeline";
-import { adjustmentTargetCandidates, adjustmentTargets, toggleAdjustmentTarget } from "@engine/effects";
 import {
   ancestorsOf,
   attachComponent,
@@ -9,7 +7,9 @@ import {
   hasComponent,
   parentOf,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { getLayerIcon } from "@editor/timeline";
+import { adjustmentTargetCandidates, adjustmentTargets, toggleAdjustmentTarget } from "@picture/effects";
 import {
   Checkbox,
   CheckboxControl,

@@ -4,7 +4,7 @@ import {
   canDistribute,
   type DistributeAction,
   distributeSelection,
-} from "@engine/edit/align";
+} from "@canvas/edit/align";
 import { PanelSection, SegmentedToggle, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

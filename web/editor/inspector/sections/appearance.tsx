@@ -1,9 +1,9 @@
-import { regularPolygonPoints } from "@engine/canvas/tools";
-import { MAX_POLYGON_POINTS, MIN_POLYGON_POINTS, toggleHidden } from "@engine/edit/appearance";
-import { isAudioLayer, isMaskLayer, isRectangleLayer } from "@engine/edit/kinds";
-import { fadesByAnimation } from "@engine/text-animator";
-import { valueAtRest } from "@engine/world/animation";
-import { type BlendMode, hasComponent, setComponent } from "@engine/world/core";
+import { MAX_POLYGON_POINTS, MIN_POLYGON_POINTS, toggleHidden } from "@canvas/edit/appearance";
+import { isAudioLayer, isMaskLayer, isRectangleLayer } from "@canvas/edit/kinds";
+import { regularPolygonPoints } from "@canvas/tools";
+import { fadesByAnimation } from "@document/text-animator";
+import { valueAtRest } from "@document/world/animation";
+import { type BlendMode, hasComponent, setComponent } from "@document/world/core";
 import {
   firstOf,
   LabelledRow,

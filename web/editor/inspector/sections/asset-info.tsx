@@ -1,25 +1,25 @@
 import { readGenerationFacts, restoreGeneratedOriginal } from "@ai/generation";
-import { createFilePlayer } from "@editor/media/file-player";
-import { placeActionLabel, placeAssetInView } from "@editor/media/place";
-import {
-  formatDay,
-  formatDimensions,
-  formatFrameRate,
-  formatShortDay,
-  formatTimeOfDay,
-} from "@engine/basics";
-import { findGenerationModel } from "@engine/cloud/studio";
-import { replaceMediaFile } from "@engine/media/import";
 import {
   type AssetRecord,
   assetsRevision,
   extensionForMimeType,
   formatMediaDuration,
   selectedAssets,
-} from "@engine/media/source";
-import { isFeatureOff } from "@engine/settings";
+} from "@document/sources";
+import { createFilePlayer } from "@editor/media/file-player";
+import { placeActionLabel, placeAssetInView } from "@editor/media/place";
 import { formatFileSize } from "@export/status";
+import {
+  formatDay,
+  formatDimensions,
+  formatFrameRate,
+  formatShortDay,
+  formatTimeOfDay,
+} from "@ground/basics";
+import { isFeatureOff } from "@ground/settings";
 import { MediaTile } from "@library/tiles";
+import { replaceMediaFile } from "@picture/media/import";
+import { findGenerationModel } from "@service/studio";
 import { PanelSection, PreviewPlaybackBar, useDocumentValue, useWorld } from "@ui/controls";
 import { Button, cn, tellFailure, toast, userFacingErrorMessage } from "@ui/kit";
 import { createResource, createSignal, For, Match, Show, Switch } from "solid-js";

@@ -1,4 +1,3 @@
-import { type EntityAudioNode, surfaceSoundOf } from "@engine/render/media";
 import {
   attachComponent,
   type Component,
@@ -6,8 +5,9 @@ import {
   type EditorWorld,
   hasComponent,
   setComponent,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
+import { type EntityAudioNode, surfaceSoundOf } from "@picture/media/shown";
 import { firstOf, LabelledRow, PanelSection, useDocumentValue, useValueAtRest, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, Show } from "solid-js";

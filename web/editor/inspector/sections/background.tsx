@@ -1,4 +1,4 @@
-import { saveWorldState } from "@engine/world/core";
+import { saveWorldState } from "@document/world/core";
 import { LabelledRow, PaintField, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { createSignal } from "solid-js";
 import { ColorPanel } from "../layers";

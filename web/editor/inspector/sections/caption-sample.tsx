@@ -1,8 +1,8 @@
-import { accentColor, type CaptionPreset } from "@engine/captions";
-import { groupCaptionWords } from "@engine/clips";
-import { prepareBuiltInFont } from "@engine/text/fonts";
-import { colorIntToHex } from "@engine/world/colour";
-import { BlendMode, FontStyle, TextAlign, TextCase } from "@engine/world/core";
+import { groupCaptionWords } from "@document/clips";
+import { prepareBuiltInFont } from "@document/fonts";
+import { colorIntToHex } from "@document/world/colour";
+import { BlendMode, FontStyle, TextAlign, TextCase } from "@document/world/core";
+import { accentColor, type CaptionPreset } from "@picture/media/captions";
 import { createMemo, createSignal, onCleanup, Show } from "solid-js";
 
 const WORD_SECONDS = 0.45;

@@ -1,3 +1,4 @@
+import { hasComponent } from "@document/world/core";
 import {
   CAPTION_PRESETS,
   type CaptionPreset,
@@ -5,8 +6,7 @@ import {
   captionPresetOf,
   setCaptionColor,
   setCaptionType,
-} from "@engine/captions";
-import { hasComponent } from "@engine/world/core";
+} from "@picture/media/captions";
 import {
   firstOf,
   LabelledRow,

@@ -6,8 +6,8 @@ import {
   writeCornerRadius,
   writeCornerSmoothing,
   writeSeparateCorner,
-} from "@engine/edit/appearance";
-import { useLiveField } from "@engine/live";
+} from "@canvas/edit/appearance";
+import { useLiveField } from "@document/live";
 import { LabelledRow, MIXED, SliderField, useDocumentValue, useWorld } from "@ui/controls";
 import {
   Button,

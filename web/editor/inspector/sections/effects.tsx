@@ -1,3 +1,7 @@
+import { copyEffect, copyLayerEffects, hasCopiedEffects, pasteEffects } from "@canvas/edit/effect-clipboard";
+import { addFilterEffect, filterEffectOf } from "@canvas/edit/filters";
+import { isAdjustmentLayer } from "@canvas/edit/kinds";
+import { deleteEntity } from "@document/world/core";
 import {
   type CatalogueItem,
   EffectParamEditor,
@@ -7,17 +11,13 @@ import {
   requestEffectInspect,
 } from "@editor/effects";
 import { takesEffect } from "@editor/effects/catalogue";
-import { copyEffect, copyLayerEffects, hasCopiedEffects, pasteEffects } from "@engine/edit/effect-clipboard";
-import { addFilterEffect, filterEffectOf } from "@engine/edit/filters";
-import { isAdjustmentLayer } from "@engine/edit/kinds";
 import {
   addShaderEffect,
   moveShaderEffect,
   representativeLayer,
   shaderEffectDefinition,
   withoutPaintEffects,
-} from "@engine/effects";
-import { deleteEntity } from "@engine/world/core";
+} from "@picture/effects";
 import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import {
   ContextMenu,

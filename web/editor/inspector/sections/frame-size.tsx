@@ -1,6 +1,6 @@
-import { isScene } from "@engine/edit/kinds";
-import { useLiveField } from "@engine/live";
-import { attachComponent, detachComponent, hasComponent } from "@engine/world/core";
+import { isScene } from "@canvas/edit/kinds";
+import { useLiveField } from "@document/live";
+import { attachComponent, detachComponent, hasComponent } from "@document/world/core";
 import { beginContentScale, isTypeReel } from "@templates/reels/resize";
 import {
   FrameRateSelect,

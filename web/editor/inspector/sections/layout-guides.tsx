@@ -8,15 +8,15 @@ import {
   layoutGuideLabel,
   layoutGuidesVisible,
   toggleLayoutGuidesVisible,
-} from "@engine/canvas/guides";
-import { commandKeys } from "@engine/world/commands";
+} from "@canvas/guides";
+import { commandKeys } from "@document/commands";
 import {
   detachComponent,
   type EditorWorld,
   hasComponent,
   type LayoutGuideEntry,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import {
   firstOf,
   JoinedFields,

@@ -1,5 +1,5 @@
-import { MASK_MODE_ALPHA, MASK_MODE_CLIP, releaseMask, startClipPathPicking } from "@engine/canvas/mask";
-import { deleteEntity, GeometryKind, selectOnly, setComponent } from "@engine/world/core";
+import { MASK_MODE_ALPHA, MASK_MODE_CLIP, releaseMask, startClipPathPicking } from "@canvas/mask";
+import { deleteEntity, GeometryKind, selectOnly, setComponent } from "@document/world/core";
 import { firstOf, PanelSection, PickerRow, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { type Choice, ChoiceSelect, TooltipIconButton } from "@ui/kit";

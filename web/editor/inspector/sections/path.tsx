@@ -1,4 +1,4 @@
-import { ensurePathTrim, writePathTrim } from "@engine/edit/stroke";
+import { ensurePathTrim, writePathTrim } from "@canvas/edit/stroke";
 import { JoinedFields, LabelledRow, PanelSection, SliderField, useValueAtRest, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";

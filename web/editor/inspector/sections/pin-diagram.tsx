@@ -1,4 +1,4 @@
-import { ConstraintMode } from "@engine/world/core";
+import { ConstraintMode } from "@document/world/core";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 

@@ -1,5 +1,5 @@
-import { formatDimensions } from "@engine/basics";
-import { addSceneOfSize } from "@engine/canvas/tools";
+import { addSceneOfSize } from "@canvas/tools";
+import { formatDimensions } from "@ground/basics";
 import { PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";

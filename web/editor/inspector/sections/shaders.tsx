@@ -1,3 +1,5 @@
+import { isEllipseLayer, isRectangleLayer, isVectorPathLayer } from "@canvas/edit/kinds";
+import { type EditorWorld, entityExists, hasComponent, PaintKind } from "@document/world/core";
 import {
   closeShaderPanels,
   EffectParamEditor,
@@ -7,7 +9,6 @@ import {
   ShaderPicker,
   showShader,
 } from "@editor/effects";
-import { isEllipseLayer, isRectangleLayer, isVectorPathLayer } from "@engine/edit/kinds";
 import {
   addShaderEffect,
   addShaderPaint,
@@ -19,8 +20,7 @@ import {
   removeShaderEffect,
   removeShaderPaint,
   shaderEffectDefinition,
-} from "@engine/effects";
-import { type EditorWorld, entityExists, hasComponent, PaintKind } from "@engine/world/core";
+} from "@picture/effects";
 import { firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, createMemo, For, Show } from "solid-js";

@@ -1,6 +1,6 @@
-import { isTextLayer } from "@engine/edit/kinds";
-import { useLiveField } from "@engine/live";
-import { attachComponent, detachComponent, hasComponent, setComponent } from "@engine/world/core";
+import { isTextLayer } from "@canvas/edit/kinds";
+import { useLiveField } from "@document/live";
+import { attachComponent, detachComponent, hasComponent, setComponent } from "@document/world/core";
 import {
   JoinedFields,
   LabelledRow,

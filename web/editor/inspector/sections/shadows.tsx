@@ -1,8 +1,8 @@
-import { addShadow } from "@engine/edit/shadows";
-import { moveInStack } from "@engine/edit/stack";
-import { useLiveField } from "@engine/live";
-import { colorIntToHex } from "@engine/world/colour";
-import { deleteEntity, hasComponent } from "@engine/world/core";
+import { addShadow } from "@canvas/edit/shadows";
+import { moveInStack } from "@canvas/edit/stack";
+import { useLiveField } from "@document/live";
+import { colorIntToHex } from "@document/world/colour";
+import { deleteEntity, hasComponent } from "@document/world/core";
 import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { For, Show } from "solid-js";

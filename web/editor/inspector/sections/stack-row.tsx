@@ -1,4 +1,4 @@
-import { attachComponent, detachComponent, hasComponent } from "@engine/world/core";
+import { attachComponent, detachComponent, hasComponent } from "@document/world/core";
 import { PickerRow, useDocumentValue, useWorld } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import {

@@ -1,7 +1,7 @@
-import { isTextLayer } from "@engine/edit/kinds";
-import { dashStroke, makeStrokeSolid } from "@engine/edit/stroke";
-import { useLiveField } from "@engine/live";
-import { type ComponentData, StrokeCap, StrokeJoin, setComponent } from "@engine/world/core";
+import { isTextLayer } from "@canvas/edit/kinds";
+import { dashStroke, makeStrokeSolid } from "@canvas/edit/stroke";
+import { useLiveField } from "@document/live";
+import { type ComponentData, StrokeCap, StrokeJoin, setComponent } from "@document/world/core";
 import { JoinedFields, LabelledRow, SegmentedToggle, useDocumentValue, useWorld } from "@ui/controls";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "@ui/kit";
 import { Show } from "solid-js";

@@ -1,9 +1,9 @@
-import { getTrimEditTarget, reversePathDirection, setTrimEditTarget } from "@engine/canvas/path";
-import { isVectorPathLayer } from "@engine/edit/kinds";
-import { canTrimStroke, ensurePathTrim, type TrimField, writePathTrim } from "@engine/edit/stroke";
-import { useLiveField } from "@engine/live";
-import { buildShapeOutline } from "@engine/render/shape";
-import { setComponent } from "@engine/world/core";
+import { isVectorPathLayer } from "@canvas/edit/kinds";
+import { canTrimStroke, ensurePathTrim, type TrimField, writePathTrim } from "@canvas/edit/stroke";
+import { getTrimEditTarget, reversePathDirection, setTrimEditTarget } from "@canvas/path";
+import { useLiveField } from "@document/live";
+import { setComponent } from "@document/world/core";
+import { buildShapeOutline } from "@picture/shape";
 import {
   JoinedFields,
   LabelledRow,

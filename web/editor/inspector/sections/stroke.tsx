@@ -1,6 +1,5 @@
-import { FillEditorPanel, FillRow } from "@editor/paints";
-import { isRectangleLayer, isTextLayer } from "@engine/edit/kinds";
-import { moveInStack } from "@engine/edit/stack";
+import { isRectangleLayer, isTextLayer } from "@canvas/edit/kinds";
+import { moveInStack } from "@canvas/edit/stack";
 import {
   addStroke,
   type SideMode,
@@ -9,11 +8,12 @@ import {
   writeSideMode,
   writeStrokeSide,
   writeStrokeWeight,
-} from "@engine/edit/stroke";
-import { useLiveField } from "@engine/live";
-import { hasStrokeSides, strokeSidesOf } from "@engine/render/paint";
-import { findKeyframeTrack } from "@engine/world/animation";
-import { deleteEntity, StrokeAlign, setComponent } from "@engine/world/core";
+} from "@canvas/edit/stroke";
+import { useLiveField } from "@document/live";
+import { findKeyframeTrack } from "@document/world/animation";
+import { deleteEntity, StrokeAlign, setComponent } from "@document/world/core";
+import { FillEditorPanel, FillRow } from "@editor/paints";
+import { hasStrokeSides, strokeSidesOf } from "@picture/paint";
 import {
   firstOf,
   LabelledRow,

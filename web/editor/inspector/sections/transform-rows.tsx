@@ -1,4 +1,4 @@
-import { isGroupLayer } from "@engine/edit/kinds";
+import { isGroupLayer } from "@canvas/edit/kinds";
 import {
   hasSeparateScale,
   makeScaleSeparate,
@@ -10,11 +10,11 @@ import {
   toggleAnchorPosition,
   writePivot,
   writeUniformScale,
-} from "@engine/edit/transform";
-import { useLiveField } from "@engine/live";
-import { transformOrigin } from "@engine/transforms";
-import { valueAtRest } from "@engine/world/animation";
-import { ConstraintMode, hasComponent, setComponent } from "@engine/world/core";
+} from "@canvas/edit/transform";
+import { useLiveField } from "@document/live";
+import { transformOrigin } from "@document/transforms";
+import { valueAtRest } from "@document/world/animation";
+import { ConstraintMode, hasComponent, setComponent } from "@document/world/core";
 import {
   JoinedFields,
   LabelledRow,

@@ -7,7 +7,7 @@ import {
   TRANSFORM_ROWS,
   type TransformRowKey,
   usedTransformRows,
-} from "@engine/edit/transform";
+} from "@canvas/edit/transform";
 import { firstOf, LabelledRow, PanelSection, useDocumentValue, useValueAtRest, useWorld } from "@ui/controls";
 import { createMemo, createSignal, For, Show } from "solid-js";
 import { AddRowMenu, LayerField } from "../layers";

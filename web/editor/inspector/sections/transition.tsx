@@ -1,6 +1,6 @@
-import { formatSeconds } from "@engine/basics";
-import { addTransition, clipAfterCut, removeTransition, TRANSITIONS } from "@engine/clips";
-import { hasComponent, setComponent, TransitionType } from "@engine/world/core";
+import { addTransition, clipAfterCut, removeTransition, TRANSITIONS } from "@document/clips";
+import { hasComponent, setComponent, TransitionType } from "@document/world/core";
+import { formatSeconds } from "@ground/basics";
 import {
   firstOf,
   LabelledRow,

@@ -1,8 +1,8 @@
-import { importMediaFiles, type PendingImport } from "@engine/media/import";
-import { type AssetRecord, selectedAssets } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type AssetRecord, selectedAssets } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
 import { renameProjectAsset } from "@library/assets";
 import { removeMediaFromProject } from "@library/assets/removal";
+import { importMediaFiles, type PendingImport } from "@picture/media/import";
 import { tellFailure, toast } from "@ui/kit";
 import { batch } from "solid-js";
 import { placeAssetInView } from "../place";

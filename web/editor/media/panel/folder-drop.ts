@@ -1,4 +1,3 @@
-import { fileFromDataTransferItem } from "@engine/media/import";
 import {
   carriesOutsideFiles,
   carriesProjectMedia,
@@ -8,6 +7,7 @@ import {
   FOLDER_DRAG_TYPE,
   setMultiDragImage,
 } from "@library/tiles";
+import { fileFromDataTransferItem } from "@picture/media/import";
 import { createSignal, onCleanup } from "solid-js";
 import { folderSelectionKey } from "./selection-keys";
 import type { MediaPanelState } from "./state";

@@ -1,3 +1,6 @@
+import { selectedAssets } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { askRemoveFromProject, summarizeRemoval } from "@library/assets/removal";
 import {
   assetFolderOf,
   createMediaFolder,
@@ -7,10 +10,7 @@ import {
   moveMediaFolder,
   nextMediaFolderName,
   renameMediaFolder,
-} from "@engine/media/import";
-import { selectedAssets } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
-import { askRemoveFromProject, summarizeRemoval } from "@library/assets/removal";
+} from "@picture/media/import";
 import { tellFailure } from "@ui/kit";
 import { batch } from "solid-js";
 import type { MediaList } from "./list";

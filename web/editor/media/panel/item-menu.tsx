@@ -1,6 +1,6 @@
-import { replaceMediaFile } from "@engine/media/import";
-import { type AssetRecord, setInspectedAsset } from "@engine/media/source";
-import { commandKeys, keysLabel } from "@engine/world/commands";
+import { commandKeys, keysLabel } from "@document/commands";
+import { type AssetRecord, setInspectedAsset } from "@document/sources";
+import { replaceMediaFile } from "@picture/media/import";
 import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
 import { openMediaLibrary } from "../open-library";

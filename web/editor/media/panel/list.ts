@@ -1,9 +1,9 @@
-import { searchForm } from "@engine/basics";
-import { assetFolderOf, createFolderTree, openMediaFolder } from "@engine/media/import";
-import { type AssetRecord, assetsRevision } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type AssetRecord, assetsRevision } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { searchForm } from "@ground/basics";
 import { buildLibraryEntries, filterLibraryEntries, type LibraryKindFilter } from "@library/assets";
 import { type MediaViewMode, useMediaViewMode } from "@library/tiles";
+import { assetFolderOf, createFolderTree, openMediaFolder } from "@picture/media/import";
 import { createComputed, createMemo, createSignal, on } from "solid-js";
 import { folderSelectionKey } from "./selection-keys";
 import { ancestorChainOf, buildMediaTreeRows, type MediaTreeRow, reuseUnchangedTreeRows } from "./tree-rows";

@@ -1,12 +1,12 @@
-import { openFilePicker } from "@engine/desktop";
-import { importingCount } from "@engine/media/import";
-import { isTypingTarget } from "@engine/page";
-import { isFeatureOff } from "@engine/settings";
-import { commandKeys, keysLabel } from "@engine/world/commands";
-import { keyOf } from "@engine/world/commands/keys";
+import { commandKeys, keysLabel } from "@document/commands";
+import { keyOf } from "@document/commands/keys";
+import { openFilePicker } from "@ground/desktop";
+import { isTypingTarget } from "@ground/page";
+import { isFeatureOff } from "@ground/settings";
 import { LIBRARY_KIND_FILTERS } from "@library/assets";
 import { RemoveFromProjectConfirmDialog } from "@library/assets/removal";
 import { LassoOutline, useLassoSelection } from "@library/tiles";
+import { importingCount } from "@picture/media/import";
 import { SearchField, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

@@ -1,7 +1,7 @@
-import { projectSignal } from "@engine/basics";
-import { assetFolderOf } from "@engine/media/import";
-import { recordingCompanions } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { recordingCompanions } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { projectSignal } from "@ground/basics";
+import { assetFolderOf } from "@picture/media/import";
 import { batch, createEffect, on } from "solid-js";
 import type { MediaList } from "./list";
 import type { MediaSelection } from "./selection";

@@ -1,6 +1,6 @@
-import { selectedAssets, setMediaSelection } from "@engine/media/source";
-import { isMac } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { isMac } from "@document/commands";
+import { selectedAssets, setMediaSelection } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
 import {
   clickSelect,
   contextSelect,

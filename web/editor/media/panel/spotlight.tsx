@@ -1,4 +1,4 @@
-import { type AssetRecord, mediaRevision } from "@engine/media/source";
+import { type AssetRecord, mediaRevision } from "@document/sources";
 import { mediaKindOf } from "@library/assets";
 import { MediaPreviewLightbox } from "@library/preview";
 import { placeActionLabel } from "../place";

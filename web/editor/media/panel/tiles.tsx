@@ -1,5 +1,5 @@
-import type { AssetRecord } from "@engine/media/source";
-import { formatMediaDuration } from "@engine/media/source";
+import type { AssetRecord } from "@document/sources";
+import { formatMediaDuration } from "@document/sources";
 import { FileName, FolderPicture, InlineRenameField, MediaTile } from "@library/tiles";
 import { useNearViewport } from "@ui/controls";
 import { cn } from "@ui/kit";

@@ -1,4 +1,4 @@
-import type { MediaFolder } from "@engine/world/core";
+import type { MediaFolder } from "@document/world/core";
 import { describe, expect, test } from "vitest";
 import {
   buildMediaTreeRows,

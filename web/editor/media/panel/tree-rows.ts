@@ -1,5 +1,5 @@
-import { compareMediaFolders } from "@engine/store";
-import type { MediaFolder } from "@engine/world/core";
+import { compareMediaFolders } from "@document/store";
+import type { MediaFolder } from "@document/world/core";
 
 export type MediaTreeRow =
   | { kind: "asset"; id: string; depth: number }

@@ -1,4 +1,4 @@
-import { type MediaUse, sceneLayerLabel } from "@engine/edit/media-uses";
+import { type MediaUse, sceneLayerLabel } from "@canvas/edit/media-uses";
 import { CloseButton, Popover, PopoverContent, PopoverTitle, Separator } from "@ui/kit";
 import { For } from "solid-js";
 

@@ -1,6 +1,6 @@
 import "@ui/theme/theme.css";
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
-import { createTestWorld } from "@engine/world/core/testing";
+import { type AssetRecord, markAssetsChanged } from "@document/sources";
+import { createTestWorld } from "@document/world/core/testing";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
 import { expect, test, vi } from "vitest";

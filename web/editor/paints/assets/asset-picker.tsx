@@ -1,9 +1,8 @@
-import { searchForm } from "@engine/basics";
-import { openFilePicker } from "@engine/desktop";
-import { importMediaFiles } from "@engine/media/import";
-import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
-import { isFeatureOff } from "@engine/settings";
-import { isMac, keysLabel } from "@engine/world/commands";
+import { isMac, keysLabel } from "@document/commands";
+import { type AssetRecord, assetsRevision, formatMediaDuration } from "@document/sources";
+import { searchForm } from "@ground/basics";
+import { openFilePicker } from "@ground/desktop";
+import { isFeatureOff } from "@ground/settings";
 import { inLibraryOrder, renameProjectAsset } from "@library/assets";
 import { removeMediaFromProject } from "@library/assets/removal";
 import { openLibrary } from "@library/picker";
@@ -16,6 +15,7 @@ import {
   type TileSelection,
   useLassoSelection,
 } from "@library/tiles";
+import { importMediaFiles } from "@picture/media/import";
 import {
   FloatingPanel,
   FloatingPanelClose,

@@ -1,6 +1,6 @@
-import { isScene } from "@engine/edit/kinds";
-import { useLiveField } from "@engine/live";
-import { fillWithAsset } from "@engine/paints";
+import { isScene } from "@canvas/edit/kinds";
+import { useLiveField } from "@document/live";
+import { fillWithAsset } from "@document/paints";
 import { useWorld } from "@ui/controls";
 import { ASSET_KIND_FILTERS, ProjectAssetPicker } from "../assets/asset-picker";
 

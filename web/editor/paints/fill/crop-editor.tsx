@@ -1,15 +1,15 @@
+import { useLiveField } from "@document/live";
+import { cropBoxOf } from "@document/paints";
+import { assetsRevision } from "@document/sources";
+import { setComponent } from "@document/world/core";
 import { CropGestures, MediaFillView } from "@editor/media-fill";
-import { useLiveField } from "@engine/live";
-import { assetsRevision } from "@engine/media/source";
-import { cropBoxOf } from "@engine/paints";
 import {
   fillCropToView,
   isValidFillCrop,
   resetFillCrop,
   rotateFillCrop,
   viewCropToFill,
-} from "@engine/render/paint";
-import { setComponent } from "@engine/world/core";
+} from "@picture/paint";
 import { useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";

@@ -1,7 +1,7 @@
-import { selectedLettersColor, styleTexts } from "@engine/edit/text-writer";
-import { useLiveField } from "@engine/live";
-import { fitModeOf, isGradientKind, resetFillTo, setFitMode } from "@engine/paints";
-import { PaintKind, ScaleMode } from "@engine/world/core";
+import { selectedLettersColor, styleTexts } from "@canvas/tools/text/text-writer";
+import { useLiveField } from "@document/live";
+import { fitModeOf, isGradientKind, resetFillTo, setFitMode } from "@document/paints";
+import { PaintKind, ScaleMode } from "@document/world/core";
 import {
   FillColorPicker,
   FloatingPanel,

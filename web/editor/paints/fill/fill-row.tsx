@@ -1,13 +1,13 @@
+import { toggleHidden } from "@canvas/edit/appearance";
+import { selectedLettersColor, styleTexts } from "@canvas/tools/text/text-writer";
+import { useLiveField } from "@document/live";
+import { NEW_FILL_COLOR } from "@document/paints";
+import { replaceTrackKeyframes } from "@document/world/animation";
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
+import { deleteEntity, detachComponent, hasComponent, PaintKind, setComponent } from "@document/world/core";
 import { LayerKey, MenuRow } from "@editor/inspector/layers";
-import { toHundredths } from "@engine/basics";
-import { toggleHidden } from "@engine/edit/appearance";
-import { selectedLettersColor, styleTexts } from "@engine/edit/text-writer";
-import { useLiveField } from "@engine/live";
-import { NEW_FILL_COLOR } from "@engine/paints";
-import { detectSvgTint } from "@engine/render/media";
-import { replaceTrackKeyframes } from "@engine/world/animation";
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import { deleteEntity, detachComponent, hasComponent, PaintKind, setComponent } from "@engine/world/core";
+import { toHundredths } from "@ground/basics";
+import { detectSvgTint } from "@picture/media/shown";
 import {
   ColorField,
   KeyframeToggle,

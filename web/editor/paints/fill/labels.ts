@@ -1,4 +1,4 @@
-import { type EditorWorld, PaintKind } from "@engine/world/core";
+import { type EditorWorld, PaintKind } from "@document/world/core";
 
 /** What stands in front of a paint's row. */
 export const PAINT_KIND_LABELS: Readonly<Record<PaintKind, string>> = {

@@ -1,7 +1,7 @@
-import { useLiveField } from "@engine/live";
-import { assetsRevision } from "@engine/media/source";
-import { isGradientKind } from "@engine/paints";
-import { PaintKind } from "@engine/world/core";
+import { useLiveField } from "@document/live";
+import { isGradientKind } from "@document/paints";
+import { assetsRevision } from "@document/sources";
+import { PaintKind } from "@document/world/core";
 import { MediaTile } from "@library/tiles";
 import { ColorSwatch, checkerboardStyle, swatchEdge, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";

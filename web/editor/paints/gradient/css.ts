@@ -1,5 +1,5 @@
-import { colorIntToRgba } from "@engine/world/colour";
-import { PaintKind } from "@engine/world/core";
+import { colorIntToRgba } from "@document/world/colour";
+import { PaintKind } from "@document/world/core";
 import type { SavedGradient } from "@ui/controls";
 
 type Stop = { offset: number; color: number; opacity: number };

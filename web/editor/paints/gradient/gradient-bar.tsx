@@ -1,5 +1,5 @@
-import { toHundredths } from "@engine/basics";
-import { colorIntToHex } from "@engine/world/colour";
+import { colorIntToHex } from "@document/world/colour";
+import { toHundredths } from "@ground/basics";
 import { checkerboardStyle, type DragPoint, useDeletionKeys, usePointerDrag } from "@ui/controls";
 import {
   ContextMenu,

@@ -1,8 +1,8 @@
-import { toHundredths } from "@engine/basics";
-import { clearGradientEditTarget, setGradientEditTarget } from "@engine/canvas/gradient";
-import { useLiveField } from "@engine/live";
-import { valueAtRest } from "@engine/world/animation";
-import { PaintKind, setComponent } from "@engine/world/core";
+import { clearGradientEditTarget, setGradientEditTarget } from "@canvas/gradient";
+import { useLiveField } from "@document/live";
+import { valueAtRest } from "@document/world/animation";
+import { PaintKind, setComponent } from "@document/world/core";
+import { toHundredths } from "@ground/basics";
 import { KeyframeToggle, useWorld } from "@ui/controls";
 import { createEffect, onCleanup } from "solid-js";
 import { GRADIENT_NAMES } from "../fill/labels";

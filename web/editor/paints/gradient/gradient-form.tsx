@@ -1,5 +1,5 @@
 import { ColorPanel } from "@editor/inspector/layers";
-import { toHundredths } from "@engine/basics";
+import { toHundredths } from "@ground/basics";
 import { NumberField, type SavedGradient, useOpenEditor, useSliderTransaction } from "@ui/controls";
 import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX } from "solid-js";

@@ -1,6 +1,6 @@
-import { gradientStops } from "@engine/paints";
-import { valueAtRest } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { gradientStops } from "@document/paints";
+import { valueAtRest } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import type { Accessor } from "solid-js";
 import type { BarStop } from "./gradient-bar";

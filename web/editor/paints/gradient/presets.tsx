@@ -1,12 +1,12 @@
-import { isTemplateMount } from "@engine/edit/kinds";
+import { isTemplateMount } from "@canvas/edit/kinds";
 import {
   applyGradientPreset,
   backgroundCss,
   fillMatchesBackground,
   RECORDING_BACKGROUNDS,
-} from "@engine/paints";
-import { parentOf } from "@engine/world/core";
-import { type GradientSpec, templates } from "@engine/world/templates";
+} from "@document/paints";
+import { parentOf } from "@document/world/core";
+import { type GradientSpec, templates } from "@document/world/templates";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { For, Show } from "solid-js";

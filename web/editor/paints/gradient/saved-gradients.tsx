@@ -1,4 +1,4 @@
-import { colorIntToHex } from "@engine/world/colour";
+import { colorIntToHex } from "@document/world/colour";
 import { RemoveBadge, type SavedGradient, savedPaintsStore } from "@ui/controls";
 import { TooltipIconButton, toast } from "@ui/kit";
 import { For, Show } from "solid-js";

@@ -1,4 +1,4 @@
-import { colorIntToHex } from "@engine/world/colour";
+import { colorIntToHex } from "@document/world/colour";
 import { ColorSwatch, NumberField } from "@ui/controls";
 import { cn } from "@ui/kit";
 import type { JSX } from "solid-js";

@@ -1,9 +1,9 @@
-import { clamp01 } from "@engine/basics";
-import { addRows, rowsOf } from "@engine/edit/keyframes";
-import { addColorStop, gradientStops } from "@engine/paints";
-import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
-import { parseColorValue } from "@engine/world/colour";
-import { deleteEntity, type EditorWorld, PaintKind, setComponent, suspend } from "@engine/world/core";
+import { addRows, rowsOf } from "@document/keyframes";
+import { addColorStop, gradientStops } from "@document/paints";
+import { findKeyframeTrack, keyframesOf } from "@document/world/animation";
+import { parseColorValue } from "@document/world/colour";
+import { deleteEntity, type EditorWorld, PaintKind, setComponent, suspend } from "@document/world/core";
+import { clamp01 } from "@ground/basics";
 import type { SavedGradient } from "@ui/controls";
 import { besideOthers } from "./beside";
 import { readStops } from "./live-stops";

@@ -1,6 +1,4 @@
-import { createScene } from "@engine/canvas/tools";
-import { downloadFile } from "@engine/desktop";
-import { notices } from "@engine/page";
+import { createScene } from "@canvas/tools";
 import {
   appendChild,
   attachComponent,
@@ -9,9 +7,11 @@ import {
   createInertStore,
   PaintKind,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { exportSceneVideo } from "@export/offline";
 import { renderStill } from "@export/stills";
+import { downloadFile } from "@ground/desktop";
+import { notices } from "@ground/page";
 import { entryOfArrival } from "@templates/catalogue";
 import type { ReelParams } from "@templates/catalogue/arrived-reel";
 import { openPreview, PREVIEW_FRAME } from "@templates/catalogue/previews";

@@ -1,10 +1,10 @@
-import { notices } from "@engine/page";
-import { copySubtree } from "@engine/render/offline/copy";
-import { boundsAtRest } from "@engine/transforms";
-import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, parentOf, sceneAround } from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
-import type { TemplateParams } from "@engine/world/templates";
+import { copySubtree } from "@canvas/offline/copy";
+import { getEntityPixelSize } from "@document/commands";
+import { boundsAtRest } from "@document/transforms";
+import { type EditorWorld, parentOf, sceneAround } from "@document/world/core";
+import type { EntityRow } from "@document/world/rows";
+import type { TemplateParams } from "@document/world/templates";
+import { notices } from "@ground/page";
 import { CATALOGUE } from "@templates/catalogue";
 import { REEL_FAMILY } from "@templates/catalogue/arrivals";
 import type { ReelParams } from "@templates/catalogue/arrived-reel";

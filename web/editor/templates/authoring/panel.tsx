@@ -1,4 +1,4 @@
-import { formatMoment } from "@engine/basics";
+import { formatMoment } from "@ground/basics";
 import { PanelSection, useWorld } from "@ui/controls";
 import { Button, ConfirmDialog } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";

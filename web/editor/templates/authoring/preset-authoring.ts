@@ -1,3 +1,4 @@
+import { settleEdits } from "@canvas/gestures";
 import {
   deletePresetDraft,
   publishPreset,
@@ -5,9 +6,8 @@ import {
   retractPreset,
   savePresetDraft,
 } from "@contracts/presets";
-import { formatTimeOfDay } from "@engine/basics";
-import { settleEdits } from "@engine/canvas/gestures";
-import { notices } from "@engine/page";
+import { formatTimeOfDay } from "@ground/basics";
+import { notices } from "@ground/page";
 import { refreshTemplateCatalog } from "@templates/catalogue/arrivals";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { createEffect, createSignal, on } from "solid-js";

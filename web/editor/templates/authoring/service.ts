@@ -1,7 +1,7 @@
 import type { AnswerTo } from "@contracts/endpoint";
 import * as presets from "@contracts/presets";
-import { type Asked, ask, type StudioEndpoint } from "@engine/cloud/studio";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { type Asked, ask, type StudioEndpoint } from "@service/studio";
 
 /** The service that keeps what administrators make of templates. */
 

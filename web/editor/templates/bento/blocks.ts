@@ -1,9 +1,9 @@
-import { perProject } from "@engine/basics";
-import { SECONDARY_BUTTON } from "@engine/canvas/gestures";
-import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
-import { layerLocalFrame } from "@engine/world/animation";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { SECONDARY_BUTTON } from "@canvas/gestures";
+import { setTimelinePlayhead, timelinePlayhead } from "@document/clips";
+import { layerLocalFrame } from "@document/world/animation";
+import { type EditorWorld, hasComponent } from "@document/world/core";
+import { templates } from "@document/world/templates";
+import { perProject } from "@ground/basics";
 import { BENTO_DRAG, type BentoDragPreview } from "@templates/families/bento01/drag";
 import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";

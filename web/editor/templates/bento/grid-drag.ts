@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import { pausePlaybackOf } from "@engine/world/animation";
+import { pausePlaybackOf } from "@document/world/animation";
+import { clamp } from "@ground/basics";
 import {
   type Corner,
   moveBentoBlock,

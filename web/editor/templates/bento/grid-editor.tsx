@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { Corner } from "@templates/families/bento01/edits";
 import type { BentoLayoutPreset } from "@templates/families/bento01/grids";
 import {

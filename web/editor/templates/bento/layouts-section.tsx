@@ -1,5 +1,5 @@
-import { layerLocalFrame } from "@engine/world/animation";
-import { getEntityPixelSize } from "@engine/world/commands";
+import { getEntityPixelSize } from "@document/commands";
+import { layerLocalFrame } from "@document/world/animation";
 import {
   addBentoLayout,
   applyBentoCellPreset,

@@ -1,5 +1,5 @@
-import { positiveModulo } from "@engine/basics";
-import { layerLocalFrame } from "@engine/world/animation";
+import { layerLocalFrame } from "@document/world/animation";
+import { positiveModulo } from "@ground/basics";
 import { clearWaveOverrides, setWaveOverride } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import type { BentoTransition } from "@templates/families/bento01/state";

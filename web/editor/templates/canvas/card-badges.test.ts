@@ -1,4 +1,4 @@
-import type { Quad } from "@engine/world/geometry";
+import type { Quad } from "@document/world/geometry";
 import { expect, test } from "vitest";
 import { collectSlotBadges } from "./card-badges";
 

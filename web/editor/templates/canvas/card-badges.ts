@@ -1,6 +1,6 @@
-import { clamp } from "@engine/basics";
-import { ACCENT } from "@engine/canvas/hud";
-import { type Point, pointInQuad, type Quad, quadCentroid } from "@engine/world/geometry";
+import { ACCENT } from "@canvas/hud";
+import { type Point, pointInQuad, type Quad, quadCentroid } from "@document/world/geometry";
+import { clamp } from "@ground/basics";
 import { drawDigitGlyphs } from "@templates/slots/placeholders";
 import type { SeenCard } from "./cards";
 

@@ -1,15 +1,15 @@
-import { entityScreenQuad } from "@engine/canvas/camera";
 import {
   registerDeselect,
   registerDoubleClick,
   registerInnerDrag,
   registerInnerPick,
-} from "@engine/canvas/gestures";
-import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@engine/canvas/hud";
-import type { GestureEvent } from "@engine/canvas/input";
-import { markActivity } from "@engine/render/loop";
-import type { EditorWorld } from "@engine/world/core";
-import { pointInQuad, type Quad } from "@engine/world/geometry";
+} from "@canvas/gestures";
+import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@canvas/hud";
+import type { GestureEvent } from "@canvas/input";
+import { entityScreenQuad } from "@document/camera";
+import { markActivity } from "@document/loop";
+import type { EditorWorld } from "@document/world/core";
+import { pointInQuad, type Quad } from "@document/world/geometry";
 import {
   clearAllSlotSelections,
   getListHoveredSlot,

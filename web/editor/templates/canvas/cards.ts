@@ -1,6 +1,6 @@
-import { cardToScreenQuad, entityScreenTransform, makePoseChainMapper } from "@engine/canvas/camera";
-import { ancestorsOf, type EditorWorld, hasComponent } from "@engine/world/core";
-import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
+import { cardToScreenQuad, entityScreenTransform, makePoseChainMapper } from "@document/camera";
+import { ancestorsOf, type EditorWorld, hasComponent } from "@document/world/core";
+import { type Point, pointInQuad, type Quad } from "@document/world/geometry";
 import { type ShownCard, shownCards } from "@templates/programs";
 
 /** A picture of a template as it is seen, in device pixels. */

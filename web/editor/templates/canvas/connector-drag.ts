@@ -1,7 +1,7 @@
+import type { EditorWorld } from "@document/world/core";
+import type { Point } from "@document/world/geometry";
 import { placeOf } from "@editor/canvas/drops";
-import { notices } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+import { notices } from "@ground/page";
 import {
   canConnectScene,
   connectScenes,

@@ -1,4 +1,4 @@
-import type { Bounds, Point } from "@engine/world/geometry";
+import type { Bounds, Point } from "@document/world/geometry";
 
 /** A line from one box to another, in CSS pixels of the canvas. */
 export interface Connector {

@@ -1,14 +1,14 @@
+import { settleEdits } from "@canvas/gestures";
+import { parentToLocalPoint, zoomToFitFrame } from "@document/camera";
+import { centredBox, getEntityPixelSize } from "@document/commands";
+import { readMatrix } from "@document/transforms";
+import { type EditorWorld, hasEntities, selectEntitiesOnly, setComponent } from "@document/world/core";
+import { applyAffine, type Point } from "@document/world/geometry";
 import { readDroppedMedia, reportImportFailure } from "@editor/canvas/dropped-media";
 import { type DropPlace, registerDropTaker } from "@editor/canvas/drops";
-import { clamp } from "@engine/basics";
-import { parentToLocalPoint, zoomToFitFrame } from "@engine/canvas/camera";
-import { settleEdits } from "@engine/canvas/gestures";
-import { placeAssetsAsLayers } from "@engine/media/import";
-import { notices } from "@engine/page";
-import { readMatrix } from "@engine/transforms";
-import { centredBox, getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, hasEntities, selectEntitiesOnly, setComponent } from "@engine/world/core";
-import { applyAffine, type Point } from "@engine/world/geometry";
+import { clamp } from "@ground/basics";
+import { notices } from "@ground/page";
+import { placeAssetsAsLayers } from "@picture/media/import";
 import {
   addMediaToTemplate,
   addTemplateLayer,

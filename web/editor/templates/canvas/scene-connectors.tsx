@@ -1,6 +1,6 @@
-import { forwardWheelToCanvas } from "@engine/canvas/camera";
-import { useLiveValue } from "@engine/live";
-import type { Point } from "@engine/world/geometry";
+import { forwardWheelToCanvas } from "@document/camera";
+import { useLiveValue } from "@document/live";
+import type { Point } from "@document/world/geometry";
 import { disconnectScenes } from "@templates/programs";
 import { useEngine } from "@ui/controls";
 import { createEffect, createSignal, For, Show } from "solid-js";

@@ -1,7 +1,7 @@
-import { focusedScene } from "@engine/canvas/focus";
-import { isTopLevelItem } from "@engine/world/commands";
-import { ancestorsOf, EditorTool, type EditorWorld, selectedLayers } from "@engine/world/core";
-import type { Bounds, Point } from "@engine/world/geometry";
+import { focusedScene } from "@canvas/focus";
+import { isTopLevelItem } from "@document/commands";
+import { ancestorsOf, EditorTool, type EditorWorld, selectedLayers } from "@document/world/core";
+import type { Bounds, Point } from "@document/world/geometry";
 import {
   canConnectScene,
   listSceneConnections,

@@ -5,9 +5,8 @@ import {
   registerPickAsParent,
   registerPin,
   scenesUnderPointer,
-} from "@engine/canvas/gestures";
-import { notices } from "@engine/page";
-import { entityDisplayName, getEntityPixelSize, type PixelSize } from "@engine/world/commands";
+} from "@canvas/gestures";
+import { entityDisplayName, getEntityPixelSize, type PixelSize } from "@document/commands";
 import {
   ancestorsOf,
   type EditorWorld,
@@ -16,8 +15,9 @@ import {
   rootOf,
   selectedLayers,
   stackingOrderOf,
-} from "@engine/world/core";
-import { isTemplateLayer, templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { isTemplateLayer, templates } from "@document/world/templates";
+import { notices } from "@ground/page";
 import {
   findTemplateMountsInSubtree,
   isFilmSound,

@@ -1,8 +1,8 @@
+import { type EditorWorld, hasComponent, stackingOrderOf } from "@document/world/core";
+import type { Point } from "@document/world/geometry";
+import { templates } from "@document/world/templates";
 import type { DropPlace } from "@editor/canvas/drops";
-import { hitTestEntity } from "@engine/render/hit";
-import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
-import { templates } from "@engine/world/templates";
+import { hitTestEntity } from "@picture/render/hit";
 import { findTemplateMountsInSubtree } from "@templates/programs";
 
 /** A point of a drop in canvas pixels. */

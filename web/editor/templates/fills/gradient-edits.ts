@@ -1,7 +1,7 @@
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
+import { gradientStopColor } from "@document/world/templates";
 import { besideOthers } from "@editor/paints/gradient/beside";
-import { clamp01 } from "@engine/basics";
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import { gradientStopColor } from "@engine/world/templates";
+import { clamp01 } from "@ground/basics";
 import type { TemplateFill, TemplateGradient, TemplateGradientStop } from "@templates/registry/fills";
 import type { SavedGradient } from "@ui/controls";
 

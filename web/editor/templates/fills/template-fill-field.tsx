@@ -1,14 +1,14 @@
-import { ASSET_KIND_FILTERS, ProjectAssetPicker } from "@editor/paints";
-import { gradientBarCss } from "@editor/paints/gradient/css";
-import { assetsRevision } from "@engine/media/source";
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
 import {
   ensureEntityKey,
   entityDisplayName,
   findEntityByKey,
   frameReference,
   referencedFrameKey,
-} from "@engine/world/commands";
+} from "@document/commands";
+import { assetsRevision } from "@document/sources";
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
+import { ASSET_KIND_FILTERS, ProjectAssetPicker } from "@editor/paints";
+import { gradientBarCss } from "@editor/paints/gradient/css";
 import { MediaTile } from "@library/tiles";
 import { canConnectScene } from "@templates/programs";
 import type { TemplateFill } from "@templates/registry/fills";

@@ -1,6 +1,6 @@
+import { colorIntToHex } from "@document/world/colour";
 import { type EditedGradient, GradientForm } from "@editor/paints/gradient/gradient-form";
-import { clamp } from "@engine/basics";
-import { colorIntToHex } from "@engine/world/colour";
+import { clamp } from "@ground/basics";
 import type { TemplateGradient } from "@templates/registry/fills";
 import { createComputed, createSignal, on } from "solid-js";
 import {

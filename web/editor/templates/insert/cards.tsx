@@ -1,6 +1,6 @@
-import { useLiveValue } from "@engine/live";
-import { notices } from "@engine/page";
-import { entityDisplayName } from "@engine/world/commands";
+import { entityDisplayName } from "@document/commands";
+import { useLiveValue } from "@document/live";
+import { notices } from "@ground/page";
 import type { CatalogueEntry } from "@templates/catalogue";
 import { useEngine } from "@ui/controls";
 import { createSignal, For, Show } from "solid-js";

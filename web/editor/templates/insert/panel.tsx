@@ -1,5 +1,5 @@
-import { keysLabel } from "@engine/world/commands";
-import { keyOf } from "@engine/world/commands/keys";
+import { keysLabel } from "@document/commands";
+import { keyOf } from "@document/commands/keys";
 import { searchCatalogue } from "@templates/catalogue";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { SearchField } from "@ui/controls";

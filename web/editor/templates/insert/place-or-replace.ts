@@ -1,5 +1,5 @@
-import { settleEdits } from "@engine/canvas/gestures";
-import { isTemplateMount } from "@engine/edit/kinds";
+import { isTemplateMount } from "@canvas/edit/kinds";
+import { settleEdits } from "@canvas/gestures";
 import {
   ancestorsOf,
   createOwnSteps,
@@ -7,8 +7,8 @@ import {
   selectedLayers,
   selectInStep,
   stackingOrderOf,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
 import { type CatalogueEntry, loadPreset } from "@templates/catalogue";
 import { placeTemplate } from "@templates/catalogue/place";
 import { replaceTemplate } from "@templates/programs";

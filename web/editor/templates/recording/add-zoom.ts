@@ -1,8 +1,8 @@
-import { findNearestFreeSlot } from "@engine/clips";
-import { notices } from "@engine/page";
-import { layerLocalFrame } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { findNearestFreeSlot } from "@document/clips";
+import { layerLocalFrame } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
+import { templates } from "@document/world/templates";
+import { notices } from "@ground/page";
 import { addZoom, zoomClips } from "@templates/families/recording/zooms";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";

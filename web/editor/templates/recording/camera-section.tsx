@@ -1,4 +1,4 @@
-import { attachComponent, detachComponent, setComponent } from "@engine/world/core";
+import { attachComponent, detachComponent, setComponent } from "@document/world/core";
 import {
   CAMERA_CORNERS,
   CAMERA_SHAPES,

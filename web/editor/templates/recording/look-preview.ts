@@ -1,6 +1,6 @@
-import { colorIntToRgba } from "@engine/world/colour";
-import { PaintKind } from "@engine/world/core";
-import type { EntityRow } from "@engine/world/rows";
+import { colorIntToRgba } from "@document/world/colour";
+import { PaintKind } from "@document/world/core";
+import type { EntityRow } from "@document/world/rows";
 import type { RecordingLook } from "./looks";
 
 const opacityOf = ({ Appearance }: EntityRow) =>

@@ -1,4 +1,4 @@
-import { notices } from "@engine/page";
+import { notices } from "@ground/page";
 import { PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

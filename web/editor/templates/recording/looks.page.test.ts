@@ -1,5 +1,5 @@
-import { fillWithAsset, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
-import { addAsset, createStage } from "@engine/render/offline/testing";
+import { addAsset, createStage } from "@canvas/offline/testing";
+import { fillWithAsset, listBackgroundFills, replaceBackgroundFills } from "@document/paints";
 import { screenrec01 } from "@templates/families/recording/family";
 import { mountTemplatePreset } from "@templates/programs";
 import { expect, test } from "vitest";

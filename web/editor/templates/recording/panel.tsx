@@ -1,6 +1,6 @@
-import { isScene } from "@engine/edit/kinds";
-import { adoptTemplateBackground } from "@engine/paints";
-import { templates } from "@engine/world/templates";
+import { isScene } from "@canvas/edit/kinds";
+import { adoptTemplateBackground } from "@document/paints";
+import { templates } from "@document/world/templates";
 import { hasCursorData } from "@templates/families/recording/contents";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { LabelledRow, useWorld } from "@ui/controls";

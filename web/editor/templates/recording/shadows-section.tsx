@@ -1,4 +1,4 @@
-import { colorIntToHex, parseColorValue } from "@engine/world/colour";
+import { colorIntToHex, parseColorValue } from "@document/world/colour";
 import { type ScreenShadow, screenrecShadows } from "@templates/families/recording/shadows";
 import {
   JoinedFields,

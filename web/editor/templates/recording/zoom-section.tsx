@@ -1,7 +1,7 @@
-import { formatSeconds } from "@engine/basics";
-import { getZoomSegmentId, zoomClipsOf } from "@engine/clips";
-import { deleteLayers } from "@engine/world/commands";
-import { hasComponent, parentOf } from "@engine/world/core";
+import { getZoomSegmentId, zoomClipsOf } from "@document/clips";
+import { deleteLayers } from "@document/commands";
+import { hasComponent, parentOf } from "@document/world/core";
+import { formatSeconds } from "@ground/basics";
 import { hasCursorData } from "@templates/families/recording/contents";
 import type { ZoomRegion } from "@templates/families/recording/zoom";
 import { DEPTH_CHOICES, TILT_OPTIONS, withZooms, zoomsOf } from "@templates/families/recording/zooms";

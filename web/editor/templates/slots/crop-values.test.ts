@@ -1,4 +1,4 @@
-import type { SlotCrop } from "@engine/render/paint";
+import type { SlotCrop } from "@picture/paint";
 import { lockSlotCropAspect } from "@templates/slots/edits";
 import { expect, test } from "vitest";
 import {

@@ -1,12 +1,6 @@
 import { panFromSourceRect } from "@editor/media-fill/crop-drag";
-import { clamp } from "@engine/basics";
-import {
-  CROP_SCALE_MAX,
-  CROP_SCALE_MIN,
-  type SlotCrop,
-  slotCropAspect,
-  slotCropRect,
-} from "@engine/render/paint";
+import { clamp } from "@ground/basics";
+import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropAspect, slotCropRect } from "@picture/paint";
 
 /** What the fields beside a cropped picture show, and what they make of its crop. */
 

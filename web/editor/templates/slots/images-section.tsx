@@ -1,8 +1,8 @@
 import { importDroppedMedia } from "@editor/canvas/dropped-media";
 import { ProjectAssetPickerPanel } from "@editor/paints";
-import { clamp } from "@engine/basics";
-import type { AssetRecord } from "@engine/media/import";
+import { clamp } from "@ground/basics";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
+import type { AssetRecord } from "@picture/media/import";
 import { newSlot } from "@templates/slots/slots";
 import { PanelSection, useDeletionKeys, useWorld } from "@ui/controls";
 import {

@@ -1,13 +1,8 @@
-import { type AssetRecord, createFolderTree, folderWithDescendants } from "@engine/media/import";
-import {
-  ensureEntityKey,
-  entityDisplayName,
-  frameReference,
-  importFolderMedia,
-} from "@engine/world/commands";
-import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
+import { ensureEntityKey, entityDisplayName, frameReference, importFolderMedia } from "@document/commands";
+import { type EditorWorld, hasComponent, stackingOrderOf } from "@document/world/core";
 import { inLibraryOrder } from "@library/assets";
 import { openLibrary } from "@library/picker";
+import { type AssetRecord, createFolderTree, folderWithDescendants } from "@picture/media/import";
 import { canConnectScene, shownTemplate } from "@templates/programs";
 import { useWorld } from "@ui/controls";
 import {

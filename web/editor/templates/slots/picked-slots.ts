@@ -1,5 +1,5 @@
-import { projectSignal } from "@engine/basics";
-import { createPreferenceSwitch } from "@engine/settings";
+import { projectSignal } from "@ground/basics";
+import { createPreferenceSwitch } from "@ground/settings";
 
 /** Which slots of which template are pointed at, picked and opened. The canvas and the panel show the same ones. */
 

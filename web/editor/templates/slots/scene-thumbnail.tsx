@@ -1,5 +1,5 @@
+import type { EditorWorld } from "@document/world/core";
 import { sceneRenderer } from "@editor/canvas/scene-thumbnail";
-import type { EditorWorld } from "@engine/world/core";
 import { watchFrames } from "@templates/programs/shown-frames";
 import { useWorld } from "@ui/controls";
 import { cn } from "@ui/kit";

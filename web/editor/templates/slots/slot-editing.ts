@@ -1,6 +1,6 @@
-import { formatDimensions } from "@engine/basics";
-import type { AssetRecord } from "@engine/media/source";
-import { slotCropAspect } from "@engine/render/paint";
+import type { AssetRecord } from "@document/sources";
+import { formatDimensions } from "@ground/basics";
+import { slotCropAspect } from "@picture/paint";
 import { lockSlotCropAspect, normalizeSlotEdits, type SlotLook } from "@templates/slots/edits";
 import type { SlotState } from "@templates/slots/slots";
 import { createSignal } from "solid-js";

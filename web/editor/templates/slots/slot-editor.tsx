@@ -1,7 +1,7 @@
+import { runCommand } from "@document/commands";
+import { keysOf } from "@document/commands/keys";
+import { assetsRevision } from "@document/sources";
 import { CropGestures, MediaFillView } from "@editor/media-fill";
-import { assetsRevision } from "@engine/media/source";
-import { runCommand } from "@engine/world/commands";
-import { keysOf } from "@engine/world/commands/keys";
 import { LabelledRow, SegmentedToggle, useWorld } from "@ui/controls";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";

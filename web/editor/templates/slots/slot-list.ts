@@ -1,6 +1,6 @@
-import { formatDimensions } from "@engine/basics";
-import { getEntityPixelSize } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { getEntityPixelSize } from "@document/commands";
+import type { EditorWorld } from "@document/world/core";
+import { formatDimensions } from "@ground/basics";
 import { editTemplate, fillShownTemplates, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { seenPictures } from "@templates/registry/seen";

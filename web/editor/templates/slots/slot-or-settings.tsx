@@ -1,6 +1,6 @@
+import { referencedFrameKey } from "@document/commands";
+import { assetsRevision } from "@document/sources";
 import { regionOf } from "@editor/layout";
-import { assetsRevision } from "@engine/media/source";
-import { referencedFrameKey } from "@engine/world/commands";
 import { useDeletionKeys, useWorld } from "@ui/controls";
 import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, onMount, Show } from "solid-js";
 import { deletePickedBlocks } from "../canvas/bento/commands";

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { insertionIndex } from "@templates/slots/slots";
 import { usePointerFollower } from "@ui/controls";
 import { createSignal, type JSX, onCleanup } from "solid-js";

@@ -1,5 +1,5 @@
-import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@document/commands";
+import type { EditorWorld } from "@document/world/core";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import type { SlotState } from "@templates/slots/slots";
 import { velkTrimLeavesFrozen } from "@templates/slots/timing";

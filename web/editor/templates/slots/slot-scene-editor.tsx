@@ -1,8 +1,8 @@
-import { toHundredths } from "@engine/basics";
-import { zoomToFitFrame } from "@engine/canvas/camera";
-import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
-import { activateScene, hasComponent, selectOnly } from "@engine/world/core";
-import type { SlotTrim } from "@engine/world/templates";
+import { zoomToFitFrame } from "@document/camera";
+import { findEntityByKey, referencedFrameKey } from "@document/commands";
+import { activateScene, hasComponent, selectOnly } from "@document/world/core";
+import type { SlotTrim } from "@document/world/templates";
+import { toHundredths } from "@ground/basics";
 import { createFrameMirrorSampler } from "@templates/programs/frame-media";
 import { velkTrimLeavesFrozen } from "@templates/slots/timing";
 import { LabelledRow, NumberField, PanelSection, useDocumentValue, useWorld } from "@ui/controls";

@@ -1,6 +1,6 @@
-import { assetsRevision } from "@engine/media/source";
-import { svgTintOf } from "@engine/render/media";
-import type { SlotCrop } from "@engine/render/paint";
+import { assetsRevision } from "@document/sources";
+import { svgTintOf } from "@picture/media/shown";
+import type { SlotCrop } from "@picture/paint";
 import { formatPercent } from "@templates/registry/controls";
 import { normalizeSlotTint } from "@templates/slots/edits";
 import { buildSlotTrim, velkTrimLeavesFrozen } from "@templates/slots/timing";

@@ -1,6 +1,6 @@
+import { findEntityByKey, referencedFrameKey } from "@document/commands";
+import { type AssetRecord, assetsRevision } from "@document/sources";
 import { imageMaskStyle, useFileAddress } from "@editor/media-fill";
-import { type AssetRecord, assetsRevision } from "@engine/media/source";
-import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import { MediaTile } from "@library/tiles";
 import type { SlotState } from "@templates/slots/slots";
 import { useDocumentValue, useWorld } from "@ui/controls";

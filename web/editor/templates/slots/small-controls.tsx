@@ -1,4 +1,4 @@
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions } from "@ground/basics";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger, toast } from "@ui/kit";
 

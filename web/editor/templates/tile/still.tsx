@@ -1,4 +1,4 @@
-import { fetchOrKept } from "@engine/page";
+import { fetchOrKept } from "@ground/page";
 import type { ListedTemplate } from "@templates/catalogue/listing";
 import { templatePicture } from "@templates/catalogue/listing";
 import { useNearViewport } from "@ui/controls/near-view";

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { readWaypoints } from "@templates/draw/waypoints";
 import { useDeletionKeys, useOpenEditor, usePointerFollower } from "@ui/controls";
 import { createMemo, createSignal } from "solid-js";

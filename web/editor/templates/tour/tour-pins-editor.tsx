@@ -1,4 +1,4 @@
-import { layerLocalFrame } from "@engine/world/animation";
+import { layerLocalFrame } from "@document/world/animation";
 import { type BezierEasing, EASE_LINEAR } from "@templates/draw/easing";
 import type { WaypointsControl } from "@templates/registry/controls";
 import { LabelledRow, NumberField, useDocumentValue, useWorld } from "@ui/controls";

@@ -1,12 +1,6 @@
-import { TIMELINE_METRICS, timelineResolution, timelineScrollX, timelineScrollY } from "@engine/clips";
-import {
-  markActivity,
-  onNextFrame,
-  pictureDrawnAt,
-  velkPerfEnabled,
-  velkPerfSystem,
-} from "@engine/render/loop";
-import type { EditorWorld } from "@engine/world/core";
+import { TIMELINE_METRICS, timelineResolution, timelineScrollX, timelineScrollY } from "@document/clips";
+import { markActivity, onNextFrame, pictureDrawnAt, velkPerfEnabled, velkPerfSystem } from "@document/loop";
+import type { EditorWorld } from "@document/world/core";
 import { watchTimelineColors } from "./colors";
 import { createTimelineDrawing } from "./drawing";
 import { createTimelinePointer } from "./pointer";

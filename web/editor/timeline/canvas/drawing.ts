@@ -1,10 +1,10 @@
-import { setTimelineCursor } from "@engine/canvas/hud";
-import { keepPlayheadInFilm, TIMELINE_METRICS, timelineScrollY } from "@engine/clips";
-import { timelineRows } from "@engine/edit/rows";
-import { clearSelection } from "@engine/edit/selection";
-import { devicePixelsOf } from "@engine/page";
-import { markActivity } from "@engine/render/loop";
-import type { EditorWorld } from "@engine/world/core";
+import { timelineRows } from "@canvas/edit/rows";
+import { clearSelection } from "@canvas/edit/selection";
+import { setTimelineCursor } from "@canvas/hud";
+import { keepPlayheadInFilm, TIMELINE_METRICS, timelineScrollY } from "@document/clips";
+import { markActivity } from "@document/loop";
+import type { EditorWorld } from "@document/world/core";
+import { devicePixelsOf } from "@ground/page";
 import type { TimelineColors } from "./colors";
 import { createSceneFits } from "./fit";
 import { drawMarquee, selectInMarquee, stretchMarquee } from "./marquee";

@@ -1,7 +1,7 @@
-import { clamp } from "@engine/basics";
-import { TIMELINE_METRICS, timelineSceneEnd } from "@engine/clips";
-import { timelineRows } from "@engine/edit/rows";
-import type { EditorWorld } from "@engine/world/core";
+import { timelineRows } from "@canvas/edit/rows";
+import { TIMELINE_METRICS, timelineSceneEnd } from "@document/clips";
+import type { EditorWorld } from "@document/world/core";
+import { clamp } from "@ground/basics";
 
 const { leftMargin, minResolution, maxResolution } = TIMELINE_METRICS;
 /** A short scene does not fill the view when it is opened. */

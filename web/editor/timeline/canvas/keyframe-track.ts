@@ -1,6 +1,6 @@
-import { clipRate, setTimelinePlayhead, TIMELINE_METRICS } from "@engine/clips";
-import { resolveEasing } from "@engine/edit/keyframes";
-import { addKeyframes, selectKeyframe, withSiblings } from "@engine/edit/selection";
+import { addKeyframes, selectKeyframe, withSiblings } from "@canvas/edit/selection";
+import { clipRate, setTimelinePlayhead, TIMELINE_METRICS } from "@document/clips";
+import { resolveEasing } from "@document/keyframes";
 import {
   clearFocusedSegment,
   focusSegment,
@@ -9,9 +9,9 @@ import {
   isSelectedAsSegmentOnly,
   setPickedAsKeyframe,
   setSegmentSelected,
-} from "@engine/live";
-import { mixColors } from "@engine/world/animation";
-import { detachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
+} from "@document/live";
+import { mixColors } from "@document/world/animation";
+import { detachComponent, type EditorWorld, hasComponent } from "@document/world/core";
 import { untrack } from "solid-js";
 import { moveKeyframes } from "./move-keyframes";
 import { boxesMeet, type TimelineSurface } from "./surface";

@@ -1,6 +1,6 @@
-import { clamp } from "@engine/basics";
-import { timelineScrollY } from "@engine/clips";
-import type { EditorWorld } from "@engine/world/core";
+import { timelineScrollY } from "@document/clips";
+import type { EditorWorld } from "@document/world/core";
+import { clamp } from "@ground/basics";
 import { createSignal } from "solid-js";
 
 export interface LayerListElements {

@@ -1,7 +1,7 @@
-import { clearSelection, selectionTargetOf, setSelection } from "@engine/edit/selection";
-import { isSegmentSelected, setPickedAsKeyframe, setSegmentSelected } from "@engine/live";
-import { owningLayerOf } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, queryEntities } from "@engine/world/core";
+import { clearSelection, selectionTargetOf, setSelection } from "@canvas/edit/selection";
+import { isSegmentSelected, setPickedAsKeyframe, setSegmentSelected } from "@document/live";
+import { owningLayerOf } from "@document/world/animation";
+import { type EditorWorld, hasComponent, queryEntities } from "@document/world/core";
 import type { Marquee, TimelineSurface } from "./surface";
 
 /** A rectangle drawn from empty ground selects the clips and keyframes that it touches. */

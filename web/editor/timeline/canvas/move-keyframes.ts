@@ -1,9 +1,9 @@
-import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
-import { clipRate } from "@engine/clips";
-import { duplicateTextKeyframe, replaceMetKeyframes, TEXT_CHARS_PROPERTY } from "@engine/edit/keyframes";
-import { selectedKeyframes, selectKeyframe, withSiblings } from "@engine/edit/selection";
-import { isSelectedAsSegmentOnly } from "@engine/live";
-import { owningLayerOf } from "@engine/world/animation";
+import { selectedKeyframes, selectKeyframe, withSiblings } from "@canvas/edit/selection";
+import { beginGestureStep, createDragWriter } from "@canvas/gestures";
+import { clipRate } from "@document/clips";
+import { duplicateTextKeyframe, replaceMetKeyframes, TEXT_CHARS_PROPERTY } from "@document/keyframes";
+import { isSelectedAsSegmentOnly } from "@document/live";
+import { owningLayerOf } from "@document/world/animation";
 import {
   appendChild,
   createEntity,
@@ -11,7 +11,7 @@ import {
   hasComponent,
   parentOf,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import type { TimelineGesture } from "./surface";
 
 /** Leaves a copy where the keyframe stands. */

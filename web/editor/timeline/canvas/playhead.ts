@@ -1,5 +1,5 @@
-import { truncateTextToWidth } from "@engine/canvas/hud";
-import { TIMELINE_METRICS, timelinePlayhead } from "@engine/clips";
+import { truncateTextToWidth } from "@canvas/hud";
+import { TIMELINE_METRICS, timelinePlayhead } from "@document/clips";
 import { formatTimelineTime } from "../panel/time-format";
 import type { ClipKind } from "./colors";
 import { DIGIT_WIDTH } from "./ruler-scale";

@@ -1,4 +1,4 @@
-import { TIMELINE_METRICS } from "@engine/clips";
+import { TIMELINE_METRICS } from "@document/clips";
 
 /**
  * The timeline is drawn anew each frame, and what reacts to the pointer says so while it is drawn. So the pointer

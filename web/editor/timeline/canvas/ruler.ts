@@ -1,19 +1,19 @@
-import { beginGestureStep } from "@engine/canvas/gestures";
+import { beginGestureStep } from "@canvas/gestures";
 import {
   setTimelinePlayhead,
   TIMELINE_METRICS,
   timelinePixelsToFrames,
   timelineSceneEnd,
   timelineTrimStart,
-} from "@engine/clips";
-import { workAreaOf } from "@engine/world/animation";
+} from "@document/clips";
+import { workAreaOf } from "@document/world/animation";
 import {
   detachComponent,
   type EditorWorld,
   hasComponent,
   resolveExportRange,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { DIGIT_WIDTH, formatRulerLabel, LABEL_SPACING, rulerInterval } from "./ruler-scale";
 import type { TimelineGesture, TimelineSurface } from "./surface";
 

@@ -1,12 +1,12 @@
+import type { TimelineRows } from "@canvas/edit/rows";
 import {
   TIMELINE_METRICS,
   timelinePixelsToFrames,
   timelineResolution,
   timelineScrollX,
   timelineScrollY,
-} from "@engine/clips";
-import type { TimelineRows } from "@engine/edit/rows";
-import type { EditorWorld } from "@engine/world/core";
+} from "@document/clips";
+import type { EditorWorld } from "@document/world/core";
 import type { TimelineColors } from "./colors";
 import type { RegionState, TimelinePointer } from "./pointer";
 

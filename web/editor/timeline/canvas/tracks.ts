@@ -1,8 +1,6 @@
-import { truncateTextToWidth } from "@engine/canvas/hud";
-import { TIMELINE_METRICS, timelineScrollY } from "@engine/clips";
-import { type PlacedRow, rowsBetween } from "@engine/edit/rows";
-import { dropClipPeaks } from "@engine/media/audio";
-import { dropClipThumbnails } from "@engine/media/thumbnails";
+import { type PlacedRow, rowsBetween } from "@canvas/edit/rows";
+import { truncateTextToWidth } from "@canvas/hud";
+import { TIMELINE_METRICS, timelineScrollY } from "@document/clips";
 import {
   attachComponent,
   ChildOf,
@@ -13,8 +11,10 @@ import {
   noneOf,
   PaintKind,
   queryEntities,
-} from "@engine/world/core";
-import { listTemplateCameraHoldRanges } from "@engine/world/templates";
+} from "@document/world/core";
+import { listTemplateCameraHoldRanges } from "@document/world/templates";
+import { dropClipPeaks } from "@picture/media/audio";
+import { dropClipThumbnails } from "@picture/media/thumbnails";
 import { drawTimelineClip } from "../clips/draw-clip";
 import { openSubItem, subItemLabel } from "../sub-items";
 import { drawKeyframeTrack } from "./keyframe-track";

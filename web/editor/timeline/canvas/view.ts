@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { timelineRows } from "@canvas/edit/rows";
 import {
   clampTimelineScroll,
   clampToSceneEnd,
@@ -7,10 +7,10 @@ import {
   timelineResolution,
   timelineScrollX,
   timelineScrollY,
-} from "@engine/clips";
-import { timelineRows } from "@engine/edit/rows";
-import { markActivity } from "@engine/render/loop";
-import { type EditorWorld, parentOf } from "@engine/world/core";
+} from "@document/clips";
+import { markActivity } from "@document/loop";
+import { type EditorWorld, parentOf } from "@document/world/core";
+import { clamp } from "@ground/basics";
 import { spaceBelowRows } from "../overlays";
 import { createLayerListView, type LayerListElements } from "./layer-list-view";
 import type { TimelinePointer } from "./pointer";

@@ -1,6 +1,6 @@
-import type { AssetRecord } from "@engine/media/source";
-import { attachComponent, createEntity, detachComponent, setComponent } from "@engine/world/core";
-import { createTestWorld } from "@engine/world/core/testing";
+import type { AssetRecord } from "@document/sources";
+import { attachComponent, createEntity, detachComponent, setComponent } from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
 import { expect, test } from "vitest";
 import { clipAsset } from "./clip-media";
 

@@ -1,13 +1,13 @@
-import { isAudioLayer } from "@engine/edit/kinds";
-import { makeStillThumbnail } from "@engine/media/posters/still";
-import { type AssetRecord, awaitedPictureOf } from "@engine/media/source";
+import { isAudioLayer } from "@canvas/edit/kinds";
+import { type AssetRecord, awaitedPictureOf } from "@document/sources";
 import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
   notePictureChange,
   PaintKind,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { makeStillThumbnail } from "@picture/media/posters/still";
 import type { ClipKind } from "../canvas/colors";
 
 /** The media that a clip plays: its own, else that of its first fill with any. Hidden ones count where no other is. */

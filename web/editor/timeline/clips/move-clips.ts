@@ -1,7 +1,7 @@
-import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
-import { collectSnapPoints, resolveClipOverlaps, type SnapPoint, snapMoveOffset } from "@engine/clips";
-import { selectHeldClip, selectionTargetOf } from "@engine/edit/selection";
-import { selectedForEdit } from "@engine/world/commands";
+import { selectHeldClip, selectionTargetOf } from "@canvas/edit/selection";
+import { beginGestureStep, createDragWriter } from "@canvas/gestures";
+import { collectSnapPoints, resolveClipOverlaps, type SnapPoint, snapMoveOffset } from "@document/clips";
+import { selectedForEdit } from "@document/commands";
 import {
   changeTogether,
   detachComponent,
@@ -11,7 +11,7 @@ import {
   outermost,
   parentOf,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import type { TimelineGesture } from "../canvas/surface";
 
 /** Pixels within which edges are drawn to each other. */

@@ -1,4 +1,5 @@
-import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
+import { selectHeldClip } from "@canvas/edit/selection";
+import { beginGestureStep, createDragWriter } from "@canvas/gestures";
 import {
   clipEdgeBounds,
   collectSnapPoints,
@@ -6,9 +7,8 @@ import {
   resolveClipOverlaps,
   snapTrimFrame,
   trimForEdges,
-} from "@engine/clips";
-import { selectHeldClip } from "@engine/edit/selection";
-import { detachComponent, type EditorWorld, setComponent } from "@engine/world/core";
+} from "@document/clips";
+import { detachComponent, type EditorWorld, setComponent } from "@document/world/core";
 import type { TimelineGesture } from "../canvas/surface";
 import { SNAP_DISTANCE } from "./move-clips";
 

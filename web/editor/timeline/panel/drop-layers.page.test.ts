@@ -1,6 +1,6 @@
-import { addBox, createCanvasTest } from "@engine/canvas/testing";
-import { groupSelection, selectEntitiesOnly } from "@engine/clips";
-import { parentOf, setComponent } from "@engine/world/core";
+import { addBox, createCanvasTest } from "@canvas/testing";
+import { groupSelection, selectEntitiesOnly } from "@document/clips";
+import { parentOf, setComponent } from "@document/world/core";
 import { expect, test } from "vitest";
 import { reparentSelectedLayers } from "./drop-layers";
 

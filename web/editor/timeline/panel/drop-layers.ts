@@ -1,11 +1,10 @@
-import { keepStackingOrder, reparentInPlace } from "@engine/clips";
-import { isAdjustmentLayer, isSequence } from "@engine/edit/kinds";
-import { type PlacedRow, type TimelineRows, timelineRows } from "@engine/edit/rows";
-import { selectionTargetOf } from "@engine/edit/selection";
-import { notices } from "@engine/page";
-import { holdGroups } from "@engine/transforms";
-import { lastsToEnd } from "@engine/world/animation";
-import { selectedForEdit } from "@engine/world/commands";
+import { isAdjustmentLayer, isSequence } from "@canvas/edit/kinds";
+import { type PlacedRow, type TimelineRows, timelineRows } from "@canvas/edit/rows";
+import { selectionTargetOf } from "@canvas/edit/selection";
+import { keepStackingOrder, reparentInPlace } from "@document/clips";
+import { selectedForEdit } from "@document/commands";
+import { holdGroups } from "@document/transforms";
+import { lastsToEnd } from "@document/world/animation";
 import {
   attachComponent,
   type EditorWorld,
@@ -14,8 +13,9 @@ import {
   outermost,
   parentOf,
   stackingOrderOf,
-} from "@engine/world/core";
-import { isTemplateLayer, templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { isTemplateLayer, templates } from "@document/world/templates";
+import { notices } from "@ground/page";
 import { planMoveIntoShot, warnLayersOutsideShotClip } from "@templates/programs";
 
 export interface LayerDropTarget {

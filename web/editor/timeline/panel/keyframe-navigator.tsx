@@ -1,7 +1,7 @@
-import { clipRate, setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
-import { useLiveValue } from "@engine/live";
-import { keyframesOf, owningLayerOf } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { clipRate, setTimelinePlayhead, timelinePlayhead } from "@document/clips";
+import { useLiveValue } from "@document/live";
+import { keyframesOf, owningLayerOf } from "@document/world/animation";
+import { type EditorWorld, hasComponent, setComponent } from "@document/world/core";
 import { Icon } from "@ui/icons";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import type { JSX } from "solid-js";

@@ -1,8 +1,8 @@
-import { type AnimatedValue, animatedValue } from "@engine/edit/animated-value";
-import type { PlacedRow } from "@engine/edit/rows";
-import { useLiveValue } from "@engine/live";
-import { propertyLabel, type ValueDisplay } from "@engine/world/animation";
-import { parentOf } from "@engine/world/core";
+import { type AnimatedValue, animatedValue } from "@canvas/edit/animated-value";
+import type { PlacedRow } from "@canvas/edit/rows";
+import { useLiveValue } from "@document/live";
+import { propertyLabel, type ValueDisplay } from "@document/world/animation";
+import { parentOf } from "@document/world/core";
 import { KeyframeToggle, NumberField } from "@ui/controls";
 import { cn, TooltipIconButton } from "@ui/kit";
 import { type JSX, Show } from "solid-js";

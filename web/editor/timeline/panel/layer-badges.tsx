@@ -1,5 +1,5 @@
-import { useHasComponent, useLiveValue } from "@engine/live";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { useHasComponent, useLiveValue } from "@document/live";
+import { type EditorWorld, hasComponent } from "@document/world/core";
 import { Icon, type IconName } from "@ui/icons";
 import { Show } from "solid-js";
 import { useWorld } from "./list-state";

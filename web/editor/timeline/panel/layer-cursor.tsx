@@ -1,9 +1,9 @@
-import { togglePlayback } from "@engine/clips";
-import type { PlacedRow, TimelineRows } from "@engine/edit/rows";
-import { selectionTargetOf } from "@engine/edit/selection";
-import { useLiveValue } from "@engine/live";
-import { entityDisplayName } from "@engine/world/commands";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import type { PlacedRow, TimelineRows } from "@canvas/edit/rows";
+import { selectionTargetOf } from "@canvas/edit/selection";
+import { togglePlayback } from "@document/clips";
+import { entityDisplayName } from "@document/commands";
+import { useLiveValue } from "@document/live";
+import { type EditorWorld, hasComponent } from "@document/world/core";
 import { createEffect, createMemo, createSignal, on, Show } from "solid-js";
 import { useTimeline } from "../controller-of";
 import { openSubItem, subItemLabel } from "../sub-items";

@@ -1,6 +1,6 @@
-import { isZoomClip } from "@engine/clips";
-import { selectionTargetOf } from "@engine/edit/selection";
-import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
+import { selectionTargetOf } from "@canvas/edit/selection";
+import { isZoomClip } from "@document/clips";
+import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@document/world/core";
 import type { IconName } from "@ui/icons";
 import { clipAsset } from "../clips/clip-media";
 

@@ -1,7 +1,7 @@
-import { type PlacedRow, rowsBetween, timelineRows } from "@engine/edit/rows";
-import { clearSelection, selectionTargetOf } from "@engine/edit/selection";
-import { useLiveValue } from "@engine/live";
-import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { type PlacedRow, rowsBetween, timelineRows } from "@canvas/edit/rows";
+import { clearSelection, selectionTargetOf } from "@canvas/edit/selection";
+import { useLiveValue } from "@document/live";
+import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
 import { useTimeline } from "../controller-of";

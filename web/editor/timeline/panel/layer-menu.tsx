@@ -1,9 +1,9 @@
+import type { PlacedRow } from "@canvas/edit/rows";
+import { selectionTargetOf } from "@canvas/edit/selection";
+import { hasSelectedGroup, planUseAsMask } from "@document/clips";
+import { deleteLayers } from "@document/commands";
+import { hasComponent } from "@document/world/core";
 import { CommandItem } from "@editor/command-item";
-import { hasSelectedGroup, planUseAsMask } from "@engine/clips";
-import type { PlacedRow } from "@engine/edit/rows";
-import { selectionTargetOf } from "@engine/edit/selection";
-import { deleteLayers } from "@engine/world/commands";
-import { hasComponent } from "@engine/world/core";
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
 import { layersOfMenu, toggleSolo, toggleTag } from "./layer-row";

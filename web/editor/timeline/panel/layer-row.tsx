@@ -1,9 +1,9 @@
-import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
-import { selectEntitiesOnly, TIMELINE_METRICS } from "@engine/clips";
-import type { PlacedRow } from "@engine/edit/rows";
-import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
-import { useHasComponent, useLiveValue } from "@engine/live";
-import { entityDisplayName, selectedForEdit } from "@engine/world/commands";
+import type { PlacedRow } from "@canvas/edit/rows";
+import { selectionTargetOf, selectLayerRow } from "@canvas/edit/selection";
+import { beginGestureStep, createDragWriter } from "@canvas/gestures";
+import { selectEntitiesOnly, TIMELINE_METRICS } from "@document/clips";
+import { entityDisplayName, selectedForEdit } from "@document/commands";
+import { useHasComponent, useLiveValue } from "@document/live";
 import {
   attachComponent,
   type Component,
@@ -12,7 +12,7 @@ import {
   type EditorWorld,
   hasComponent,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { usePointerDrag } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";

@@ -1,6 +1,6 @@
-import type { PlacedRow } from "@engine/edit/rows";
-import { selectionTargetOf } from "@engine/edit/selection";
-import { useLiveValue } from "@engine/live";
+import type { PlacedRow } from "@canvas/edit/rows";
+import { selectionTargetOf } from "@canvas/edit/selection";
+import { useLiveValue } from "@document/live";
 import {
   attachComponent,
   detachComponent,
@@ -8,7 +8,7 @@ import {
   type EditorWorld,
   entityExists,
   hasComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { useEngine, usePointerFollower } from "@ui/controls";
 import { type Accessor, createContext, createSignal, type ParentProps, useContext } from "solid-js";
 import type { LayerDropTarget } from "./drop-layers";

@@ -1,10 +1,10 @@
-import { projectSignal } from "@engine/basics";
-import { animatedValue } from "@engine/edit/animated-value";
-import type { PlacedRow } from "@engine/edit/rows";
-import { useLiveField, useLiveValue } from "@engine/live";
-import { hasStrengthKeyAt, keyAnimationStrength, toggleAnimationStrengthKey } from "@engine/text-animator";
-import { TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
-import { entityExists, hasComponent, PaintKind } from "@engine/world/core";
+import { animatedValue } from "@canvas/edit/animated-value";
+import type { PlacedRow } from "@canvas/edit/rows";
+import { useLiveField, useLiveValue } from "@document/live";
+import { hasStrengthKeyAt, keyAnimationStrength, toggleAnimationStrengthKey } from "@document/text-animator";
+import { TEXT_ANIMATOR_PROGRESS } from "@document/world/animation";
+import { entityExists, hasComponent, PaintKind } from "@document/world/core";
+import { projectSignal } from "@ground/basics";
 import {
   FillColorPicker,
   FloatingPanel,

@@ -1,4 +1,4 @@
-import { formatPlaceInTime } from "@engine/basics";
+import { formatPlaceInTime } from "@ground/basics";
 
 export type TimeFormat = "standard" | "timecode" | "frames";
 

@@ -1,5 +1,4 @@
-import { useLayout } from "@editor/layout";
-import { settleEdits } from "@engine/canvas/gestures";
+import { settleEdits } from "@canvas/gestures";
 import {
   addAdjustmentLayer,
   canAddAdjustmentLayer,
@@ -8,11 +7,12 @@ import {
   TIMELINE_METRICS,
   timelinePlayhead,
   togglePlayback,
-} from "@engine/clips";
-import { useLiveValue } from "@engine/live";
-import { createSettingSignal, pageSettings } from "@engine/settings";
-import { keysLabel, keysNow } from "@engine/world/commands";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+} from "@document/clips";
+import { keysLabel, keysNow } from "@document/commands";
+import { useLiveValue } from "@document/live";
+import { type EditorWorld, setComponent } from "@document/world/core";
+import { useLayout } from "@editor/layout";
+import { createSettingSignal, pageSettings } from "@ground/settings";
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,

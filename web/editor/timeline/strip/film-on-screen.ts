@@ -1,7 +1,7 @@
-import type { AssetRecord } from "@engine/media/source";
-import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
-import type { SlotTrim } from "@engine/world/templates";
+import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@document/commands";
+import type { AssetRecord } from "@document/sources";
+import { type EditorWorld, hasComponent } from "@document/world/core";
+import type { SlotTrim } from "@document/world/templates";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { readSlotTrims, writeSlotTrims } from "@templates/slots/edits";

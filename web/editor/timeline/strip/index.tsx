@@ -1,5 +1,5 @@
-import { useLiveValue } from "@engine/live";
-import type { EditorWorld } from "@engine/world/core";
+import { useLiveValue } from "@document/live";
+import type { EditorWorld } from "@document/world/core";
 import { onDemand, useEngine } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { type Component, createEffect, Show } from "solid-js";

@@ -1,6 +1,6 @@
-import { splitScreenFilm } from "@engine/clips";
-import { useLiveValue } from "@engine/live";
-import { keysLabel } from "@engine/world/commands";
+import { splitScreenFilm } from "@document/clips";
+import { keysLabel } from "@document/commands";
+import { useLiveValue } from "@document/live";
 import {
   lengthOf,
   type Piece,

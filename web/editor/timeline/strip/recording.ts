@@ -1,7 +1,7 @@
-import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
-import type { AssetRecord } from "@engine/media/source";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
-import type { TemplateParams } from "@engine/world/templates";
+import { setTimelinePlayhead, timelinePlayhead } from "@document/clips";
+import type { AssetRecord } from "@document/sources";
+import { type EditorWorld, hasComponent } from "@document/world/core";
+import type { TemplateParams } from "@document/world/templates";
 import { type Piece, piecesOf, shownSeconds, withPieces } from "@templates/families/recording/pieces";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { createSignal } from "solid-js";

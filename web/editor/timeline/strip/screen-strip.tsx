@@ -1,9 +1,9 @@
-import { splitScreenFilm } from "@engine/clips";
-import { useLiveValue } from "@engine/live";
-import { readAssetFile } from "@engine/media/source";
-import { keysLabel } from "@engine/world/commands";
-import { activateScene } from "@engine/world/core";
-import { segmentSeconds } from "@engine/world/templates";
+import { splitScreenFilm } from "@document/clips";
+import { keysLabel } from "@document/commands";
+import { useLiveValue } from "@document/live";
+import { readAssetFile } from "@document/sources";
+import { activateScene } from "@document/world/core";
+import { segmentSeconds } from "@document/world/templates";
 import { barsOf, dragBar, type Grip, playsOf, removeBar } from "@templates/slots/screen-times";
 import { DocumentContext, useEngine, usePointerFollower } from "@ui/controls";
 import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut, cn } from "@ui/kit";

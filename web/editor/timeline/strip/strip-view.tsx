@@ -1,20 +1,20 @@
+import { timelineRows } from "@canvas/edit/rows";
 import {
   TIMELINE_METRICS,
   timelinePlayhead,
   timelineResolution,
   timelineScrollX,
   timelineScrollY,
-} from "@engine/clips";
-import { timelineRows } from "@engine/edit/rows";
-import { useLiveValue } from "@engine/live";
-import type { AssetRecord } from "@engine/media/source";
+} from "@document/clips";
+import { useLiveValue } from "@document/live";
+import type { AssetRecord } from "@document/sources";
+import { type SlotTrim, segmentSeconds } from "@document/world/templates";
 import {
   dropClipThumbnails,
   pictureMoment,
   requestClipThumbnails,
   thumbnailAt,
-} from "@engine/media/thumbnails";
-import { type SlotTrim, segmentSeconds } from "@engine/world/templates";
+} from "@picture/media/thumbnails";
 import { replaceTemplateMedia } from "@templates/programs";
 import { ContextMenu, ContextMenuContent, ContextMenuTrigger, cn, useMenuActionAfterClose } from "@ui/kit";
 import { createEffect, createMemo, createSignal, type JSX, onCleanup, onMount, untrack } from "solid-js";

@@ -1,4 +1,4 @@
-import { onLibraryChange } from "@engine/cloud/studio";
+import { onLibraryChange } from "@service/studio";
 import { type Accessor, createMemo, createResource, createSignal, onCleanup } from "solid-js";
 import { type BinRow, fetchBinListing, libraryListingStore } from "../../account";
 

@@ -1,4 +1,4 @@
-import { searchForm } from "@engine/basics";
+import { searchForm } from "@ground/basics";
 import type { BinRow } from "../../account";
 import { type LibraryKindFilter, type LibrarySort, mediaKindOf } from "../../assets/entries";
 

@@ -1,4 +1,4 @@
-import { isMac, keysLabel } from "@engine/world/commands";
+import { isMac, keysLabel } from "@document/commands";
 import { RetryButton } from "@ui/controls";
 import {
   Button,

@@ -1,6 +1,6 @@
-import { StudioApiError } from "@engine/cloud/studio";
-import type { LibraryFileRow } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import type { LibraryFileRow } from "@document/store";
+import type { EditorWorld } from "@document/world/core";
+import { StudioApiError } from "@service/studio";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { type BinRow, pullLibraryAsset, purgeBinFile, restoreBinFile } from "../../account";

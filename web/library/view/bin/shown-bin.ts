@@ -1,4 +1,4 @@
-import { keyOf } from "@engine/world/commands/keys";
+import { keyOf } from "@document/commands/keys";
 import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
 import type { BinRow } from "../../account";
 import { pruneSelection, stepSelection } from "../../tiles/tile-selection";

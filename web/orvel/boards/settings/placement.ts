@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { createSignal, onCleanup, onMount } from "solid-js";
 import { PHONE_WIDTH } from "../../wall/masonry";
 

@@ -1,4 +1,4 @@
-import { limitSignal } from "@engine/basics";
+import { limitSignal } from "@ground/basics";
 import { createSignal, onCleanup } from "solid-js";
 import { CHANGE_MS } from "../../changes/latest";
 import type { OrvelClient } from "../../client";

@@ -1,5 +1,5 @@
 import { normalizeHexColor } from "@contracts/orvel";
-import { ageText, initialsFromName } from "@engine/basics";
+import { ageText, initialsFromName } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import { Avatar } from "@ui/kit";
 import { For, Show } from "solid-js";

@@ -1,4 +1,4 @@
-import { limitSignal } from "@engine/basics";
+import { limitSignal } from "@ground/basics";
 import { type Accessor, batch, createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS, READ_MS } from "../../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../../client";

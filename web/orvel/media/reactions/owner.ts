@@ -1,5 +1,5 @@
 import { normalizeReferenceLink, ORVEL_MEDIA_LIMITS } from "@contracts/orvel";
-import { limitSignal } from "@engine/basics";
+import { limitSignal } from "@ground/basics";
 import { type Accessor, createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS, READ_MS } from "../../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../../client";

@@ -1,5 +1,5 @@
 import type { REPORT_REASONS } from "@contracts/orvel-media";
-import { limitSignal } from "@engine/basics";
+import { limitSignal } from "@ground/basics";
 import { createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS } from "../../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../../client";

@@ -1,4 +1,4 @@
-import { connectionOf } from "@engine/page/connection";
+import { connectionOf } from "@ground/page/connection";
 import { type Accessor, createEffect, createSignal, onCleanup } from "solid-js";
 import { sharedInOrvel } from "../../app/context";
 import type { MediaItem } from "../../client/record";

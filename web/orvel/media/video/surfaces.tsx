@@ -1,4 +1,4 @@
-import { formatClockTime } from "@engine/basics";
+import { formatClockTime } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import { Button, cn, Spinner } from "@ui/kit";
 import { type Accessor, createEffect, createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";

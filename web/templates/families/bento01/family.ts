@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { buildBentoFromPresets } from "./edits";
 import { BENTO_BASE_DEFAULTS, type BentoParams, normalizeBentoParams } from "./state";

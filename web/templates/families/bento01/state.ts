@@ -1,5 +1,5 @@
-import { clampRound } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clampRound } from "@ground/basics";
 import { type BezierEasing, EASE_IN_OUT } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 

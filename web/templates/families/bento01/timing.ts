@@ -1,4 +1,4 @@
-import { clamp, positiveModulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@ground/basics";
 import { evaluateBezierHandles } from "../../draw/easing";
 import {
   type BentoBlock,

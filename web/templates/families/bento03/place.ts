@@ -1,4 +1,4 @@
-import { clampRound, positiveModulo } from "@engine/basics";
+import { clampRound, positiveModulo } from "@ground/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { readWaves } from "./family";

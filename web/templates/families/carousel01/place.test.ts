@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
 import { drawCarousel01 } from "./place";

@@ -1,6 +1,6 @@
 import { isFiniteNumber } from "@contracts/values";
-import { clamp, clampRound, positiveModulo } from "@engine/basics";
-import { fadeColorAt } from "@engine/world/templates";
+import { fadeColorAt } from "@document/world/templates";
+import { clamp, clampRound, positiveModulo } from "@ground/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";

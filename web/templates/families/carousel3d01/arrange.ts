@@ -1,4 +1,4 @@
-import { clamp, positiveModulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@ground/basics";
 import { MathUtils, Vector3 } from "three";
 import { AXES, aimCamera, axisAngleQuaternion, tiltOf } from "../../scenes/cards/camera";
 import { cardCount } from "../../scenes/cards/loops";

@@ -1,4 +1,4 @@
-import { clamp, toHundredths } from "@engine/basics";
+import { clamp, toHundredths } from "@ground/basics";
 import type { Card, TemplateFrame } from "../../draw/cards";
 import { paintCards, type SlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";

@@ -1,5 +1,5 @@
-import type { Random } from "@engine/basics";
-import { clamp } from "@engine/basics";
+import type { Random } from "@ground/basics";
+import { clamp } from "@ground/basics";
 import Matter from "matter-js";
 import { makeCCW, quickDecomp, removeCollinearPoints, removeDuplicatePoints } from "poly-decomp-es";
 import { createMulberry32 } from "../../draw/random";

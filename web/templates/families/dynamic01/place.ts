@@ -1,4 +1,4 @@
-import { clamp, clampRound } from "@engine/basics";
+import { clamp, clampRound } from "@ground/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { readDynamic } from "./family";
 import { dynamicAngleAt, dynamicRigAt, REFERENCE } from "./motion";

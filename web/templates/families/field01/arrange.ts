@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { Vector3 } from "three";
 import { createMulberry32 } from "../../draw/random";
 import { aimCamera, focalDistance } from "../../scenes/cards/camera";

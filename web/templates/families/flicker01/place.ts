@@ -1,4 +1,4 @@
-import { clamp, clampRound } from "@engine/basics";
+import { clamp, clampRound } from "@ground/basics";
 import type { PlaceCards } from "../../draw/cards";
 import {
   type BezierEasing,

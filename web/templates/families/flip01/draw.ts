@@ -1,5 +1,5 @@
-import { positiveModulo } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { positiveModulo } from "@ground/basics";
 import type { Card, SlotPlacement, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { paintCards } from "../../draw/paint";

@@ -1,4 +1,4 @@
-import { clamp, positiveModulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@ground/basics";
 import { MathUtils, Matrix4, Quaternion, Vector3 } from "three";
 import { evaluateEasing } from "../../draw/easing";
 import { AXES, aimCamera, axisAngleQuaternion, focalDistance, tiltOf } from "../../scenes/cards/camera";

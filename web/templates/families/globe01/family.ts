@@ -1,5 +1,5 @@
-import { clampRound } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clampRound } from "@ground/basics";
 import { EASE_LINEAR } from "../../draw/easing";
 import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";

@@ -1,4 +1,4 @@
-import { positiveModulo } from "@engine/basics";
+import { positiveModulo } from "@ground/basics";
 import { Vector3 } from "three";
 
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5));

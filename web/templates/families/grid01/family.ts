@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { EASE_SNAP } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { GRID_DEFAULT_PATH, readWaypoints } from "../../draw/waypoints";

@@ -1,4 +1,4 @@
-import { clamp, clampRound } from "@engine/basics";
+import { clamp, clampRound } from "@ground/basics";
 import type { TemplateFrame } from "../../draw/cards";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type CardLine, createTurnedCards, placementOf, type TurnedCard } from "../../draw/turned";

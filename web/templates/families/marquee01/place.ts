@@ -1,4 +1,4 @@
-import { clamp, positiveModulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@ground/basics";
 import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam, type Numbers } from "../../draw/params";

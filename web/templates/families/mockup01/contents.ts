@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { mockupHeightForWidth } from "../../chrome/screen-height";
 import { drawnScreenOf, hostsHomeScreen, isScreenHeard, screenAssets } from "../../chrome/screens";
 import { shownSlides, socialSlideCount, socialSlotTime } from "../../chrome/slides";

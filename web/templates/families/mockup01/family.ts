@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { flatVariantOf } from "../../chrome/flat-device";
 import { drawnScreenOf, hasOwnOutline, keepOwnScreen } from "../../chrome/screens";
 import {

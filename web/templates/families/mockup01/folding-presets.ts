@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import type { TemplatePreset } from "../../registry/family";
 import { DARK, IPAD_PRO_PRESETS, IPHONE_17_PRO_PRESETS } from "./studio-presets";
 import { EASE_FOLD, EASE_STANDARD, EASE_SWAY, keysAt, type Motion, move, type Tracks } from "./tracks";

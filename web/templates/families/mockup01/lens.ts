@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { cameraDistances, type Pose } from "../../scenes/rigs/pose";
 
 const DEGREES = 180 / Math.PI;

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { createHostedScreen, openChrome, whenScreensReady } from "../../chrome";
 import { drawnScreenOf } from "../../chrome/screens";
 import { sizeOfSlotPicture } from "../../draw/paint";

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { isParamKey, sampleParamTrack } from "../../draw/tracks";
 import type { TemplatePreset } from "../../registry/family";
 import { readStoredPose } from "../../scenes/rigs/stored-pose";

@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { type ParamKey, readParamTracks } from "../../draw/tracks";
 import { PRINT_PRODUCTS, type PrintProduct, printUnitsPerMetre } from "../../scenes/print/products";
 import type { Pose } from "../../scenes/rigs/pose";

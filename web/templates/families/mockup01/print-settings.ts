@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { formatDegrees, formatFixed2, formatPercentRounded } from "../../registry/controls";
 import {
   again,

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { dockAspect } from "../../chrome/dock";
 import { DOCK_ICON_IDS } from "../../chrome/dock-order";
 import { flatDeviceHeight } from "../../chrome/flat-device";

@@ -1,5 +1,5 @@
-import { formatSeconds } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { formatSeconds } from "@ground/basics";
 import { drawAppIcon } from "../../chrome/app-icons";
 import { AVATAR_KEYS } from "../../chrome/brush";
 import { dockBlurOf, hasDarkDock, isLiquid } from "../../chrome/dock";

@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { drawnScreenOf, hostsHomeScreen } from "../../chrome/screens";
 import { readParamTracks } from "../../draw/tracks";
 import { channelsOf, nearestFinishKey } from "../../scenes/rigs/finish";

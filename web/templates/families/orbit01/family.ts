@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";

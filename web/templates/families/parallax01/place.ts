@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import { fadeColorAt } from "@engine/world/templates";
+import { fadeColorAt } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { createMulberry32, hashNoise2 } from "../../draw/random";

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import type { PrintLook } from "../../draw/print";
 import {
   type ControlsOf,

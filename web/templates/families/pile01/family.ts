@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import type { BezierEasing } from "../../draw/easing";
 import type { TemplateFamily } from "../../registry/family";
 import { PILE_TICKS_PER_SECOND, pileTimeline } from "./timeline";

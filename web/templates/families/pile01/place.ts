@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { Card, PictureSize, TemplateFrame } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { hashNoise2 } from "../../draw/random";

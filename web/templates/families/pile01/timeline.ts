@@ -1,5 +1,5 @@
-import { clamp, clampRound } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp, clampRound } from "@ground/basics";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import type { PILE_DEFAULTS } from "./family";

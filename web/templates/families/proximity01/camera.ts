@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { type BezierEasing, EASE_IN_OUT_STRONG, easeThrough, evaluateEasing } from "../../draw/easing";
 import { readWaypoints, type Waypoint } from "../../draw/waypoints";
 import { DEFAULT_TOUR_PINS } from "./family";

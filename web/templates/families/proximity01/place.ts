@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { cameraAt, MIDDLE, proximityBuildEnvelope } from "./camera";
 import { readProximity } from "./family";

@@ -1,5 +1,5 @@
-import { colorIntToRgba, parseColorValue } from "@engine/world/colour";
-import type { BackgroundSpec } from "@engine/world/templates";
+import { colorIntToRgba, parseColorValue } from "@document/world/colour";
+import type { BackgroundSpec } from "@document/world/templates";
 import type { Context2D } from "../../draw/shadow";
 
 const styleOf = (color: string, opacity?: number) => colorIntToRgba(parseColorValue(color) ?? 0, opacity);

@@ -1,7 +1,7 @@
 import { isFiniteNumber, isRecord } from "@contracts/values";
-import { clamp } from "@engine/basics";
-import { RECORDING_BACKGROUNDS } from "@engine/paints";
-import type { BackgroundSpec } from "@engine/world/templates";
+import { RECORDING_BACKGROUNDS } from "@document/paints";
+import type { BackgroundSpec } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import type { PointerTrack } from "./pointer-track";
 import {
   clampSpeedRate,

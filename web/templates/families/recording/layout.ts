@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { ClickEffect, PointerTheme, RecordingEdit } from "./edit";
 import { cursorModelOf, type PointerMotion, type ShownKind } from "./pointer-motion";
 import { type ScreenShadow, standardShadow } from "./shadows";

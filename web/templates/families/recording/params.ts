@@ -1,5 +1,5 @@
-import { RECORDING_BACKGROUNDS } from "@engine/paints";
-import type { BackgroundSpec, TemplateParams } from "@engine/world/templates";
+import { RECORDING_BACKGROUNDS } from "@document/paints";
+import type { BackgroundSpec, TemplateParams } from "@document/world/templates";
 import { createRecordingEdit, parseFrameBackground, type RecordingEdit, readPointerLook } from "./edit";
 import { recordingDurationSec } from "./pieces";
 import { decodeCursorTrackCached } from "./pointer-track";

@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import type { SlotTrim, TemplateParams } from "@engine/world/templates";
+import type { SlotTrim, TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { readSlotTrims, writeSlotTrims } from "../../slots/edits";
 import { clampSpeedRate, type ShownStretch } from "./time-map";
 

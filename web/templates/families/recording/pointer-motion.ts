@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { hasCursorTrack, type PointerSample, type PointerTrack } from "./pointer-track";
 import type { Focus, Part } from "./zoom";
 

@@ -1,5 +1,5 @@
 import { isFiniteNumber } from "@contracts/values";
-import { clamp, clampRound } from "@engine/basics";
+import { clamp, clampRound } from "@ground/basics";
 
 /** What the pointer looked like; the place in the list is the code under which a kind is stored. */
 export const POINTER_KINDS = [

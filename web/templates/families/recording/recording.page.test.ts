@@ -1,10 +1,10 @@
-import { copySelection, pasteEntities, selectEntitiesOnly, zoomClipsOf } from "@engine/clips";
-import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
-import { createImageEncoder } from "@engine/render/offline";
-import { addScene, createStage } from "@engine/render/offline/testing";
-import { deleteSelection } from "@engine/world/commands";
-import { activateScene, deleteEntity, setComponent } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { createImageEncoder } from "@canvas/offline";
+import { addScene, createStage } from "@canvas/offline/testing";
+import { copySelection, pasteEntities, selectEntitiesOnly, zoomClipsOf } from "@document/clips";
+import { deleteSelection } from "@document/commands";
+import { activateScene, deleteEntity, setComponent } from "@document/world/core";
+import { templates } from "@document/world/templates";
+import { fixtureAsset, paintedNumber } from "@picture/media/testing/fixtures";
 import { expect, test, vi } from "vitest";
 import {
   editTemplate,

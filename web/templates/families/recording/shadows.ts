@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
 
 /** A shadow that the recorded screen casts, or one that lies on it from its own edges. */

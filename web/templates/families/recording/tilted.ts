@@ -1,4 +1,4 @@
-import { quadCentroid } from "@engine/world/geometry";
+import { quadCentroid } from "@document/world/geometry";
 import type { Context2D } from "../../draw/shadow";
 import type { ScreenQuad } from "./tilt";
 

@@ -1,4 +1,4 @@
-import { clamp, clampRound } from "@engine/basics";
+import { clamp, clampRound } from "@ground/basics";
 
 /** A stretch of the recorded time, in milliseconds. */
 export interface TimeRange {

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { easeThrough, evaluateEasing } from "../../draw/easing";
 import { sortTimeRanges } from "./time-map";
 

@@ -1,6 +1,6 @@
-import { clamp } from "@engine/basics";
-import { findNearestFreeSlot } from "@engine/clips";
-import type { TemplateParams } from "@engine/world/templates";
+import { findNearestFreeSlot } from "@document/clips";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import type { TemplateClip } from "../../registry/family";
 import { readZoomLook } from "./edit";
 import { recordingDurationSec, stretchesOf } from "./pieces";

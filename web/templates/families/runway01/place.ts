@@ -1,5 +1,5 @@
-import { clamp, positiveModulo } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp, positiveModulo } from "@ground/basics";
 import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { assignTileImages, type Meetings, tilesInOrder } from "../../draw/tiles";

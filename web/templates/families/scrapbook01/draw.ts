@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
 import { drawCovering, traceCard } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";

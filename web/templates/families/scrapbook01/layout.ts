@@ -1,6 +1,6 @@
-import type { Random } from "@engine/basics";
-import { clamp } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import type { Random } from "@ground/basics";
+import { clamp } from "@ground/basics";
 import { getAspectRatioParam } from "../../draw/params";
 import { keyedRandom } from "../../draw/random";
 import type { Scrapbook } from "./family";

@@ -1,5 +1,5 @@
-import type { Random } from "@engine/basics";
-import { positiveModulo } from "@engine/basics";
+import type { Random } from "@ground/basics";
+import { positiveModulo } from "@ground/basics";
 import { keyedRandom } from "../../draw/random";
 import type { Grid, Scrapbook } from "./family";
 

@@ -1,5 +1,5 @@
-import { clamp, positiveModulo } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp, positiveModulo } from "@ground/basics";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing, solveMonotoneInverse } from "../../draw/easing";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";

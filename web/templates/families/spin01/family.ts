@@ -1,5 +1,5 @@
-import { clamp, clampRound } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp, clampRound } from "@ground/basics";
 import { EASE_SWING } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { MathUtils, Vector3 } from "three";
 import { AXES, aimCamera, axisAngleQuaternion, focalDistance } from "../../scenes/cards/camera";
 import { cardCount } from "../../scenes/cards/loops";

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";

@@ -1,5 +1,5 @@
-import { clamp, positiveModulo } from "@engine/basics";
-import { fadeColorAt } from "@engine/world/templates";
+import { fadeColorAt } from "@document/world/templates";
+import { clamp, positiveModulo } from "@ground/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";

@@ -1,4 +1,4 @@
-import { clamp, positiveModulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@ground/basics";
 import { MathUtils, type PerspectiveCamera, type Quaternion, Vector3 } from "three";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";

@@ -1,4 +1,4 @@
-import { clamp, positiveModulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@ground/basics";
 import type { Card, TemplateFrame } from "../../draw/cards";
 import { createSlotCopies } from "../../draw/copies";
 import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";

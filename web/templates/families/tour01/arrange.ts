@@ -1,4 +1,4 @@
-import { clamp, positiveModulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@ground/basics";
 import { MathUtils, Vector3 } from "three";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { AXES, axisAngleQuaternion } from "../../scenes/cards/camera";

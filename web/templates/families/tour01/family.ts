@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { easeThrough } from "../../draw/easing";
 import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";

@@ -1,4 +1,4 @@
-import { clamp, clampRound, positiveModulo } from "@engine/basics";
+import { clamp, clampRound, positiveModulo } from "@ground/basics";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { bezierPeakSpeedTime, evaluateEasing, peakSplitProgress } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";

@@ -1,9 +1,9 @@
-import { storeAssetFile } from "@engine/media/import/files";
-import { fixtureFile } from "@engine/media/testing/fixtures";
-import { loadEngineParts } from "@engine/run";
-import { createProject, deleteProject, openProjectDatabase, restoreWorld } from "@engine/store";
-import { createEditorWorld } from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+import { loadEngineParts } from "@canvas/run";
+import { createProject, deleteProject, openProjectDatabase, restoreWorld } from "@document/store";
+import { createEditorWorld } from "@document/world/core";
+import { templates } from "@document/world/templates";
+import { storeAssetFile } from "@picture/media/import/files";
+import { fixtureFile } from "@picture/media/testing/fixtures";
 import { expect, test } from "vitest";
 import { type KeptAsset, type KeptProject, readPictures, readRows, readSettings } from "./testing";
 

@@ -1,6 +1,6 @@
-import { createImageEncoder } from "@engine/render/offline";
-import { type EditorWorld, noneOf, parentOf, queryEntities } from "@engine/world/core";
-import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
+import { createImageEncoder } from "@canvas/offline";
+import { type EditorWorld, noneOf, parentOf, queryEntities } from "@document/world/core";
+import { type EntityRow, serializeEntityRow } from "@document/world/rows";
 import { listTemplateMounts, shownTemplate } from "..";
 
 /** A project as an earlier version of the application stored it, with what it was when it was open there. */

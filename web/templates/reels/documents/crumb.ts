@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { EVEN, typeOn } from "../recipes";
 import { baseline, card, type Place, type ReelSketch, type TextSketch } from "../reel";
 

@@ -1,4 +1,4 @@
-import { TextAlign, TextUnitOrder } from "@engine/world/core";
+import { TextAlign, TextUnitOrder } from "@document/world/core";
 import { FILM } from "../film";
 import { enter, LINE, leaveUp, rise, typeOn } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch } from "../reel";

@@ -1,4 +1,4 @@
-import { TextAnimatorOrigin } from "@engine/world/core";
+import { TextAnimatorOrigin } from "@document/world/core";
 import { CHAR, enter, LINE, leave } from "../recipes";
 import { card, MIDDLE, type ReelSketch } from "../reel";
 

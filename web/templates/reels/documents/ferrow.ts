@@ -1,4 +1,4 @@
-import { TextAnimatorOrigin } from "@engine/world/core";
+import { TextAnimatorOrigin } from "@document/world/core";
 import { enter, LINE, leaveUp, rise } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 

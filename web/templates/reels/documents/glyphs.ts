@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { baseline, type ReelSketch } from "../reel";
 
 const BLUE = 0x2b2bff;

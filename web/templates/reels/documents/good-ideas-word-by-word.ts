@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { EVEN, leaveUp, typeOn, WORD } from "../recipes";
 import { card, type ReelSketch } from "../reel";
 

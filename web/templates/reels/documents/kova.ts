@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { enter, LINE, leave } from "../recipes";
 import { card, end, type ReelSketch, type TextSketch } from "../reel";
 

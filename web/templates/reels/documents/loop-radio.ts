@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { EVEN } from "../recipes";
 import type { ReelSketch } from "../reel";
 

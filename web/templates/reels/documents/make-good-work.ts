@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { leaveUp, rise } from "../recipes";
 import { baseline, card, type ReelSketch, type TextSketch } from "../reel";
 

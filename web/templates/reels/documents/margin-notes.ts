@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { EVEN, LINE, leaveUp, rise, typeOn } from "../recipes";
 import { card, end, type ReelSketch, type TextSketch } from "../reel";
 

@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { backspace, typeOn } from "../recipes";
 import { baseline, card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 

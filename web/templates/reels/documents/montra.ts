@@ -1,4 +1,4 @@
-import { TextAlign, TextUnitOrder } from "@engine/world/core";
+import { TextAlign, TextUnitOrder } from "@document/world/core";
 import { enter, LINE, leave, type Timing } from "../recipes";
 import { type Card, card, end, type ReelSketch, type TextSketch } from "../reel";
 

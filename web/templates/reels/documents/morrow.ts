@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { LINE, leaveUp, rise } from "../recipes";
 import { card, end, type ReelSketch, type TextSketch } from "../reel";
 

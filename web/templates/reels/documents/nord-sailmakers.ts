@@ -1,4 +1,4 @@
-import { TextAlign, TextUnitOrder } from "@engine/world/core";
+import { TextAlign, TextUnitOrder } from "@document/world/core";
 import { CHAR, EVEN, enter, GLIDE, LINE, leave, type Recipe, typeOn } from "../recipes";
 import { type Card, card, type ReelSketch, type TextSketch } from "../reel";
 

@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { CHAR, enter, LINE, leave, maskUp } from "../recipes";
 import { baseline, card, end, type ReelSketch, type TextSketch } from "../reel";
 

@@ -1,4 +1,4 @@
-import { TextUnitOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@document/world/core";
 import { CHAR, enter, GLIDE, LINE, leave, type Timing, WORD } from "../recipes";
 import { type Card, card, type ReelSketch, type TextSketch } from "../reel";
 

@@ -1,4 +1,4 @@
-import { TextUnitOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@document/world/core";
 import { pop, popOut } from "../recipes";
 import { baseline, card, type ReelSketch, type TextSketch } from "../reel";
 

@@ -1,4 +1,4 @@
-import { TextUnitOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@document/world/core";
 import { CHAR, enter, leave, rise } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch } from "../reel";
 

@@ -1,4 +1,4 @@
-import { TextAlign } from "@engine/world/core";
+import { TextAlign } from "@document/world/core";
 import { EVEN, enter } from "../recipes";
 import { card, end, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 

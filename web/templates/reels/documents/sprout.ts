@@ -1,4 +1,4 @@
-import { TextAnimatorOrigin, TextUnitOrder } from "@engine/world/core";
+import { TextAnimatorOrigin, TextUnitOrder } from "@document/world/core";
 import { CHAR, leaveUp, pop } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 

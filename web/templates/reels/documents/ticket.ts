@@ -1,4 +1,4 @@
-import { TextUnitOrder } from "@engine/world/core";
+import { TextUnitOrder } from "@document/world/core";
 import { CHAR, LINE, maskOut, maskUp } from "../recipes";
 import { card, MIDDLE, type ReelSketch, type TextSketch } from "../reel";
 

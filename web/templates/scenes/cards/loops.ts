@@ -1,5 +1,5 @@
-import { clampRound } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clampRound } from "@ground/basics";
 import { cyclesOf } from "../../draw/params";
 
 /** Numbers that families need at once, without anything in 3D. */

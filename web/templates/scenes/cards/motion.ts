@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { type PerspectiveCamera, Vector3 } from "three";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
 import { depthOf } from "./camera";

@@ -1,4 +1,4 @@
-import { clamp, positiveModulo } from "@engine/basics";
+import { clamp, positiveModulo } from "@ground/basics";
 import { type PerspectiveCamera, type Quaternion, Vector3 } from "three";
 import type { TemplateFrame } from "../../draw/cards";
 import type { BezierEasing } from "../../draw/easing";

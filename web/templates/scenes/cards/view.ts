@@ -1,4 +1,4 @@
-import { fadeColorAt } from "@engine/world/templates";
+import { fadeColorAt } from "@document/world/templates";
 import {
   type BufferGeometry,
   LinearSRGBColorSpace,

@@ -1,5 +1,5 @@
-import { estimateTextureBytes, registerMemoryReporter } from "@engine/live";
-import { hasGraphicsCard } from "@engine/page";
+import { estimateTextureBytes, registerMemoryReporter } from "@document/live";
+import { hasGraphicsCard } from "@ground/page";
 import {
   Box2,
   DoubleSide,

@@ -1,7 +1,7 @@
-import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
-import { drawUnlessPressed } from "@engine/page";
-import { createImageEncoder } from "@engine/render/offline";
-import { createStage } from "@engine/render/offline/testing";
+import { createImageEncoder } from "@canvas/offline";
+import { createStage } from "@canvas/offline/testing";
+import { drawUnlessPressed } from "@ground/page";
+import { fixtureAsset, paintedNumber } from "@picture/media/testing/fixtures";
 import { expect, test, vi } from "vitest";
 import type { TemplateFrame } from "../../draw/cards";
 import { mountTemplatePreset } from "../../programs";

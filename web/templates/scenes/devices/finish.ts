@@ -1,4 +1,4 @@
-import { clamp, smoothStep } from "@engine/basics";
+import { clamp, smoothStep } from "@ground/basics";
 import { Color, type WebGLRenderer, type WebGLRenderTarget } from "three";
 import { channelsOf } from "../rigs/finish";
 import { type Buffers, clear, fill, heldBuffers, setFrame, wrapSide } from "./buffers";

@@ -1,4 +1,4 @@
-import { clamp01, smoothStep } from "@engine/basics";
+import { clamp01, smoothStep } from "@ground/basics";
 import {
   LinearFilter,
   LinearMipmapLinearFilter,

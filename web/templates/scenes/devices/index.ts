@@ -1,6 +1,6 @@
-import { untilOnline } from "@engine/page";
-import { isDraftPlaybackActive } from "@engine/render/loop";
-import type { TemplateParams } from "@engine/world/templates";
+import { isDraftPlaybackActive } from "@document/loop";
+import type { TemplateParams } from "@document/world/templates";
+import { untilOnline } from "@ground/page";
 import { loadUntilThere, noteFound, pauseBeforeTry, tellMissing } from "../../draw/missing";
 import type { PainterHost, TemplatePainter } from "../../draw/painter";
 import { contextPixelScale } from "../../draw/shadow";

@@ -1,4 +1,4 @@
-import { hasGraphicsCard } from "@engine/page";
+import { hasGraphicsCard } from "@ground/page";
 import type { AnimationClip, BufferGeometry, Group, Material, Mesh, Object3D } from "three";
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { fetchDeviceFile } from "../../draw/device-files";

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import type { Texture, WebGLRenderer } from "three";
 import type { PictureSize } from "../../draw/cards";
 import type { Pose } from "../rigs/pose";

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { Euler, type Group, type PerspectiveCamera, type Scene, type Texture } from "three";
 import { drawnScreenOf } from "../../chrome/screens";
 import type { PictureSize } from "../../draw/cards";

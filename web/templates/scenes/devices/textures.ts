@@ -1,5 +1,5 @@
-import { estimateTextureBytes, registerMemoryReporter } from "@engine/live";
-import { decodeStillImage } from "@engine/media/decode";
+import { estimateTextureBytes, registerMemoryReporter } from "@document/live";
+import { decodeStillImage } from "@picture/media/decode";
 import { CanvasTexture, LinearFilter, LinearMipmapLinearFilter, RepeatWrapping, Texture } from "three";
 import { fetchDeviceFile } from "../../draw/device-files";
 

@@ -1,6 +1,6 @@
-import { clamp } from "@engine/basics";
-import { hasGraphicsCard, isCutShort } from "@engine/page";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
+import { hasGraphicsCard, isCutShort } from "@ground/page";
 import { Group, PerspectiveCamera, Scene, type Texture, Vector4, type WebGLRenderer } from "three";
 import { screenWithStatusBar } from "../../chrome/status-bar";
 import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";

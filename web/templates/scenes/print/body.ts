@@ -1,5 +1,5 @@
-import { hasGraphicsCard } from "@engine/page";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { hasGraphicsCard } from "@ground/page";
 import { Color, Group, Vector3 } from "three";
 import type { PictureSize } from "../../draw/cards";
 import { canSeeThrough, type SlotPicture } from "../../draw/paint";

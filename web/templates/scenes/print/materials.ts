@@ -1,4 +1,4 @@
-import { smoothStep } from "@engine/basics";
+import { smoothStep } from "@ground/basics";
 import {
   Color,
   DoubleSide,

@@ -1,6 +1,6 @@
 import { isFiniteNumber } from "@contracts/values";
-import { clamp, clampRound } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp, clampRound } from "@ground/basics";
 import { PRINT_PRODUCTS, type PrintProduct, printInnerLeafCount } from "./products";
 
 /** How the front is printed, and the edges of a card. */

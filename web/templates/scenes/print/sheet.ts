@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { PrintParams } from "./params";
 
 export type Point = readonly [x: number, y: number, z: number];

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import type { PrintParams } from "./params";
 import { PRINT_PRODUCTS, type PrintFace, type PrintProduct, printInnerLeafCount } from "./products";
 import { bentSheet, type Crease, type Point, type Surface } from "./sheet";

@@ -1,5 +1,5 @@
-import { hasGraphicsCard } from "@engine/page";
-import { notePictureChange } from "@engine/world/core";
+import { notePictureChange } from "@document/world/core";
+import { hasGraphicsCard } from "@ground/page";
 import { WebGLRenderer } from "three";
 import type { PictureSize } from "../../draw/cards";
 import type { Context2D } from "../../draw/shadow";

@@ -1,5 +1,5 @@
-import { parseCssColor } from "@engine/world/colour";
-import type { TemplateParams } from "@engine/world/templates";
+import { parseCssColor } from "@document/world/colour";
+import type { TemplateParams } from "@document/world/templates";
 import { type DeviceRig, mockupRigOf } from "./rigs";
 
 type Channels = readonly [red: number, green: number, blue: number];

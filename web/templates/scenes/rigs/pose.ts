@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { DEFAULT_STAND_HEIGHT_MM, type DeviceRig, mockupRigOf } from "./rigs";
 
 /** How a device stands before the camera at one moment; angles are degrees, lengths units of the scene. */

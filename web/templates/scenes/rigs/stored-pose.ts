@@ -1,5 +1,5 @@
 import { isRecord } from "@contracts/values";
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { type BezierEasing, easeThrough } from "../../draw/easing";
 import { isParamKey, type ParamKey, readParamTracks } from "../../draw/tracks";
 import { DEVICE_POSE_DEFAULTS, resolvePose } from "./pose";

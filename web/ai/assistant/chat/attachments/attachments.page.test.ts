@@ -1,9 +1,9 @@
-import { clearProjectCaches } from "@engine/basics";
-import { signInHere } from "@engine/cloud/testing";
-import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
-import { createStage } from "@engine/render/offline/testing";
+import { createStage } from "@canvas/offline/testing";
+import { clearProjectCaches } from "@ground/basics";
 import { offerLibraryFiles } from "@library/account";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { fixtureAsset, fixtureFile } from "@picture/media/testing/fixtures";
+import { signInHere } from "@service/session/testing";
 import { beforeEach, expect, test, vi } from "vitest";
 import { velkVideoFrameSheets } from "./frame-sheets";
 import { velkReadFileAttachment, videoKeyFrameTimes } from "./read-attachment";

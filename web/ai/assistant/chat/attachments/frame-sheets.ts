@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp } from "@ground/basics";
 import { drawingContext, type EncodedPicture, encodePicture, PHOTO_EDGE } from "./pictures";
 import { listFrameTimes, withVideo } from "./video";
 

@@ -1,4 +1,4 @@
-import { clamp, toHundredths } from "@engine/basics";
+import { clamp, toHundredths } from "@ground/basics";
 
 /**
  * Puts into words how things move in a video, for an assistant that only sees a few of its pictures. Everything is

@@ -1,6 +1,6 @@
 import type { AttachmentPicture } from "@contracts/agent";
-import { imageTypeOf, normalizeImageFile, normalizeSvgFile } from "@engine/media/import";
-import { dataAddress } from "@engine/page";
+import { dataAddress } from "@ground/page";
+import { imageTypeOf, normalizeImageFile, normalizeSvgFile } from "@picture/media/import";
 
 /** The longest side of a photo that an assistant gets, and of a sheet of frames. */
 export const PHOTO_EDGE = 1568;

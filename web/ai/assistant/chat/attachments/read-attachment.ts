@@ -1,5 +1,5 @@
 import { type AttachmentKind, type AttachmentRecord, MOTION_NOTES_LIMIT } from "@contracts/agent";
-import { clampRound, createPlaces, toHundredths } from "@engine/basics";
+import { clampRound, createPlaces, toHundredths } from "@ground/basics";
 import type { VideoSample } from "mediabunny";
 import { analyseMotion, atEvenPace, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
 import {

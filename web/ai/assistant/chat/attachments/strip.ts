@@ -1,11 +1,11 @@
 import { ATTACHMENT_LIMITS, type AttachmentKind, type AttachmentRecord } from "@contracts/agent";
-import { perProject } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
-import { desktopBridge, openFilePicker } from "@engine/desktop";
-import { localAssetFile } from "@engine/media/import";
-import { notices } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
+import { perProject } from "@ground/basics";
+import { desktopBridge, openFilePicker } from "@ground/desktop";
+import { notices } from "@ground/page";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { localAssetFile } from "@picture/media/import";
+import { currentUser } from "@service/session";
 import { createSignal, onCleanup, untrack } from "solid-js";
 import {
   NAMELESS_PHOTO,

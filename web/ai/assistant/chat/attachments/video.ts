@@ -1,4 +1,4 @@
-import { openMediaInput } from "@engine/media/source";
+import { openMediaInput } from "@document/sources";
 import type { InputVideoTrack } from "mediabunny";
 import type { Size } from "./pictures";
 

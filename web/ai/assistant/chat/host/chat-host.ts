@@ -10,8 +10,8 @@ import {
   type HarnessRecord,
 } from "@contracts/agent";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
-import { isDesktopApp } from "@engine/page";
+import { mainBridgeClient } from "@ground/desktop";
+import { isDesktopApp } from "@ground/page";
 import { batch, createSignal } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
 import { beginTurnUndo, endTurnUndo } from "../../tools/turn-undo";

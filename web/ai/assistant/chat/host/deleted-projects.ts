@@ -1,7 +1,7 @@
 import type { AgentCall } from "@contracts/agent";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
-import { onProjectDeleted } from "@engine/store";
+import { onProjectDeleted } from "@document/store";
+import { mainBridgeClient } from "@ground/desktop";
 
 /** From now on the chats of a project that is deleted here go with it. */
 export function deleteChatsWithProjects(): void {

@@ -1,5 +1,11 @@
-import { useLiveValue } from "@engine/live";
-import { attachComponent, detachComponent, type EditorWorld, hasComponent, isLive } from "@engine/world/core";
+import { useLiveValue } from "@document/live";
+import {
+  attachComponent,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  isLive,
+} from "@document/world/core";
 import { useOptionalEngine } from "@ui/controls";
 import { onCleanup, Show } from "solid-js";
 import { chatPlaces } from "../places";

@@ -1,5 +1,5 @@
-import { settleEdits } from "@engine/canvas/gestures";
-import { keysLabel } from "@engine/world/commands";
+import { settleEdits } from "@canvas/gestures";
+import { keysLabel } from "@document/commands";
 import { useOptionalEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { createMemo, type JSX, Match, Switch } from "solid-js";

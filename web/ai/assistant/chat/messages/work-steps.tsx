@@ -1,5 +1,5 @@
 import type { ChatItem } from "@contracts/agent";
-import { twoDigits } from "@engine/basics";
+import { twoDigits } from "@ground/basics";
 import { AuthContext } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Spinner } from "@ui/kit";

@@ -1,5 +1,5 @@
 import type { ChatRecord } from "@contracts/agent";
-import { formatShortDay } from "@engine/basics";
+import { formatShortDay } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import {
   cn,

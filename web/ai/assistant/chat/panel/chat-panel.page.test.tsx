@@ -1,9 +1,9 @@
-import { clearProjectCaches } from "@engine/basics";
-import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { signInHere } from "@engine/cloud/testing";
-import { flushLiveReaders } from "@engine/live";
-import { deleteLayers } from "@engine/world/commands";
-import { setComponent } from "@engine/world/core";
+import { addBox, type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { deleteLayers } from "@document/commands";
+import { flushLiveReaders } from "@document/live";
+import { setComponent } from "@document/world/core";
+import { clearProjectCaches } from "@ground/basics";
+import { signInHere } from "@service/session/testing";
 import "@ui/theme/theme.css";
 import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";

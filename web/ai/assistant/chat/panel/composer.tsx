@@ -1,5 +1,5 @@
-import { useLiveValue } from "@engine/live";
-import { isLive } from "@engine/world/core";
+import { useLiveValue } from "@document/live";
+import { isLive } from "@document/world/core";
 import { Icon } from "@ui/icons";
 import { CloseButton, LabelledCheckbox, TooltipIconButton } from "@ui/kit";
 import { For, Show } from "solid-js";

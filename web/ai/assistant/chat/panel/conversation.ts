@@ -1,6 +1,6 @@
 import type { ChatItem } from "@contracts/agent";
-import { projectSignal } from "@engine/basics";
-import { currentUser, onAuthEvent } from "@engine/cloud";
+import { projectSignal } from "@ground/basics";
+import { currentUser, onAuthEvent } from "@service/session";
 import { userFacingErrorMessage } from "@ui/kit";
 import { createSignal, type Setter } from "solid-js";
 import { assistantHarnesses, isAssistantReady } from "../host/chat-host";

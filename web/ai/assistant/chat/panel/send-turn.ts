@@ -1,5 +1,5 @@
-import { settleEdits } from "@engine/canvas/gestures";
-import { type EditorWorld, isLive } from "@engine/world/core";
+import { settleEdits } from "@canvas/gestures";
+import { type EditorWorld, isLive } from "@document/world/core";
 import { createSignal } from "solid-js";
 import { enableLinkForChat } from "../../link";
 import {

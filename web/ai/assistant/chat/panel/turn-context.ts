@@ -1,7 +1,6 @@
 import type { TurnContext } from "@contracts/agent";
-import { selectedAssets } from "@engine/media/source";
-import { editedSelection } from "@engine/text/style";
-import { owningLayerOf, playbackClockFrame } from "@engine/world/animation";
+import { selectedAssets } from "@document/sources";
+import { owningLayerOf, playbackClockFrame } from "@document/world/animation";
 import {
   anyOf,
   type EditorWorld,
@@ -12,7 +11,8 @@ import {
   parentOf,
   queryEntities,
   selectedLayers,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { editedSelection } from "@picture/text/style";
 
 const MOST_SELECTED = 12;
 const MOST_MEDIA = 20;

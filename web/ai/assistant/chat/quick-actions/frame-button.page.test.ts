@@ -1,5 +1,5 @@
-import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { setComponent } from "@engine/world/core";
+import { addBox, type CanvasTest, createCanvasTest } from "@canvas/testing";
+import { setComponent } from "@document/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { offerFrameMenus, openMenu } from "./frame-button";
 import { parseResizeFormats, resizeReplyText } from "./resize-formats";

@@ -1,6 +1,12 @@
-import { labelFrame, registerLabelChip } from "@engine/canvas/hud";
-import { registerCommands } from "@engine/world/commands";
-import { addTagRaw, detachEverywhere, type EditorWorld, type GestureEvent, isLive } from "@engine/world/core";
+import { labelFrame, registerLabelChip } from "@canvas/hud";
+import { registerCommands } from "@document/commands";
+import {
+  addTagRaw,
+  detachEverywhere,
+  type EditorWorld,
+  type GestureEvent,
+  isLive,
+} from "@document/world/core";
 import { createSignal } from "solid-js";
 
 /** In pixels of the page. */

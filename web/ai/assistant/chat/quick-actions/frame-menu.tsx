@@ -1,4 +1,4 @@
-import { isLive, selectOnly } from "@engine/world/core";
+import { isLive, selectOnly } from "@document/world/core";
 import { useEngine } from "@ui/controls";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";

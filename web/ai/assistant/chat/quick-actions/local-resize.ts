@@ -1,14 +1,14 @@
 import type { ChatItem } from "@contracts/agent";
-import { boxAround, duplicateSelection } from "@engine/clips";
-import { afterTemplateClones, getEntityPixelSize } from "@engine/world/commands";
+import { boxAround, duplicateSelection } from "@document/clips";
+import { afterTemplateClones, getEntityPixelSize } from "@document/commands";
 import {
   type EditorWorld,
   isLive,
   selectEntitiesOnly,
   selectedLayers,
   setComponent,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
 import { besidePerson } from "../../tools/methods/selection";
 import { resizeLayer } from "../../tools/methods/size";
 import { listTopLevelScenes } from "../../tools/methods/state";

@@ -1,6 +1,6 @@
-import { setClipEnd } from "@engine/clips";
-import { takesKeyframes } from "@engine/edit/animated-value";
-import { canBeDrawn, isAudioLayer, isTextLayer } from "@engine/edit/kinds";
+import { takesKeyframes } from "@canvas/edit/animated-value";
+import { canBeDrawn, isAudioLayer, isTextLayer } from "@canvas/edit/kinds";
+import { setClipEnd } from "@document/clips";
 import {
   type AnimationPhase,
   CUSTOM_TEXT_PRESET,
@@ -9,9 +9,9 @@ import {
   stackAnimation,
   TEXT_ANIMATION_PRESETS,
   type TextAnimationPreset,
-} from "@engine/text-animator";
-import { lastsToEnd } from "@engine/world/animation";
-import { ancestorsOf, type EditorWorld, hasComponent } from "@engine/world/core";
+} from "@document/text-animator";
+import { lastsToEnd } from "@document/world/animation";
+import { ancestorsOf, type EditorWorld, hasComponent } from "@document/world/core";
 import { describeAnimation } from "../methods/animations";
 import { requireLayerArg } from "../methods/entities";
 import { optionalNumberArg, quoted, taughtWords, wordArg } from "../protocol/arguments";

@@ -1,4 +1,4 @@
-import { findAnimationOfSide, removeAllAnimations, removeAnimation } from "@engine/text-animator";
+import { findAnimationOfSide, removeAllAnimations, removeAnimation } from "@document/text-animator";
 import { describeSide } from "../methods/animations";
 import { requireLayerArg } from "../methods/entities";
 import { taughtWords, type Words, wordArg } from "../protocol/arguments";

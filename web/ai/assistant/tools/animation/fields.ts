@@ -1,6 +1,5 @@
 import { isRecord } from "@contracts/values";
-import { clamp } from "@engine/basics";
-import { easingForStorage, parseEasingText } from "@engine/edit/keyframes";
+import { easingForStorage, parseEasingText } from "@document/keyframes";
 import {
   type AnimationPhase,
   editTextAnimation,
@@ -11,8 +10,9 @@ import {
   type TextAnimationPatch,
   TRANSFORM_CHANNEL_DEFAULTS,
   TRANSFORM_CHANNEL_FIELDS,
-} from "@engine/text-animator";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+} from "@document/text-animator";
+import { type EditorWorld, setComponent } from "@document/world/core";
+import { clamp } from "@ground/basics";
 import { ORDER_WORDS, PIVOT_WORDS, UNIT_WORDS } from "../methods/animations";
 import { type Limits, requireNumberArg, taughtWords, type Words, wordArg } from "../protocol/arguments";
 import { type ArgumentSchema, number, type ToolArguments, text } from "../protocol/tool";

@@ -1,4 +1,4 @@
-import { TEXT_ANIMATION_PRESETS, type TextAnimationPreset } from "@engine/text-animator";
+import { TEXT_ANIMATION_PRESETS, type TextAnimationPreset } from "@document/text-animator";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 function fitting({ textOnly, audioOnly, drawOnly }: TextAnimationPreset): string {

@@ -1,8 +1,8 @@
 import { isRecord } from "@contracts/values";
-import { loadGoogleFontCatalog } from "@engine/text/fonts";
-import { getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
-import { deleteLayers } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, isLive, setComponent } from "@engine/world/core";
+import { deleteLayers } from "@document/commands";
+import { loadGoogleFontCatalog } from "@document/fonts";
+import { getClipMediaDurationFrames, TRIM_TO_END } from "@document/world/animation";
+import { type EditorWorld, hasComponent, isLive, setComponent } from "@document/world/core";
 import { addAnimationTool } from "../animation/add-animation";
 import { ANIMATION_FIELDS } from "../animation/fields";
 import { checkDesignTool } from "../design-check/check-design";

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import { adviseOnFrame } from "../../../check/advise";
 import { type BrandSummary, pastBrandIssue } from "../../../check/brand";
 import type { CheckIssue } from "../../../check/finding";

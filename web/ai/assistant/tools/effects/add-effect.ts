@@ -1,8 +1,8 @@
-import { changeEffectParams } from "@engine/edit/effect-params";
-import { addFilterEffect, type FilterType } from "@engine/edit/filters";
-import { addShadow } from "@engine/edit/shadows";
-import { addShaderEffect, findLayerEffect } from "@engine/effects";
-import { setComponent } from "@engine/world/core";
+import { changeEffectParams } from "@canvas/edit/effect-params";
+import { addFilterEffect, type FilterType } from "@canvas/edit/filters";
+import { addShadow } from "@canvas/edit/shadows";
+import { setComponent } from "@document/world/core";
+import { addShaderEffect, findLayerEffect } from "@picture/effects";
 import { SIMPLE_EFFECTS } from "../methods/effects";
 import { requireLayerArg } from "../methods/entities";
 import {

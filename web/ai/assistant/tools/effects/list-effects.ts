@@ -1,5 +1,5 @@
-import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@engine/edit/filters";
-import { findLayerEffect, isSpecialEffect, LAYER_EFFECTS } from "@engine/effects";
+import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@canvas/edit/filters";
+import { findLayerEffect, isSpecialEffect, LAYER_EFFECTS } from "@picture/effects";
 import { SIMPLE_EFFECTS } from "../methods/effects";
 import { optionalStringArg, quoted } from "../protocol/arguments";
 import { objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";

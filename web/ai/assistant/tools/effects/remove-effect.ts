@@ -1,4 +1,4 @@
-import { deleteEntity } from "@engine/world/core";
+import { deleteEntity } from "@document/world/core";
 import { describeEffects } from "../methods/effects";
 import { requireLayerArg } from "../methods/entities";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";

@@ -1,5 +1,5 @@
 import { isRecord } from "@contracts/values";
-import type { EffectDefinition, EffectParam, EffectParams, EffectValue } from "@engine/effects";
+import type { EffectDefinition, EffectParam, EffectParams, EffectValue } from "@picture/effects";
 import { colorToHex, quoted, requireNumberArg, velkParseColor } from "../protocol/arguments";
 
 const hex = (value: unknown) => colorToHex(velkParseColor(value));

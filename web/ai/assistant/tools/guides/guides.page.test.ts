@@ -1,4 +1,4 @@
-import { addAsset, createStage, toneFile } from "@engine/render/offline/testing";
+import { addAsset, createStage, toneFile } from "@canvas/offline/testing";
 import { expect, test } from "vitest";
 import { velkAiCallTool } from "..";
 import { GUIDE_TOPICS } from "../guide-topics";

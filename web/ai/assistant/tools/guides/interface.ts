@@ -1,4 +1,4 @@
-import { commandKeys, getCommand, makingTools } from "@engine/world/commands";
+import { commandKeys, getCommand, makingTools } from "@document/commands";
 
 const INTRODUCTION = `People know frames as scenes. In the middle is the canvas with them. The toolbar at its lower edge has the tools. On the left are the project's Media and the Templates, on the right the settings of what is selected, with Export above them, and below the timeline of the open scene. The Velk sign at the top left opens the menu with File, Edit, View, Tool and Help.
 

@@ -1,6 +1,6 @@
-import { clamp } from "@engine/basics";
-import { createAssetLayer } from "@engine/media/import/insert";
-import { appendChild, type EditorWorld, setComponent } from "@engine/world/core";
+import { appendChild, type EditorWorld, setComponent } from "@document/world/core";
+import { clamp } from "@ground/basics";
+import { createAssetLayer } from "@picture/media/import/insert";
 import { requireFrame } from "../methods/entities";
 import { endWithMedia } from "../methods/time";
 import { LENGTH, type Limits, optionalNumberArg, quoted, TIME } from "../protocol/arguments";

@@ -1,6 +1,6 @@
-import { writeCornerRadius } from "@engine/edit/appearance";
-import { createAssetLayer } from "@engine/media/import/insert";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import { writeCornerRadius } from "@canvas/edit/appearance";
+import { type EditorWorld, setComponent } from "@document/world/core";
+import { createAssetLayer } from "@picture/media/import/insert";
 import {
   PLACE_SCHEMA,
   placeArgs,

@@ -1,5 +1,5 @@
-import { writeCornerRadius } from "@engine/edit/appearance";
-import { GeometryKind } from "@engine/world/core";
+import { writeCornerRadius } from "@canvas/edit/appearance";
+import { GeometryKind } from "@document/world/core";
 import {
   addSolidPaint,
   createLayer,

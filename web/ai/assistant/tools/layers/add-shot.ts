@@ -1,4 +1,4 @@
-import { ancestorsOf, type EditorWorld, parentOf } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, parentOf } from "@document/world/core";
 import { requireFrame } from "../methods/entities";
 import { nestShot } from "../methods/shots";
 import { LENGTH, optionalNumberArg, requireNumberArg, TIME } from "../protocol/arguments";

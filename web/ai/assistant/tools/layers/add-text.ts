@@ -1,5 +1,5 @@
-import { firstLetters } from "@engine/basics";
-import { FontStyle, GeometryKind, setComponent, TextAlign } from "@engine/world/core";
+import { FontStyle, GeometryKind, setComponent, TextAlign } from "@document/world/core";
+import { firstLetters } from "@ground/basics";
 import {
   addSolidPaint,
   createLayer,

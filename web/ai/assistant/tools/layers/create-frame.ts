@@ -1,5 +1,5 @@
-import { createScene } from "@engine/canvas/tools";
-import { setComponent } from "@engine/world/core";
+import { createScene } from "@canvas/tools";
+import { setComponent } from "@document/world/core";
 import { openFirstFrame } from "../methods/entities";
 import { freeCorner } from "../methods/place";
 import {

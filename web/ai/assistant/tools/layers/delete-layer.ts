@@ -1,5 +1,5 @@
-import { deleteLayers } from "@engine/world/commands";
-import { type EditorWorld, isLive } from "@engine/world/core";
+import { deleteLayers } from "@document/commands";
+import { type EditorWorld, isLive } from "@document/world/core";
 import { listTemplateMounts } from "@templates/programs";
 import { requireLayerArg } from "../methods/entities";
 import { describeTemplate, framesShownIn } from "../methods/template";

@@ -1,6 +1,6 @@
-import { duplicateSelection } from "@engine/clips";
-import { afterTemplateClones } from "@engine/world/commands";
-import { noneOf, queryEntities, selectEntitiesOnly } from "@engine/world/core";
+import { duplicateSelection } from "@document/clips";
+import { afterTemplateClones } from "@document/commands";
+import { noneOf, queryEntities, selectEntitiesOnly } from "@document/world/core";
 import { requireLayerArg } from "../methods/entities";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 

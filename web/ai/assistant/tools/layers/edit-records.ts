@@ -1,4 +1,4 @@
-import { normalizeEasingFields } from "@engine/edit/keyframes";
+import { normalizeEasingFields } from "@document/keyframes";
 import { applyRecordOp } from "../methods/records";
 import { optionalStringArg } from "../protocol/arguments";
 import { objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";

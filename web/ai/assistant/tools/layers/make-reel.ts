@@ -1,8 +1,8 @@
+import { createScene } from "@canvas/tools";
 import { isRecord } from "@contracts/values";
-import { createScene } from "@engine/canvas/tools";
-import { copyEntities, createCopier } from "@engine/clips/copies";
-import { afterTemplateClones, getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, setComponent, stackingOrderOf } from "@engine/world/core";
+import { copyEntities, createCopier } from "@document/clips/copies";
+import { afterTemplateClones, getEntityPixelSize } from "@document/commands";
+import { type EditorWorld, setComponent, stackingOrderOf } from "@document/world/core";
 import { requireFrame } from "../methods/entities";
 import { freeCorner } from "../methods/place";
 import { nestShot } from "../methods/shots";

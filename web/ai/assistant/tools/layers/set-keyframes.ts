@@ -1,6 +1,6 @@
-import { parseEasingText } from "@engine/edit/keyframes";
-import { layerFillsOf } from "@engine/paints";
-import { type EditorWorld, PaintKind } from "@engine/world/core";
+import { parseEasingText } from "@document/keyframes";
+import { layerFillsOf } from "@document/paints";
+import { type EditorWorld, PaintKind } from "@document/world/core";
 import { requireLayerArg } from "../methods/entities";
 import { removePropertyKeys, setPropertyKey } from "../methods/records";
 import { type Limits, requireNumberArg, velkParseColor } from "../protocol/arguments";

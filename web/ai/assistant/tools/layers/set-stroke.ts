@@ -6,7 +6,7 @@ import {
   hasComponent,
   StrokeAlign,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { requireLayerArg } from "../methods/entities";
 import {
   type Limits,

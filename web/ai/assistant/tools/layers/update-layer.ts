@@ -1,12 +1,9 @@
-import { clamp } from "@engine/basics";
-import { takesKeyframes } from "@engine/edit/animated-value";
-import { writeCornerRadius } from "@engine/edit/appearance";
-import { isScene, isTextLayer } from "@engine/edit/kinds";
-import { setShape } from "@engine/edit/transform";
-import { layerFillsOf } from "@engine/paints";
-import { layoutText } from "@engine/text";
-import { applyTextStyleToMany } from "@engine/text/style";
-import { findKeyframeTrack } from "@engine/world/animation";
+import { takesKeyframes } from "@canvas/edit/animated-value";
+import { writeCornerRadius } from "@canvas/edit/appearance";
+import { isScene, isTextLayer } from "@canvas/edit/kinds";
+import { setShape } from "@canvas/edit/transform";
+import { layerFillsOf } from "@document/paints";
+import { findKeyframeTrack } from "@document/world/animation";
 import {
   attachComponent,
   detachComponent,
@@ -15,7 +12,10 @@ import {
   PaintKind,
   parentOf,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { clamp } from "@ground/basics";
+import { layoutText } from "@picture/text";
+import { applyTextStyleToMany } from "@picture/text/style";
 import { requireLayerArg } from "../methods/entities";
 import { resizeLayer } from "../methods/size";
 import { moveInTime, setLength } from "../methods/time";

@@ -1,6 +1,6 @@
-import { topLevelBounds } from "@engine/canvas/tools";
-import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, parentOf, setComponent } from "@engine/world/core";
+import { topLevelBounds } from "@canvas/tools";
+import { getEntityPixelSize } from "@document/commands";
+import { type EditorWorld, parentOf, setComponent } from "@document/world/core";
 import { parseLayerIds } from "../methods/entities";
 import { type Limits, optionalNumberArg, PLACE } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";

@@ -1,6 +1,6 @@
-import { groupSelection, shareTime, ungroupSelection } from "@engine/clips";
-import { isAdjustmentLayer } from "@engine/edit/kinds";
-import { hasComponent, parentOf, sceneOf, setComponent, stackingOrderOf } from "@engine/world/core";
+import { isAdjustmentLayer } from "@canvas/edit/kinds";
+import { groupSelection, shareTime, ungroupSelection } from "@document/clips";
+import { hasComponent, parentOf, sceneOf, setComponent, stackingOrderOf } from "@document/world/core";
 import { parseLayerIds, requireLayerArg } from "../methods/entities";
 import { withLayersSelected } from "../methods/selection";
 import { beginningOf, moveInTime } from "../methods/time";

@@ -1,5 +1,5 @@
-import { createRecolorFunction } from "@engine/clips";
-import { findKeyframeTrack, propertyOf } from "@engine/world/animation";
+import { createRecolorFunction } from "@document/clips";
+import { findKeyframeTrack, propertyOf } from "@document/world/animation";
 import {
   type EditorWorld,
   entitySubtree,
@@ -8,8 +8,8 @@ import {
   PaintKind,
   parentOf,
   setComponent,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
 import { editTemplate } from "@templates/programs";
 import { requireLayerArg } from "../methods/entities";
 import { describeTemplate, framesShownIn } from "../methods/template";

@@ -1,5 +1,5 @@
-import { keepStackingOrder, stepSelectionOrder } from "@engine/clips";
-import { type EditorWorld, parentOf, stackingOrderOf } from "@engine/world/core";
+import { keepStackingOrder, stepSelectionOrder } from "@document/clips";
+import { type EditorWorld, parentOf, stackingOrderOf } from "@document/world/core";
 import { parseLayerIds } from "../methods/entities";
 import { withLayersSelected } from "../methods/selection";
 import { taughtWords, type Words, wordArg } from "../protocol/arguments";

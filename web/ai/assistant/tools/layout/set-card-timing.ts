@@ -1,5 +1,5 @@
 import { isRecord } from "@contracts/values";
-import type { SlotTrim, TemplateParams } from "@engine/world/templates";
+import type { SlotTrim, TemplateParams } from "@document/world/templates";
 import { editTemplate } from "@templates/programs";
 import { readSlotTrims, writeSlotTrims } from "@templates/slots/edits";
 import { describeTemplate, requireTemplate } from "../methods/template";

@@ -1,6 +1,6 @@
-import { addTransition, clipAfterCut, removeTransition } from "@engine/clips";
-import { isSequence } from "@engine/edit/kinds";
-import { parentOf, setComponent, type TransitionType } from "@engine/world/core";
+import { isSequence } from "@canvas/edit/kinds";
+import { addTransition, clipAfterCut, removeTransition } from "@document/clips";
+import { parentOf, setComponent, type TransitionType } from "@document/world/core";
 import { requireLayerArg } from "../methods/entities";
 import { TRANSITION_NAMES } from "../methods/transitions";
 import { type Limits, optionalNumberArg, quoted, wordArg } from "../protocol/arguments";

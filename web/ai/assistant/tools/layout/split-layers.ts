@@ -1,7 +1,14 @@
-import { clamp } from "@engine/basics";
-import { splitAtPlayhead } from "@engine/clips";
-import { activateScene, type EditorWorld, entitySubtree, isLayer, isLive, sceneOf } from "@engine/world/core";
-import { updateLocalTimes } from "@engine/world/time";
+import { splitAtPlayhead } from "@document/clips";
+import { updateLocalTimes } from "@document/time";
+import {
+  activateScene,
+  type EditorWorld,
+  entitySubtree,
+  isLayer,
+  isLive,
+  sceneOf,
+} from "@document/world/core";
+import { clamp } from "@ground/basics";
 import { parseLayerIds } from "../methods/entities";
 import { frameAround } from "../methods/kind";
 import { withLayersSelected } from "../methods/selection";

@@ -1,7 +1,7 @@
-import { clamp } from "@engine/basics";
-import { importMediaAsset } from "@engine/media/import";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type AssetRecord, readAssetFile } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { clamp } from "@ground/basics";
+import { importMediaAsset } from "@picture/media/import";
 import { type AttachmentOriginal, velkAttachmentOriginal } from "../../chat/attachments/originals";
 import { type Limits, optionalNumberArg, quoted, requireNumberArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";

@@ -1,7 +1,7 @@
-import { clamp } from "@engine/basics";
-import { type MediaWindow, renderFrameSheets, renderVideoFilmstrip } from "@engine/media/analysis";
-import type { AssetRecord } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import type { AssetRecord } from "@document/sources";
+import type { EditorWorld } from "@document/world/core";
+import { clamp } from "@ground/basics";
+import { type MediaWindow, renderFrameSheets, renderVideoFilmstrip } from "@picture/media/analysis";
 import { type Limits, optionalNumberArg, quoted, requireNumberArg } from "../protocol/arguments";
 import {
   type ArgumentSchema,

@@ -1,7 +1,7 @@
-import { listeningService, sceneWithTalk } from "@engine/captions/speech/testing";
-import { fakeService, signInHere } from "@engine/cloud/testing";
-import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
-import { createStage } from "@engine/render/draw/stage";
+import { createStage } from "@canvas/run/stage.testing";
+import { listeningService, sceneWithTalk } from "@canvas/speech/testing";
+import { fixtureAsset, fixtureFile } from "@picture/media/testing/fixtures";
+import { fakeService, signInHere } from "@service/session/testing";
 import { expect, test, vi } from "vitest";
 import { keepAttachmentOriginal } from "../../chat/attachments/originals";
 import { velkAiCallTool } from "..";

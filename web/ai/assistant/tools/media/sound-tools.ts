@@ -1,7 +1,7 @@
-import { generateSceneCaptions, transcribeAsset } from "@engine/captions/speech";
-import { alignAudioClips, renderWaveformImage } from "@engine/media/analysis";
-import { addAssetLayer, createAssetLayer } from "@engine/media/import/insert";
-import type { EditorWorld } from "@engine/world/core";
+import { generateSceneCaptions, transcribeAsset } from "@canvas/speech";
+import type { EditorWorld } from "@document/world/core";
+import { alignAudioClips, renderWaveformImage } from "@picture/media/analysis";
+import { addAssetLayer, createAssetLayer } from "@picture/media/import/insert";
 import { requireFrame } from "../methods/entities";
 import { quoted } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";

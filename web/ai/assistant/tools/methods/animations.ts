@@ -1,5 +1,4 @@
-import { toHundredths } from "@engine/basics";
-import { easingForDisplay } from "@engine/edit/keyframes";
+import { easingForDisplay } from "@document/keyframes";
 import {
   type AnimationPhase,
   findAnimationOfSide,
@@ -9,8 +8,9 @@ import {
   readTextAnimator,
   sortedKeyframesOf,
   textMotionLabel,
-} from "@engine/text-animator";
-import { type EditorWorld, TextAnimatorBasis, TextAnimatorOrigin, TextUnitOrder } from "@engine/world/core";
+} from "@document/text-animator";
+import { type EditorWorld, TextAnimatorBasis, TextAnimatorOrigin, TextUnitOrder } from "@document/world/core";
+import { toHundredths } from "@ground/basics";
 import type { Words } from "../protocol/arguments";
 
 /** The words by which assistants know what animations go by; the first of those with one value is written back. */

@@ -1,4 +1,4 @@
-import { isSequence, isTextLayer } from "@engine/edit/kinds";
+import { isSequence, isTextLayer } from "@canvas/edit/kinds";
 import {
   appendChild,
   createEntity,
@@ -7,8 +7,8 @@ import {
   PaintKind,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+} from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
 import { LENGTH, optionalNumberArg, PLACE, TIME } from "../protocol/arguments";
 import { type ArgumentSchema, number, type ToolArguments } from "../protocol/tool";
 import { requireLayerArg } from "./entities";

@@ -1,5 +1,5 @@
-import { listLayerEffects, shaderEffectDefinition } from "@engine/effects";
-import { type EditorWorld, EffectType, hasComponent } from "@engine/world/core";
+import { type EditorWorld, EffectType, hasComponent } from "@document/world/core";
+import { listLayerEffects, shaderEffectDefinition } from "@picture/effects";
 
 /** The filters by the ids under which assistants add them. */
 export const SIMPLE_EFFECTS: readonly { id: string; type: EffectType; amount: string }[] = [

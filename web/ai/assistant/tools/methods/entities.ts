@@ -1,4 +1,4 @@
-import { zoomToFitFrame } from "@engine/canvas/camera";
+import { zoomToFitFrame } from "@document/camera";
 import {
   activateScene,
   ChildOf,
@@ -9,8 +9,8 @@ import {
   noneOf,
   parentOf,
   queryEntities,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
 import { requireNumberArg } from "../protocol/arguments";
 import { entityKindOf } from "./kind";
 

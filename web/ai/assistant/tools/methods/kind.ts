@@ -1,4 +1,4 @@
-import { ancestorsOf, type EditorWorld, GeometryKind, hasComponent, isLive } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, GeometryKind, hasComponent, isLive } from "@document/world/core";
 
 /** The frame or shot in which a layer lies: a frame that was put into another one has become a layer. */
 export const frameAround = (world: EditorWorld, layer: number): number | null =>

@@ -1,6 +1,6 @@
-import { findFreeSlotRight } from "@engine/clips";
-import { getEntityPixelSize } from "@engine/world/commands";
-import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { findFreeSlotRight } from "@document/clips";
+import { getEntityPixelSize } from "@document/commands";
+import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 
 interface Box {
   x: number;

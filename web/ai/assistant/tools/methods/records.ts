@@ -1,11 +1,11 @@
+import { parseForeignFields, parseForeignRows } from "@canvas/clipboard/parse";
+import { takesKeyframes } from "@canvas/edit/animated-value";
 import { isRecord } from "@contracts/values";
-import { parseForeignFields, parseForeignRows } from "@engine/clipboard/parse";
-import { reparentInPlace } from "@engine/clips/reparent";
-import { keepStackingOrder } from "@engine/clips/stacking";
-import { takesKeyframes } from "@engine/edit/animated-value";
-import { setKeyframe } from "@engine/edit/keyframes";
-import { deleteKeyframes, findKeyframeTrack, keyframesOf, propertyOf } from "@engine/world/animation";
-import { deleteLayers, isFrameKey } from "@engine/world/commands";
+import { reparentInPlace } from "@document/clips/reparent";
+import { keepStackingOrder } from "@document/clips/stacking";
+import { deleteLayers, isFrameKey } from "@document/commands";
+import { setKeyframe } from "@document/keyframes";
+import { deleteKeyframes, findKeyframeTrack, keyframesOf, propertyOf } from "@document/world/animation";
 import {
   appendChild,
   BlendMode,
@@ -26,13 +26,13 @@ import {
   StrokeAlign,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
 import {
   applyComponentRecord,
   type EntityRow,
   instantiateEntityRows,
   STORED_COMPONENTS,
-} from "@engine/world/rows";
+} from "@document/world/rows";
 import {
   FONT_SIZE,
   type Limits,

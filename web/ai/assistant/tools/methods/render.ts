@@ -1,5 +1,5 @@
-import { createImageEncoder } from "@engine/render/offline";
-import type { EditorWorld } from "@engine/world/core";
+import { createImageEncoder } from "@canvas/offline";
+import type { EditorWorld } from "@document/world/core";
 import { velkStillFrameOf } from "@export/stills";
 
 /** Pictures of a layer or frame as base64 texts of PNG files, no wider than asked, without the layers in `omit`. */

@@ -6,7 +6,7 @@ import {
   noneOf,
   queryEntities,
   selectEntitiesOnly,
-} from "@engine/world/core";
+} from "@document/world/core";
 
 const selectedOf = (world: EditorWorld): number[] => [
   ...queryEntities(world, [world.components.Selected, noneOf(world.components.Deleted)]),

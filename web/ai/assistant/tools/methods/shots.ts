@@ -1,6 +1,6 @@
-import { clipEdgeBounds, playableFrames, setClipEnd, shiftClip } from "@engine/clips";
-import { isSequence } from "@engine/edit/kinds";
-import { lastsToEnd } from "@engine/world/animation";
+import { isSequence } from "@canvas/edit/kinds";
+import { clipEdgeBounds, playableFrames, setClipEnd, shiftClip } from "@document/clips";
+import { lastsToEnd } from "@document/world/animation";
 import {
   type EditorWorld,
   GeometryKind,
@@ -8,7 +8,7 @@ import {
   parentOf,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { nestFrame } from "@templates/programs";
 import { entityKindOf } from "./kind";
 import { besidePerson } from "./selection";

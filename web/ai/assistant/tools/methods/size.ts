@@ -1,8 +1,8 @@
-import { dropProportions, keepLayout } from "@engine/edit/frame-layout";
-import { isGroupLayer, isScene, isTextLayer } from "@engine/edit/kinds";
-import { holdTextSide } from "@engine/text/style";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
-import { resizeEntity, type SizeChange } from "@engine/world/geometry";
+import { dropProportions, keepLayout } from "@canvas/edit/frame-layout";
+import { isGroupLayer, isScene, isTextLayer } from "@canvas/edit/kinds";
+import { type EditorWorld, hasComponent } from "@document/world/core";
+import { resizeEntity, type SizeChange } from "@document/world/geometry";
+import { holdTextSide } from "@picture/text/style";
 import { isTypeReel, resizeTypeReel, sizeWithSides } from "@templates/reels/resize";
 
 /** Sides may miss the proportions of a picture by a pixel, as they are whole. */

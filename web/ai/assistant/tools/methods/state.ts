@@ -1,4 +1,4 @@
-import { playbackClockFrame } from "@engine/world/animation";
+import { playbackClockFrame } from "@document/world/animation";
 import {
   ChildOf,
   type EditorWorld,
@@ -6,7 +6,7 @@ import {
   noneOf,
   queryEntities,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
 import { entityKindOf } from "./kind";
 
 const MOST_LOOSE = 60;

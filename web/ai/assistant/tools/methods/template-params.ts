@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { readParamTracks } from "@templates/draw/tracks";
 import type { ManifestParam } from "@templates/registry/controls";
 import type { FamilyContents, TemplateFamily } from "@templates/registry/family";

@@ -1,11 +1,11 @@
-import { listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
 import {
   ensureEntityKey,
   findEntityByKey,
   frameReference,
   getEntityPixelSize,
   referencedFrameKey,
-} from "@engine/world/commands";
+} from "@document/commands";
+import { listBackgroundFills, replaceBackgroundFills } from "@document/paints";
 import {
   type EditorWorld,
   hasComponent,
@@ -13,13 +13,13 @@ import {
   parentOf,
   setComponent,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
 import {
   type BackgroundSpec,
   type TemplateHostKind,
   type TemplateParams,
   templates,
-} from "@engine/world/templates";
+} from "@document/world/templates";
 import {
   canConnectScene,
   DEFAULT_TEMPLATE_SIZE,

@@ -5,8 +5,8 @@ import {
   playWithinMedia,
   resolveClipOverlaps,
   setClipEnd,
-} from "@engine/clips";
-import { type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
+} from "@document/clips";
+import { type EditorWorld, hasComponent, parentOf, setComponent } from "@document/world/core";
 import { changeLength, isShotOfFilm } from "./shots";
 
 /** How late a layer begins after its `Delay`: one that was cut at its beginning, and a group whose first layer begins late. */

@@ -1,4 +1,4 @@
-import { TransitionType } from "@engine/world/core";
+import { TransitionType } from "@document/world/core";
 
 /** How a clip turns into the next one, by the names that assistants use. */
 export const TRANSITION_NAMES: ReadonlyMap<string, TransitionType> = new Map([

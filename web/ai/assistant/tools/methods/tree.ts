@@ -1,10 +1,8 @@
-import { firstLetters, toHundredths } from "@engine/basics";
-import { isSequence, isTextLayer } from "@engine/edit/kinds";
-import { layerFillsOf } from "@engine/paints";
-import { measureTexts } from "@engine/run/text-pass";
-import { textSizingOf } from "@engine/text/style";
-import { settleSubtree } from "@engine/transforms";
-import { clipRate, keyframesOf, lastsToEnd, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
+import { isSequence, isTextLayer } from "@canvas/edit/kinds";
+import { measureTexts } from "@canvas/run/text-pass";
+import { layerFillsOf } from "@document/paints";
+import { settleSubtree } from "@document/transforms";
+import { clipRate, keyframesOf, lastsToEnd, TEXT_ANIMATOR_PROGRESS } from "@document/world/animation";
 import {
   childrenInOrder,
   type EditorWorld,
@@ -13,7 +11,9 @@ import {
   PaintKind,
   parentOf,
   stackingOrderOf,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { firstLetters, toHundredths } from "@ground/basics";
+import { textSizingOf } from "@picture/text/style";
 import { colorToHex } from "../protocol/arguments";
 import { describeSide } from "./animations";
 import { describeEffects } from "./effects";

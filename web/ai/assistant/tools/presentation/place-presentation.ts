@@ -1,6 +1,6 @@
-import { findFreePlacement } from "@engine/canvas/tools";
-import { ensureEntityKey } from "@engine/world/commands";
-import { type EditorWorld, isLive, noneOf, queryEntities } from "@engine/world/core";
+import { findFreePlacement } from "@canvas/tools";
+import { ensureEntityKey } from "@document/commands";
+import { type EditorWorld, isLive, noneOf, queryEntities } from "@document/world/core";
 import { PROFILE_FRAMES } from "@templates/presentation/profile-frames";
 import { velkPlacePresentation } from "@templates/presentation/social";
 import {

@@ -1,10 +1,10 @@
-import { findFreePlacement } from "@engine/canvas/tools";
-import type { AssetRecord } from "@engine/media/source";
-import { fillWithAsset, layerFillsOf } from "@engine/paints";
-import { layoutText } from "@engine/text";
-import { ensureEntityKey } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+import { findFreePlacement } from "@canvas/tools";
+import { ensureEntityKey } from "@document/commands";
+import { fillWithAsset, layerFillsOf } from "@document/paints";
+import type { AssetRecord } from "@document/sources";
+import { type EditorWorld, hasComponent, PaintKind, setComponent } from "@document/world/core";
+import type { Point } from "@document/world/geometry";
+import { layoutText } from "@picture/text";
 import type { StoredFrame } from "@templates/presentation/ready-frame";
 import { openFirstFrame } from "../methods/entities";
 import { rememberPerson } from "../methods/selection";

@@ -1,4 +1,4 @@
-import { createStage } from "@engine/render/offline/testing";
+import { createStage } from "@canvas/offline/testing";
 import { expect, test } from "vitest";
 import { addPhoto, call } from "../testing";
 import { matchLayoutName } from "./layouts";

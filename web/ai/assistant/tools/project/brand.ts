@@ -1,4 +1,4 @@
-import { type EditorWorld, hasComponent, noneOf, PaintKind, queryEntities } from "@engine/world/core";
+import { type EditorWorld, hasComponent, noneOf, PaintKind, queryEntities } from "@document/world/core";
 import { colorToHex } from "../protocol/arguments";
 
 const MOST_COLORS = 10;

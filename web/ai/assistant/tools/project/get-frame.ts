@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import { hasComponent } from "@engine/world/core";
+import { hasComponent } from "@document/world/core";
+import { clamp } from "@ground/basics";
 import { requireLayerArg } from "../methods/entities";
 import { referenceTo } from "../methods/template";
 import { buildTreeOutline } from "../methods/tree";

@@ -1,5 +1,5 @@
-import { entitySubtree, isLive } from "@engine/world/core";
-import { serializeEntityRow } from "@engine/world/rows";
+import { entitySubtree, isLive } from "@document/world/core";
+import { serializeEntityRow } from "@document/world/rows";
 import { requireLiveEntity } from "../methods/entities";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 

@@ -1,5 +1,5 @@
-import { getProjectName } from "@engine/store";
-import { childrenInOrder, type EditorWorld } from "@engine/world/core";
+import { getProjectName } from "@document/store";
+import { childrenInOrder, type EditorWorld } from "@document/world/core";
 import { describeState } from "../methods/state";
 import { velkAiTemplateLabel } from "../methods/template";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";

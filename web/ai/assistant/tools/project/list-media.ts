@@ -1,4 +1,4 @@
-import { type AssetRecord, isFileAwaited, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, isFileAwaited, readAssetFile } from "@document/sources";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 const LISTED: ReadonlySet<string> = new Set(["IMAGE", "VIDEO", "SEQUENCE", "AUDIO"]);

@@ -1,4 +1,4 @@
-import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateParams } from "@document/world/templates";
 import { templatePicture } from "@templates/catalogue/listing";
 import { DEFAULT_TEMPLATE_SIZE } from "@templates/programs";
 import { loadFamily } from "@templates/programs/settings";

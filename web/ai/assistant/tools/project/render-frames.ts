@@ -1,5 +1,5 @@
-import { clamp } from "@engine/basics";
-import { hasComponent } from "@engine/world/core";
+import { hasComponent } from "@document/world/core";
+import { clamp } from "@ground/basics";
 import { requireLayerArg } from "../methods/entities";
 import { renderFrames } from "../methods/render";
 import { optionalNumberArg, requireNumberArg, TIME } from "../protocol/arguments";

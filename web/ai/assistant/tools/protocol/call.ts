@@ -1,8 +1,8 @@
+import { settleEdits } from "@canvas/gestures";
+import { activeTextEdit } from "@canvas/tools/text";
 import { isReadOnlyHere } from "@cloud/live/state";
-import { settleEdits } from "@engine/canvas/gestures";
-import { activeTextEdit } from "@engine/canvas/tools/text";
-import { loadFontWithTimeout } from "@engine/text/fonts";
-import { createOwnSteps, type EditorWorld, type StepSerial } from "@engine/world/core";
+import { loadFontWithTimeout } from "@document/fonts";
+import { createOwnSteps, type EditorWorld, type StepSerial } from "@document/world/core";
 import { runAiTransaction } from "../methods/transaction";
 import { createWitness, type Witness } from "./witness";
 

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@document/world/core";
 import type { ToolCall } from "./call";
 
 export type ToolContent = { type: "text"; text: string } | { type: "image"; data: string; mimeType: string };

@@ -1,5 +1,5 @@
-import { clipRate } from "@engine/clips";
-import { lastsToEnd } from "@engine/world/animation";
+import { clipRate } from "@document/clips";
+import { lastsToEnd } from "@document/world/animation";
 import {
   ancestorsOf,
   type EditorWorld,
@@ -11,8 +11,8 @@ import {
   noneOf,
   parentOf,
   queryEntities,
-} from "@engine/world/core";
-import { serializeEntityRow } from "@engine/world/rows";
+} from "@document/world/core";
+import { serializeEntityRow } from "@document/world/rows";
 
 /** When a layer plays, in frames of what it lies in. */
 interface Span {

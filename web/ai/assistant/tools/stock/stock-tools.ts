@@ -1,6 +1,4 @@
-import { clamp } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
-import { importMediaAsset } from "@engine/media/import";
+import { clamp } from "@ground/basics";
 import {
   apiStockSource,
   fetchStockImageBlob,
@@ -8,6 +6,8 @@ import {
   type StockOrientation,
   velkStockBlobForProject,
 } from "@library/stock";
+import { importMediaAsset } from "@picture/media/import";
+import { currentUser } from "@service/session";
 import { contactSheet } from "../methods/contact-sheet";
 import { optionalNumberArg, quoted, taughtWords, type Words, wordArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";

@@ -1,5 +1,5 @@
-import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import { createStage } from "@engine/render/offline/testing";
+import { createStage } from "@canvas/offline/testing";
+import { answer, fakeService, signInHere } from "@service/session/testing";
 import { afterEach, expect, test, vi } from "vitest";
 import { velkAiCallTool } from "..";
 import { call } from "../testing";

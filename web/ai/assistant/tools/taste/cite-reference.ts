@@ -1,7 +1,7 @@
 import { citeTaste, TASTE_ID } from "@contracts/taste";
-import { currentUser, serviceTrouble } from "@engine/cloud";
-import { ask } from "@engine/cloud/studio/ask";
-import { type EditorWorld, perWorld } from "@engine/world/core";
+import { type EditorWorld, perWorld } from "@document/world/core";
+import { currentUser, serviceTrouble } from "@service/session";
+import { ask } from "@service/studio/ask";
 import { requireNumberArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 

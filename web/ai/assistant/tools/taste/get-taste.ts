@@ -1,7 +1,7 @@
 import { listTasteKinds, searchTaste, TASTE_ROLES, TASTE_SUBJECTS, type TasteItem } from "@contracts/taste";
-import { clamp } from "@engine/basics";
-import { currentUser } from "@engine/cloud";
-import { ask } from "@engine/cloud/studio/ask";
+import { clamp } from "@ground/basics";
+import { currentUser } from "@service/session";
+import { ask } from "@service/studio/ask";
 import {
   optionalNumberArg,
   optionalStringArg,

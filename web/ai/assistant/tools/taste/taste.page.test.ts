@@ -1,6 +1,6 @@
+import { createStage } from "@canvas/offline/testing";
 import type { TasteItem } from "@contracts/taste";
-import { fakeService, signInHere } from "@engine/cloud/testing";
-import { createStage } from "@engine/render/offline/testing";
+import { fakeService, signInHere } from "@service/session/testing";
 import { afterEach, expect, test, vi } from "vitest";
 import { velkAiCallTool } from "..";
 

@@ -1,5 +1,4 @@
-import { BUILT_IN_FONTS, googleFontCatalog, loadGoogleFontCatalog } from "@engine/text/fonts";
-import type { TextStylePatch } from "@engine/text/style";
+import { BUILT_IN_FONTS, googleFontCatalog, loadGoogleFontCatalog } from "@document/fonts";
 import {
   type EditorWorld,
   FontStyle,
@@ -8,7 +7,8 @@ import {
   TextAlign,
   TextCase,
   TextDecoration,
-} from "@engine/world/core";
+} from "@document/world/core";
+import type { TextStylePatch } from "@picture/text/style";
 import {
   FONT_SIZE,
   type Limits,

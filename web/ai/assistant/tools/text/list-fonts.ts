@@ -1,10 +1,5 @@
-import { searchForm } from "@engine/basics";
-import {
-  BUILT_IN_FONTS,
-  FONT_CATEGORIES,
-  type FontCategory,
-  loadGoogleFontCatalog,
-} from "@engine/text/fonts";
+import { BUILT_IN_FONTS, FONT_CATEGORIES, type FontCategory, loadGoogleFontCatalog } from "@document/fonts";
+import { searchForm } from "@ground/basics";
 import {
   optionalNumberArg,
   optionalStringArg,

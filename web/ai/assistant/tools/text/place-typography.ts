@@ -1,4 +1,4 @@
-import { findFreePlacement } from "@engine/canvas/tools";
+import { findFreePlacement } from "@canvas/tools";
 import { TYPE_REEL_CATALOGUE } from "@templates/reels/catalogue";
 import { openFirstFrame } from "../methods/entities";
 import { rememberPerson } from "../methods/selection";

@@ -1,7 +1,7 @@
-import { isTextLayer } from "@engine/edit/kinds";
-import { layoutText } from "@engine/text";
-import { applyTextStyleToMany, setTextSizing, styleTextRange, type TextSizing } from "@engine/text/style";
-import type { EditorWorld } from "@engine/world/core";
+import { isTextLayer } from "@canvas/edit/kinds";
+import type { EditorWorld } from "@document/world/core";
+import { layoutText } from "@picture/text";
+import { applyTextStyleToMany, setTextSizing, styleTextRange, type TextSizing } from "@picture/text/style";
 import { requireLayerArg } from "../methods/entities";
 import {
   optionalNumberArg,

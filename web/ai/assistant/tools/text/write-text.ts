@@ -1,11 +1,3 @@
-import { toHundredths } from "@engine/basics";
-import {
-  keepTextInPlace,
-  shiftTextRanges,
-  styleAtPosition,
-  styleTextRange,
-  type TextStylePatch,
-} from "@engine/text/style";
 import {
   clearTextRanges,
   type EditorWorld,
@@ -13,7 +5,15 @@ import {
   isLive,
   listTextRanges,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { toHundredths } from "@ground/basics";
+import {
+  keepTextInPlace,
+  shiftTextRanges,
+  styleAtPosition,
+  styleTextRange,
+  type TextStylePatch,
+} from "@picture/text/style";
 import { colorToHex, quoted, type Words } from "../protocol/arguments";
 import { CASES, DECORATIONS } from "./fields";
 

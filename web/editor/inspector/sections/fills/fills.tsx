@@ -1,7 +1,7 @@
+import { isTextLayer } from "@canvas/edit/kinds";
+import { appendFill, layerFillsOf, reorderFill } from "@document/paints";
 import { FillEditorPanel, FillRow, ImageTintRow } from "@editor/paints";
-import { isTextLayer } from "@engine/edit/kinds";
-import { isShaderPaint, shaderEffectDefinition } from "@engine/effects";
-import { appendFill, layerFillsOf, reorderFill } from "@engine/paints";
+import { isShaderPaint, shaderEffectDefinition } from "@picture/effects";
 import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For } from "solid-js";

@@ -1,8 +1,8 @@
+import { isTemplateMount } from "@canvas/edit/kinds";
+import { appendFill, layerFillsOf, NEW_FILL_COLOR } from "@document/paints";
+import { valueAtRest } from "@document/world/animation";
+import { deleteEntity, type EditorWorld, hasComponent, PaintKind, setComponent } from "@document/world/core";
 import { FillEditorPanel, FillRow } from "@editor/paints";
-import { isTemplateMount } from "@engine/edit/kinds";
-import { appendFill, layerFillsOf, NEW_FILL_COLOR } from "@engine/paints";
-import { valueAtRest } from "@engine/world/animation";
-import { deleteEntity, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
 import { firstOf, PanelSection, pacedReader, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";

@@ -1,6 +1,5 @@
-import { HexInput } from "@editor/paints";
-import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
-import { colorIntToHex } from "@engine/world/colour";
+import { findKeyframeTrack, keyframesOf } from "@document/world/animation";
+import { colorIntToHex } from "@document/world/colour";
 import {
   type EditorWorld,
   hasComponent,
@@ -10,7 +9,8 @@ import {
   parentOf,
   queryEntities,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
+import { HexInput } from "@editor/paints";
 import {
   ColorSwatch,
   LabelledRow,

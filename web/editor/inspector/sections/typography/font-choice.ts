@@ -1,8 +1,8 @@
-import { asOneTextChange, isUnderEdit, styleTexts } from "@engine/edit/text-writer";
-import { claimEditTicket, watchStyleChoice } from "@engine/live";
-import { googleFontCatalog, isBuiltInFont, loadFontWithTimeout, parseFontStyleKey } from "@engine/text/fonts";
-import { applyTextStyle, type TextStylePatch } from "@engine/text/style";
-import { type EditorWorld, FontStyle } from "@engine/world/core";
+import { asOneTextChange, isUnderEdit, styleTexts } from "@canvas/tools/text/text-writer";
+import { googleFontCatalog, isBuiltInFont, loadFontWithTimeout, parseFontStyleKey } from "@document/fonts";
+import { claimEditTicket, watchStyleChoice } from "@document/live";
+import { type EditorWorld, FontStyle } from "@document/world/core";
+import { applyTextStyle, type TextStylePatch } from "@picture/text/style";
 
 /** A drag or another text's edit holds a transaction, which what comes late must not join. */
 async function whenWritable(world: EditorWorld, texts: readonly number[]): Promise<void> {

@@ -12,7 +12,7 @@ import {
   onGoogleCatalogLoaded,
   resetLocalFontCaches,
   type WeightOption,
-} from "@engine/text/fonts";
+} from "@document/fonts";
 import { readPermission, usePermissionState } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createMemo, createResource, createSignal, onCleanup, onMount, untrack } from "solid-js";

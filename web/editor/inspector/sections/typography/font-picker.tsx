@@ -1,12 +1,12 @@
-import { searchForm } from "@engine/basics";
 import {
   BUILT_IN_FONTS,
   FONT_CATEGORIES,
   isFontServiceReachable,
   listCatalogFonts,
   type WeightOption,
-} from "@engine/text/fonts";
-import { endTextStylePreview, previewTextStyle } from "@engine/text/style";
+} from "@document/fonts";
+import { searchForm } from "@ground/basics";
+import { endTextStylePreview, previewTextStyle } from "@picture/text/style";
 import { SearchField, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

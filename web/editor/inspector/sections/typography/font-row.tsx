@@ -4,7 +4,7 @@ import {
   isBuiltInFont,
   loadCatalogueFaces,
   loadGoogleFontPreview,
-} from "@engine/text/fonts";
+} from "@document/fonts";
 import { DropdownMenuCheckboxItem } from "@ui/controls";
 import { createSignal, type JSX, onCleanup, onMount } from "solid-js";
 

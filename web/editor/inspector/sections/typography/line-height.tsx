@@ -1,6 +1,6 @@
-import { asOneTextChange } from "@engine/edit/text-writer";
-import { leadingOfLineHeight, lineHeightForDisplay } from "@engine/text";
-import { applyTextStyle } from "@engine/text/style";
+import { asOneTextChange } from "@canvas/tools/text/text-writer";
+import { leadingOfLineHeight, lineHeightForDisplay } from "@picture/text";
+import { applyTextStyle } from "@picture/text/style";
 import { MIXED, pacedReader, useDocumentValue, useWorld } from "@ui/controls";
 import { LayerField } from "../../layers";
 

@@ -1,10 +1,10 @@
+import type { EditorWorld } from "@document/world/core";
 import {
   getCombinedTextStyle,
   isTextStylePreviewActive,
   summarizeListStyle,
   type TextStyleSummary,
-} from "@engine/text/style";
-import type { EditorWorld } from "@engine/world/core";
+} from "@picture/text/style";
 import { pacedReader, useDocumentValue, useWorld } from "@ui/controls";
 import type { Accessor } from "solid-js";
 

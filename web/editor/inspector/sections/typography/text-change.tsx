@@ -1,4 +1,4 @@
-import { DEFAULT_SCRAMBLE_SECONDS, formatScrambleEasing, parseScrambleEasing } from "@engine/edit/keyframes";
+import { DEFAULT_SCRAMBLE_SECONDS, formatScrambleEasing, parseScrambleEasing } from "@document/keyframes";
 import {
   type EditorWorld,
   hasComponent,
@@ -6,7 +6,7 @@ import {
   parentOf,
   queryEntities,
   setComponent,
-} from "@engine/world/core";
+} from "@document/world/core";
 import {
   LabelledRow,
   NumberField,

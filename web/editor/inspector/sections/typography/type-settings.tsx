@@ -1,12 +1,11 @@
-import { styleTexts } from "@engine/edit/text-writer";
+import { styleTexts } from "@canvas/tools/text/text-writer";
 import {
   outlineGeneration,
   parseOpenTypeFeatures,
   resolveLocalFontFace,
   toggleOpenTypeFeature,
   unsupportedOpenTypeFeatures,
-} from "@engine/text/fonts";
-import type { TextStylePatch, TextStyleSummary } from "@engine/text/style";
+} from "@document/fonts";
 import {
   FontStyle,
   ListStyle,
@@ -15,7 +14,8 @@ import {
   TextDecoration,
   TextPosition,
   VerticalTrim,
-} from "@engine/world/core";
+} from "@document/world/core";
+import type { TextStylePatch, TextStyleSummary } from "@picture/text/style";
 import {
   FloatingPanel,
   FloatingPanelClose,

@@ -1,7 +1,7 @@
 import "@ui/theme/theme.css";
+import { activeTextEdit, beginTextEdit, endTextEdit } from "@canvas/tools/text";
+import { FontStyle, GeometryKind, setComponent, TextAlign } from "@document/world/core";
 import { openPanel, type PanelTest } from "@editor/paints/testing";
-import { activeTextEdit, beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
-import { FontStyle, GeometryKind, setComponent, TextAlign } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { chooseFontFamily, chooseFontStyle } from "./font-choice";

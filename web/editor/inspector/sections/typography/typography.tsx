@@ -1,9 +1,9 @@
-import { styleTexts } from "@engine/edit/text-writer";
-import { useLiveField } from "@engine/live";
-import { hasTextPath } from "@engine/text";
-import { fontStyleKey, type WeightOption } from "@engine/text/fonts";
-import { setTextSizing, type TextSizing, type TextStylePatch, textSizingOf } from "@engine/text/style";
-import { FontStyle, hasComponent, setComponent, TextAlign, TextBaseline } from "@engine/world/core";
+import { styleTexts } from "@canvas/tools/text/text-writer";
+import { fontStyleKey, type WeightOption } from "@document/fonts";
+import { useLiveField } from "@document/live";
+import { FontStyle, hasComponent, setComponent, TextAlign, TextBaseline } from "@document/world/core";
+import { hasTextPath } from "@picture/text";
+import { setTextSizing, type TextSizing, type TextStylePatch, textSizingOf } from "@picture/text/style";
 import {
   firstOf,
   JoinedFields,

@@ -1,6 +1,6 @@
-import { FONT_WEIGHT_NAMES, parseFontStyleKey, type WeightOption } from "@engine/text/fonts";
-import { endTextStylePreview, previewTextStyle } from "@engine/text/style";
-import { FontStyle } from "@engine/world/core";
+import { FONT_WEIGHT_NAMES, parseFontStyleKey, type WeightOption } from "@document/fonts";
+import { FontStyle } from "@document/world/core";
+import { endTextStylePreview, previewTextStyle } from "@picture/text/style";
 import { useWorld } from "@ui/controls";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "@ui/kit";
 import { onCleanup } from "solid-js";

@@ -1,6 +1,6 @@
-import { clamp, positiveModulo } from "@engine/basics";
-import { registerCommands } from "@engine/world/commands";
-import { type EditorWorld, noneOf, queryEntities, selectedLayers } from "@engine/world/core";
+import { registerCommands } from "@document/commands";
+import { type EditorWorld, noneOf, queryEntities, selectedLayers } from "@document/world/core";
+import { clamp, positiveModulo } from "@ground/basics";
 import {
   moveBentoBlock,
   removeBentoBlocks,

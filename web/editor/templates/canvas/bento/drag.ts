@@ -1,11 +1,11 @@
-import { clamp } from "@engine/basics";
-import { beginGestureStep, handleMoveGesture } from "@engine/canvas/gestures";
-import { registerFrameRegion } from "@engine/canvas/hud";
-import { type GestureEvent, isBeyondSlop, registerPassThrough } from "@engine/canvas/input";
-import { hitTestEntity } from "@engine/render/hit";
-import { pausePlaybackOf } from "@engine/world/animation";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+import { beginGestureStep, handleMoveGesture } from "@canvas/gestures";
+import { registerFrameRegion } from "@canvas/hud";
+import { type GestureEvent, isBeyondSlop, registerPassThrough } from "@canvas/input";
+import { pausePlaybackOf } from "@document/world/animation";
+import { type EditorWorld, hasComponent } from "@document/world/core";
+import type { Point } from "@document/world/geometry";
+import { clamp } from "@ground/basics";
+import { hitTestEntity } from "@picture/render/hit";
 import type { BentoDragPreview } from "@templates/families/bento01/drag";
 import {
   moveBentoBlock,

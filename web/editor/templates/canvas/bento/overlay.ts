@@ -1,7 +1,7 @@
-import { entityScreenQuad } from "@engine/canvas/camera";
-import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@engine/canvas/hud";
-import { selectedLayers } from "@engine/world/core";
-import { type Quad, quadCentroid } from "@engine/world/geometry";
+import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@canvas/hud";
+import { entityScreenQuad } from "@document/camera";
+import { selectedLayers } from "@document/world/core";
+import { type Quad, quadCentroid } from "@document/world/geometry";
 import type { Rect } from "@templates/families/bento01/state";
 import { hasLiveParams } from "@templates/programs";
 import { isPlaying } from "../cards";

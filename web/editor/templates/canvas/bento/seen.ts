@@ -1,13 +1,8 @@
-import {
-  cardToScreenQuad,
-  entityScreenTransform,
-  isTilted,
-  screenToViewCanvasPoint,
-} from "@engine/canvas/camera";
-import { layerLocalFrame } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
-import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
-import { templates } from "@engine/world/templates";
+import { cardToScreenQuad, entityScreenTransform, isTilted, screenToViewCanvasPoint } from "@document/camera";
+import { layerLocalFrame } from "@document/world/animation";
+import type { EditorWorld } from "@document/world/core";
+import { type Point, pointInQuad, type Quad } from "@document/world/geometry";
+import { templates } from "@document/world/templates";
 import { applyFamilyParamTracks } from "@templates/draw/tracks";
 import { readBento } from "@templates/families/bento01/family";
 import {

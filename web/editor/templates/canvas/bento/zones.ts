@@ -1,5 +1,5 @@
-import type { EditorWorld } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
+import type { EditorWorld } from "@document/world/core";
+import type { Point } from "@document/world/geometry";
 import type { Corner } from "@templates/families/bento01/edits";
 import type { BentoPlace } from "@templates/families/bento01/state";
 import { shownTemplate } from "@templates/programs";

@@ -1,0 +1,116 @@
+import { holdGroups } from "@document/transforms";
+import { deleteKeyframes } from "@document/world/animation";
+import {
+  activateScene,
+  ChildOf,
+  changeTogether,
+  childrenInOrder,
+  deleteEntity,
+  type EditorWorld,
+  hasComponent,
+  isLayer,
+  isLive,
+  leftContainers,
+  noneOf,
+  notifySelectionChanged,
+  outermost,
+  parentOf,
+  queryEntities,
+  type StepUpkeep,
+  selectInStep,
+  stackingOrderOf,
+} from "@document/world/core";
+import { templates } from "@document/world/templates";
+
+/** Selected keyframes that are not meant themselves. */
+let isMarked: (keyframe: number) => boolean = () => false;
+export function registerMarkedKeyframes(test: (keyframe: number) => boolean): void {
+  isMarked = test;
+}
+
+/**
+ * Deletes the groups and sequences that the open step has left empty, and those around them that are empty by it.
+ * What a program has made is its own matter.
+ */
+function deleteEmptied(world: EditorWorld): void {
+  const left = leftContainers(world);
+  const { Group, MountPath } = world.components;
+  const isEmptied = (eid: number) =>
+    isLive(world, eid) &&
+    hasComponent(world, eid, Group) &&
+    !hasComponent(world, eid, MountPath) &&
+    !childrenInOrder(world, eid, []).some((child) => isLayer(world, child));
+  // Deleting one leaves the next.
+  for (const container of left) if (isEmptied(container)) deleteEntity(world, container);
+  left.clear();
+}
+
+/** Has groups go with the last layer that is taken out of them, but not before the end: whoever drags it may bring it back. */
+export const emptiedUpkeep: StepUpkeep = {
+  follow: deleteEmptied,
+  accept: (world) => leftContainers(world).clear(),
+};
+
+/** The groups of whose layers none but masks would be left, which have nothing to cover then. */
+function groupsOfMasks(world: EditorWorld, doomed: ReadonlySet<number>): number[] {
+  const { Cache, Group, MountPath } = world.components;
+  const parents = new Set([...doomed].flatMap((eid) => parentOf(world, eid) ?? []));
+  return [...parents].filter(
+    (eid) =>
+      hasComponent(world, eid, Group) &&
+      !hasComponent(world, eid, MountPath) &&
+      Cache.masks[eid]?.length &&
+      stackingOrderOf(world, eid).length &&
+      stackingOrderOf(world, eid).every((layer) => doomed.has(layer)),
+  );
+}
+
+/**
+ * Deletes layers with all that is in them, as one step or within the open one. The groups around them don't move, and
+ * those that are left empty go with the end of the step.
+ */
+export function deleteLayers(world: EditorWorld, layers: Iterable<number>, label = "Delete"): void {
+  const given = new Set([...layers].filter((eid) => isLive(world, eid)));
+  if (!given.size) return;
+  for (const { frame, isOwn } of templates.shownFrames(world, [...given])) if (isOwn) given.add(frame);
+  const doomed = outermost(world, [...given, ...groupsOfMasks(world, given)]);
+  const { Selected, Scene, Geometry, Hidden, Deleted } = world.components;
+  const settleGroups = holdGroups(world, doomed);
+  world.history.transaction(label, () => {
+    const selected = queryEntities(world, [Selected]);
+    changeTogether(world, () => {
+      for (const eid of doomed) deleteEntity(world, eid);
+    });
+    const stays = selected.filter((eid) => isLive(world, eid));
+    if (stays.length < selected.length) selectInStep(world, stays);
+    settleGroups();
+  });
+
+  const { scene } = world.selection;
+  if (scene !== null && !isLive(world, scene)) {
+    const next = queryEntities(world, [Scene, Geometry, noneOf(Deleted, Hidden, ChildOf("*"))])[0];
+    activateScene(world, next ?? null);
+  }
+  notifySelectionChanged(world);
+}
+
+/** Deletes the selected keyframes, or without any the selected layers. */
+export function deleteSelection(world: EditorWorld): void {
+  const { Selected, Deleted, Keyframe } = world.components;
+  const selected = queryEntities(world, [Selected, noneOf(Deleted)]);
+  const keyframes = selected.filter((eid) => hasComponent(world, eid, Keyframe));
+  if (!keyframes.length) {
+    deleteLayers(world, selected);
+    return;
+  }
+  const meant = keyframes.filter((keyframe) => !isMarked(keyframe));
+  if (!meant.length) return;
+  world.history.transaction("Delete", () => deleteKeyframes(world, meant));
+  notifySelectionChanged(world);
+}
+
+/** The selected layers, groups and adjustment layers. */
+export const selectedForEdit = (world: EditorWorld): number[] =>
+  queryEntities(world, [world.components.Selected, noneOf(world.components.Deleted)]).filter((eid) =>
+    isLayer(world, eid),
+  );

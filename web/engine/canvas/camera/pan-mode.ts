@@ -1,5 +1,0 @@
-import { EditorTool, type EditorWorld } from "@engine/world/core";
-
-/** While the view is being dragged, no press reaches a layer or a handle. */
-export const isPanMode = (world: EditorWorld): boolean =>
-  world.selection.tool === EditorTool.HAND || world.keys.has(" ");

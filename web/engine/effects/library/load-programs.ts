@@ -1,4 +1,0 @@
-import { loadPart } from "@engine/page";
-
-/** The shader library is large, and loaded with the first paint that is drawn. */
-export const loadShaderLibrary = () => loadPart(() => import("./programs"));

@@ -1,7 +1,0 @@
-export * from "./asset";
-export * from "./awaited";
-export * from "./changes";
-export * from "./clip-range";
-export * from "./container";
-export * from "./duration";
-export * from "./types";
