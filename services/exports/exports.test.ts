@@ -6,6 +6,7 @@ let token: string;
 const film = {
   projectId: null,
   projectName: "Teaser",
+  sceneName: "Story",
   kind: "video",
   format: "mp4",
   width: 1920,

@@ -172,7 +172,12 @@ function ExportRow(props: { film: KeptExport; onRemove: () => void }) {
       <div class="flex items-center gap-3">
         <ExportPicture film={film} isPlaying={isPlaying()} onPlay={() => setPlaying(!isPlaying())} />
         <div class="flex min-w-0 flex-1 flex-col">
-          <div class="truncate text-sm">{name}</div>
+          <div class="truncate text-sm">
+            {name}
+            <Show when={film.sceneName}>
+              {(scene) => <span class="text-muted-foreground"> | {scene()}</span>}
+            </Show>
+          </div>
           <div class="truncate text-muted-foreground tabular-nums">{facts.join(", ")}</div>
           <div class="text-muted-foreground">{ageText(film.at)}</div>
         </div>

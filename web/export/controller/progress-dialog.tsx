@@ -71,10 +71,11 @@ export function ExportProgressDialog(props: {
 
 function describe(state: ExportProgressState | null): string {
   if (!state) return "";
-  const { config, width, height } = state;
+  const { sceneName, config, width, height } = state;
   const lines = config.video?.resolution ?? 1080;
   const w = width ?? Math.round((lines * 16) / 9 / 2) * 2;
   return [
+    sceneName,
     formatDimensions(w, height ?? lines),
     formatFrameRate(config.video?.fps ?? 30),
     exportFormatLabel(config),

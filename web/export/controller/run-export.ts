@@ -12,6 +12,7 @@ import {
   exportSceneVideo,
 } from "@export/offline";
 import { type ExportConfig, fitExportSize, isProResExport } from "@export/settings";
+import { sceneLabel } from "@export/status";
 import type { FileTarget } from "@export/targets";
 import { pause } from "@ground/basics";
 import { desktopBridge } from "@ground/desktop";
@@ -21,6 +22,8 @@ import { createSignal } from "solid-js";
 
 /** The export that runs in this page, for whatever shows it. */
 export interface ExportProgressState {
+  /** What the scene is called. */
+  sceneName: string;
   config: ExportConfig;
   /** Seconds. */
   duration: number;
@@ -122,6 +125,7 @@ export async function runExport(
   cancelJob = cancel;
   outer?.addEventListener("abort", cancel);
   setExportProgress({
+    sceneName: sceneLabel(world, scene),
     config,
     duration: (Computed.duration[scene] ?? 0) / world.frameRate,
     progress: 0,

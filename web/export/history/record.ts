@@ -4,7 +4,7 @@ import type { EditorWorld } from "@document/world/core";
 import { factsOfFormat } from "@export/formats";
 import { sceneFrameRange } from "@export/offline/range";
 import { type ExportConfig, fitExportSize, type StillFormat, usesDeviceEncoder } from "@export/settings";
-import { exportErrorMessage } from "@export/status";
+import { exportErrorMessage, sceneLabel } from "@export/status";
 import type { FileTarget } from "@export/targets";
 import { isDesktopApp } from "@ground/page";
 import { BUILD } from "@ground/settings";
@@ -20,6 +20,7 @@ export type ExportFacts = Pick<
   ExportRecord,
   "width" | "height" | "fps" | "durationSec" | "bytes" | "files"
 > & {
+  sceneName?: string;
   kind?: ExportRecord["kind"];
   format?: ExportRecord["format"];
 };
@@ -35,12 +36,13 @@ const numberOr = (value: number | null | undefined, digits = 0): number | null =
 export const buildExportRecord = (
   projectId: string,
   projectName: string,
-  { kind = "video", format = "mp4", width, height, fps, durationSec, bytes, files }: ExportFacts,
+  { sceneName, kind = "video", format = "mp4", width, height, fps, durationSec, bytes, files }: ExportFacts,
   isDesktop: boolean,
   version: string,
 ): ExportRecord => ({
   projectId: isProjectId(projectId) ? projectId : null,
   projectName: projectName.trim().slice(0, LONGEST_NAME) || null,
+  ...(sceneName && { sceneName: sceneName.slice(0, LONGEST_NAME) }),
   kind,
   format,
   width: numberOr(width),
@@ -131,6 +133,7 @@ function factsOf(
   const size = fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
   const hasPicture = factsOfFormat(config.format).hasPicture && size;
   return {
+    sceneName: sceneLabel(world, scene),
     format: config.format,
     width: hasPicture ? size.width : null,
     height: hasPicture ? size.height : null,
@@ -197,9 +200,11 @@ export function recordStillExport(
   error?: unknown,
 ): void {
   const nothing = { width: null, height: null, bytes: null, files: null };
+  const [only, ...others] = entities;
+  const sceneName = others.length ? "" : (world.components.Name[only!] ?? "").trim();
   sendExportRecord(
     world,
-    { kind: "image", format, fps: null, durationSec: null, ...(saved ?? nothing) },
+    { sceneName, kind: "image", format, fps: null, durationSec: null, ...(saved ?? nothing) },
     null,
     listExportTemplates(world, entities),
     {

@@ -4,11 +4,18 @@ import { Button, CloseButton } from "@ui/kit";
 import { For, type JSX } from "solid-js";
 
 /** A panel of the export menu: a title, a way out, and rows. */
-export function ExportPanel(props: { title: string; onClose: () => void; children: JSX.Element }) {
+export function ExportPanel(props: {
+  title: string;
+  /** What is exported. */
+  about?: string;
+  onClose: () => void;
+  children: JSX.Element;
+}) {
   return (
     <section aria-label={props.title} class="flex flex-col">
       <header class="flex h-11 shrink-0 items-center pr-1.5 pl-3">
-        <h2 class="min-w-0 flex-1 truncate font-semibold text-base">{props.title}</h2>
+        <h2 class="shrink-0 font-semibold text-base">{props.title}</h2>
+        <p class="min-w-0 flex-1 truncate px-2 text-muted-foreground">{props.about}</p>
         <CloseButton onClick={() => props.onClose()} />
       </header>
       <div class="flex min-w-0 flex-col gap-2 px-3 pb-3">{props.children}</div>

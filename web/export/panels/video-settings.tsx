@@ -32,7 +32,7 @@ export function ExportSettingsPanel(props: {
   const film = createFilmSettings(props.world, () => props.scene);
   const { write, format, videoCodec, hasVideo, hasAudio, hasCodecs, isSoundOnly } = film;
   return (
-    <ExportPanel title="Export settings" onClose={props.onClose}>
+    <ExportPanel title="Export settings" about={film.about()} onClose={props.onClose}>
       {props.top}
       <Dimmed when={!hasVideo()}>
         <SizeRow film={film} />

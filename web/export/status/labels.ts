@@ -11,7 +11,7 @@ export function sceneNumberOf(world: EditorWorld, scene: number): number {
 }
 
 /** What a scene is called; one without a name goes by its number. */
-export const sceneLabel = (world: EditorWorld, scene: number, number: number): string =>
+export const sceneLabel = (world: EditorWorld, scene: number, number = sceneNumberOf(world, scene)): string =>
   (world.components.Name[scene] ?? "").trim() || `Scene ${number}`;
 
 /** What the file of a scene is called. Formats of one design, which have one name, are told apart by their sizes. */

@@ -11,6 +11,8 @@ const upTo = (most: number) => z.optional(z.number().check(z.positive(), z.maxim
 const exportRecord = z.object({
   projectId: z.nullable(z.string().check(z.maxLength(64))),
   projectName: z.nullable(z.string().check(z.maxLength(120))),
+  /** What was exported of the project, where that is one scene or layer. */
+  sceneName: z.optional(z.string().check(z.maxLength(120))),
   /** Sound and GIFs count as films, too. */
   kind: z.enum(["video", "image"]),
   format: z.enum(Object.keys(EXPORT_FILES) as (ExportFormat | StillFormat)[]),
