@@ -380,14 +380,10 @@ export function changedPath(params: TemplateParams, change: (seconds: number) =>
   return { duration, pathSeconds: duration === whole ? undefined : whole };
 }
 
-/** The rest of a camera at each of its stops: a longer one makes the whole path longer, not the moves faster. */
-export const restAtStops = <Key extends string>(
-  control: SliderControl<Key>,
-  movesOf: (params: TemplateParams) => number,
-): SliderControl<Key> => ({
-  ...control,
-  write(rest, params) {
-    const added = movesOf(params) * (rest - numberIn(params, control.key));
-    return { [control.key]: rest, ...changedPath(params, (seconds) => seconds + added) };
-  },
-});
+/** A longer rest of a camera at each of its stops makes the whole path longer, not the moves faster. */
+export const restAtStops =
+  (key: string, movesOf: (params: TemplateParams) => number): NonNullable<SliderControl["write"]> =>
+  (rest, params) => {
+    const added = movesOf(params) * (rest - numberIn(params, key));
+    return { [key]: rest, ...changedPath(params, (seconds) => seconds + added) };
+  };

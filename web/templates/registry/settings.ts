@@ -4,6 +4,7 @@ import type { BezierEasing } from "../draw/easing";
 import { isBezierEasing } from "../draw/params";
 import type { Waypoint } from "../draw/waypoints";
 import {
+  type ColorControl,
   type ControlOption,
   type ControlSection,
   cameraPath as cameraPathControl,
@@ -187,9 +188,15 @@ export const toggle = <Name extends string = never>(
 /** "#e9e7e3", for example. */
 export const color = <Name extends string = never>(
   label: string,
-  options: Common<string, Name>,
+  { opacityKey, ...options }: Common<string, Name> & Pick<ColorControl, "opacityKey">,
 ): Setting<string, Name> =>
-  setting(options, "#000000", isText, (key, fallback) => ({ kind: "color", key, label, fallback }));
+  setting(options, "#000000", isText, (key, fallback) => ({
+    kind: "color",
+    key,
+    label,
+    fallback,
+    opacityKey,
+  }));
 
 /** Words that stand in the template; `placeholder` shows while there are none. */
 export const text = <Name extends string = never>(
@@ -340,6 +347,8 @@ export interface FamilySettings<Values> {
   /** What new templates have. */
   defaults: TemplateParams;
   controls: TemplateManifest;
+  /** What counts where nothing is stored. */
+  standard: Values;
   /** What counts: where something is missing or of another kind, what the setting is by itself. */
   read(params: TemplateParams): Values;
 }
@@ -366,9 +375,10 @@ export function settings(
   const all = Object.values(sections).flatMap((section) =>
     Object.entries(section).flatMap(([name, one]) => ("isControl" in one ? [] : [[name, one] as const])),
   );
+  const standard = Object.fromEntries(all.map(([name, { value }]) => [name, value]));
   const counts = {
-    ...beside?.read({}),
-    ...Object.fromEntries(all.map(([name, { value }]) => [name, value])),
+    ...beside?.standard,
+    ...standard,
   };
   return {
     defaults: Object.fromEntries(
@@ -380,6 +390,7 @@ export function settings(
       ...(looks[title] as Look | undefined),
       controls: Object.entries(section).flatMap(([name, one]) => one.controls(name, counts)),
     })),
+    standard,
     read: (params) =>
       Object.fromEntries(
         all.map(([name, { value, fits }]) => [name, fits(params[name]) ? params[name] : value]),

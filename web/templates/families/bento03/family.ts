@@ -1,23 +1,31 @@
 import type { TemplateParams } from "@document/world/templates";
 import { easeThrough } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf, type readParams } from "../../draw/params";
+import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";
+import { curve, settings, slider, withoutControl } from "../../registry/settings";
 
-export const BENTO03_DEFAULTS = {
-  count: 17,
-  planeSize: 100,
-  cornerRadius: 50,
-  offsetX: 0,
-  offsetY: 0,
-  cycles: 1,
-  duration: 11.5,
-  bezier: easeThrough(0.8, 0, 0.2, 1),
-  fadeBg: "#000000",
-};
+export const BENTO03 = settings({
+  Scene: {
+    count: slider("Count", { from: 2, to: 30, is: 17 }),
+    planeSize: slider("Plane size", { from: 10, to: 500, by: 5, is: 100, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 50, as: formatPixels }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 3, to: 30, by: 0.1, is: 11.5, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", easeThrough(0.8, 0, 0.2, 1)),
+  },
+});
 
 export const readWaves = (params: Parameters<typeof readParams>[0]) => {
-  const read = readParams(params, BENTO03_DEFAULTS);
-  return { ...read, duration: Math.max(0.5, read.number("duration")) };
+  const read = BENTO03.read(params);
+  return { ...read, duration: Math.max(0.5, read.duration) };
 };
 
 function bento03LoopSeconds(params: TemplateParams): number {
@@ -30,7 +38,7 @@ export const bento03: TemplateFamily = {
   label: "Bento",
   motion: "A bento whose tiles slide in and out in waves.",
   isSeamless: false,
-  defaults: BENTO03_DEFAULTS,
+  defaults: BENTO03.defaults,
   slugs: ["bento-03-slide-in-waves"],
   nameOf: () => "Bento 03 — slide-in waves",
   loopSec: bento03LoopSeconds,

@@ -28,20 +28,21 @@ function sampleBakedTrack({ keys }: BakedLayer, frame: number, ease: (share: num
 
 export const drawBento03: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, easing, duration } = readWaves(params);
+  const waves = readWaves(params);
+  const { duration } = waves;
   const frame = positiveModulo(time / duration, 1) * LENGTH;
-  const curve = easing("bezier");
+  const curve = waves.bezier;
   const ease = (share: number) => evaluateEasing(share, curve);
-  const scale = number("planeSize") / 100;
+  const scale = waves.planeSize / 100;
   // The bento takes the shape of its frame.
   const [scaleX, scaleY] = [width / SIZE.width, height / SIZE.height];
   const middle = {
-    x: width / 2 + (number("offsetX") * width) / 100,
-    y: height / 2 + (number("offsetY") * height) / 100,
+    x: width / 2 + (waves.offsetX * width) / 100,
+    y: height / 2 + (waves.offsetY * height) / 100,
   };
-  const radius = Math.max(0, number("cornerRadius")) * 0.25 * scale * Math.sqrt(scaleX * scaleY);
+  const radius = Math.max(0, waves.cornerRadius) * 0.25 * scale * Math.sqrt(scaleX * scaleY);
 
-  return BENTO03_LAYERS.slice(0, clampRound(number("count"), 1, BENTO03_LAYERS.length)).flatMap(
+  return BENTO03_LAYERS.slice(0, clampRound(waves.count, 1, BENTO03_LAYERS.length)).flatMap(
     (tile): Card[] => {
       const size = { width: tile.width * scale * scaleX, height: tile.height * scale * scaleY };
       if (frame < tile.from || frame >= tile.until || !(size.width > 0 && size.height > 0)) return [];

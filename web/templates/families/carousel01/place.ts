@@ -13,21 +13,22 @@ const MAX_CARDS = 4000;
 
 export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing, count, stagger, delay } = readCarousel(params);
-  const direction = text("direction");
+  const carousel = readCarousel(params);
+  const { count, stagger, delay } = carousel;
+  const direction = carousel.direction;
   const isVertical = direction === "up" || direction === "down";
   const heading = direction === "up" || direction === "left" ? -1 : 1;
   const span = isVertical ? height : width;
-  const planeSize = Math.max(1, number("planeSize"));
-  const gap = Math.max(0, number("gap"));
+  const planeSize = Math.max(1, carousel.planeSize);
+  const gap = Math.max(0, carousel.gap);
   const pitch = planeSize + gap;
   const ratio = getAspectRatioParam(params);
-  const offset = { x: (number("offsetX") * width) / 100, y: (number("offsetY") * height) / 100 };
-  const ease = easing("bezier");
+  const offset = { x: (carousel.offsetX * width) / 100, y: (carousel.offsetY * height) / 100 };
+  const ease = carousel.bezier;
   const isSolo = params.solo === true;
 
-  const glide = Math.max(0, number("duration"));
-  const period = number("cycles") > 0 ? glide + count * stagger + delay : 0;
+  const glide = Math.max(0, carousel.duration);
+  const period = carousel.cycles > 0 ? glide + count * stagger + delay : 0;
   // Once each card has come by, the belt looks as it did at first: it never runs out of the frame.
   const now = period > 0 ? positiveModulo(time, count * (period + stagger)) : time;
   /** By how many cards the one with this place in the order has moved on. */
@@ -45,9 +46,9 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     : cardsBeforeMiddle(params, { width, height });
   const centring = isSolo ? 0 : -heading * before;
 
-  const isScaled = text("scaleCenter") === "on";
-  const focus = text("scaleFocus");
-  const most = isScaled ? Math.max(1, number("centerScale")) : 1;
+  const isScaled = carousel.scaleCenter === "on";
+  const focus = carousel.scaleFocus;
+  const most = isScaled ? Math.max(1, carousel.centerScale) : 1;
   const growsToEnd = isScaled && focus !== "center";
   const end = focus === "start" ? -1 : 1;
   const halfBelt = Math.max(pitch, ((count - 1) / 2) * pitch);
@@ -62,8 +63,8 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     return along + warp * (far <= halfBelt ? (along * along) / (2 * halfBelt) : far - halfBelt / 2);
   };
 
-  const tiltStyle = text("tiltStyle");
-  const tilt = tiltStyle === "off" ? 0 : (number("tilt") / 100) * MAX_TILT;
+  const tiltStyle = carousel.tiltStyle;
+  const tilt = tiltStyle === "off" ? 0 : (carousel.tilt / 100) * MAX_TILT;
   const turnAt = (along: number, slot: number) => {
     const share = clamp(along / Math.max(1, span / 2), -1, 1);
     if (tiltStyle === "uniform") return tilt * Math.abs(share);
@@ -74,11 +75,11 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     return params.align === "end" ? side - cardSide / 2 : side / 2;
   };
 
-  const depthFade = clamp(number("depthFade"), 0, 100) / 100;
+  const depthFade = clamp(carousel.depthFade, 0, 100) / 100;
   const fadeAt = (along: number, x: number, y: number): Card["fade"] => {
     const amount = Math.min(1, evaluateEasing(span ? Math.min(1, along / (span / 2)) : 0, ease)) * depthFade;
     if (amount <= 0) return undefined;
-    return { amount, color: fadeColorAt(params.fadeGradient, text("fadeBg"), x, y, width, height) };
+    return { amount, color: fadeColorAt(params.fadeGradient, carousel.fadeBg, x, y, width, height) };
   };
 
   const placed: { card: Card; distance: number }[] = [];
@@ -112,8 +113,8 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
         cy,
         ...size,
         rotation: isSolo || !tilt ? 0 : turnAt(along, slot),
-        cornerRadius: number("cornerRadius"),
-        shadow: number("shadow"),
+        cornerRadius: carousel.cornerRadius,
+        shadow: carousel.shadow,
         bleed: gap < SEAM_GAP ? 1 : 0,
         fade: isSolo || !depthFade ? undefined : fadeAt(distance, cx, cy),
       };

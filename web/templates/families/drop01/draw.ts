@@ -23,33 +23,34 @@ export function normalizeGravityParams(
   { params, slots, width, height }: TemplateFrame,
   pictures: readonly (SlotPicture | null)[],
 ): { key: string; fall: GravityInput } {
-  const { number, text, seconds } = readDrop(params);
-  const count = clamp(Math.trunc(number("count")) || 12, 1, MAX_COUNT);
+  const drop = readDrop(params);
+  const { seconds } = drop;
+  const count = clamp(Math.trunc(drop.count) || 12, 1, MAX_COUNT);
   const outlines = pictures.map((picture) =>
     picture && !("placeholder" in picture) ? getCardOutline(picture) : null,
   );
   const ofCards = <T>(values: readonly T[]) =>
     Array.from({ length: count }, (_, card) => values[card % values.length]);
-  const isSpace = text("mode") === "space";
+  const isSpace = drop.mode === "space";
   const fall: GravityInput = {
     count,
-    cardSize: clamp(number("cardSize"), 1, MAX_SIZE),
-    gravity: clamp(number("gravity"), 0.05, 20),
-    stagger: clamp(number("stagger"), 0, 10),
-    bounce: clamp(number("bounce"), 0, 0.99),
-    friction: clamp(number("friction"), 0, 1),
-    spin: clamp(number("spin"), 0, 1),
-    tilt: clamp(number("tilt"), 0, 360) * RADIANS,
-    seed: Math.trunc(number("seed")) | 0,
-    hold: clamp(number("hold"), 0, MAX_HOLD),
+    cardSize: clamp(drop.cardSize, 1, MAX_SIZE),
+    gravity: clamp(drop.gravity, 0.05, 20),
+    stagger: clamp(drop.stagger, 0, 10),
+    bounce: clamp(drop.bounce, 0, 0.99),
+    friction: clamp(drop.friction, 0, 1),
+    spin: clamp(drop.spin, 0, 1),
+    tilt: clamp(drop.tilt, 0, 360) * RADIANS,
+    seed: Math.trunc(drop.seed) | 0,
+    hold: clamp(drop.hold, 0, MAX_HOLD),
     width: Math.round(width),
     height: Math.round(height),
     aspects: ofCards(slots.map((slot) => (slot ? toHundredths(slot.height / slot.width) : 1))),
     outlines: ofCards(outlines.map((outline) => outline?.islands ?? null)),
     isSpace,
-    gravityDirection: number("gravityDir") * RADIANS,
-    force: clamp(number("force"), 0, 1),
-    sizeVariance: clamp(number("sizeVariance"), 0, 1),
+    gravityDirection: drop.gravityDir * RADIANS,
+    force: clamp(drop.force, 0, 1),
+    sizeVariance: clamp(drop.sizeVariance, 0, 1),
     duration: isSpace ? toHundredths(Math.min(seconds, MAX_SIMULATED)) : 0,
   };
   const hashes = ofCards(outlines.map((outline) => outline?.hash ?? ""));
@@ -58,7 +59,7 @@ export function normalizeGravityParams(
 
 /** The cards at a share of the loop, over which the whole motion is spread. */
 function cardsAt({ params, slots }: TemplateFrame, recording: GravityRecording, progress: number): Card[] {
-  const { number } = readDrop(params);
+  const drop = readDrop(params);
   const { count, length, frames, sizes, offsets } = recording;
   if (!length) return [];
   const at = clamp(progress, 0, 0.999999) * (length - 1);
@@ -79,8 +80,8 @@ function cardsAt({ params, slots }: TemplateFrame, recording: GravityRecording, 
       width,
       height,
       rotation,
-      cornerRadius: clamp(number("cornerRadius"), 0, Math.min(width, height) / 2),
-      shadow: number("shadow"),
+      cornerRadius: clamp(drop.cornerRadius, 0, Math.min(width, height) / 2),
+      shadow: drop.shadow,
     };
   });
 }

@@ -1,37 +1,72 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import {
+  formatDegrees,
+  formatFractionAsPercent,
+  formatPercentRounded,
+  formatPixels,
+  formatSeconds,
+} from "../../registry/controls";
 import { numberedSlugs, presetName, type TemplateFamily } from "../../registry/family";
+import { cardShadow, choice, settings, slider, withoutControl } from "../../registry/settings";
 
-export const GRAVITY_DEFAULTS = {
-  count: 12,
-  cardSize: 300,
-  cornerRadius: 0,
-  gravity: 1,
-  bounce: 0.2,
-  friction: 0.4,
-  spin: 0.03,
-  tilt: 18,
-  duration: 7,
-  stagger: 0.18,
-  hold: 0.6,
-  seed: 1,
-  bezier: EASE_IN_OUT_STRONG,
-  fadeBg: "#000000",
-};
-const GRAVITY_DEFAULT_FORCE = 0.3;
-/** What counts while a parameter is missing that has no default. */
-const STANDARDS = {
-  ...GRAVITY_DEFAULTS,
-  mode: "pile",
-  gravityDir: 90,
-  force: GRAVITY_DEFAULT_FORCE,
-  sizeVariance: 0,
-};
+export const GRAVITY = settings({
+  Scene: {
+    count: slider("Count", { from: 2, to: 40, is: 12 }),
+    cardSize: slider("Card size", { from: 40, to: 1200, by: 5, is: 300, as: formatPixels }),
+    sizeVariance: slider("Size variance", {
+      from: 0,
+      to: 1,
+      by: 0.01,
+      missing: 0,
+      as: formatFractionAsPercent,
+    }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercentRounded),
+    bezier: withoutControl({ is: EASE_IN_OUT_STRONG }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Physics: {
+    mode: choice("Mode", { pile: "Pile", space: "Space" }, { missing: "pile" }),
+    gravity: slider("Gravity", { from: 0, to: 4, by: 0.1, is: 1 }),
+    gravityDir: slider("Direction", {
+      from: 0,
+      to: 360,
+      missing: 90,
+      as: formatDegrees,
+      when: { mode: "space" },
+    }),
+    force: slider("Force", {
+      from: 0,
+      to: 1,
+      by: 0.01,
+      missing: 0.3,
+      as: formatFractionAsPercent,
+      when: { mode: "space" },
+    }),
+    bounce: slider("Bounce", { from: 0, to: 0.9, by: 0.05, is: 0.2 }),
+    friction: slider("Friction", { from: 0, to: 1, by: 0.05, is: 0.4 }),
+    spin: slider("Spin", { from: 0, to: 0.12, by: 0.01, is: 0.03 }),
+    tilt: slider("Tilt", { from: 0, to: 60, is: 18, as: formatDegrees }),
+  },
+  Timing: {
+    duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 7, as: formatSeconds }),
+    stagger: slider("Stagger", {
+      from: 0,
+      to: 1,
+      by: 0.01,
+      is: 0.18,
+      as: formatSeconds,
+      unless: { mode: "space" },
+    }),
+    hold: slider("Hold", { from: 0, to: 4, by: 0.1, is: 0.6, as: formatSeconds, unless: { mode: "space" } }),
+    seed: slider("Seed", { from: 1, to: 999, is: 1 }),
+  },
+});
 
 export const readDrop = (params: TemplateParams) => {
-  const read = readParams(params, STANDARDS, { shadow: 0 });
-  return { ...read, seconds: Math.max(0.1, read.number("duration")) };
+  const read = GRAVITY.read(params);
+  return { ...read, seconds: Math.max(0.1, read.duration) };
 };
 
 const gravityLoopSeconds = (params: TemplateParams): number => readDrop(params).seconds;
@@ -47,10 +82,10 @@ export const drop01: TemplateFamily = {
   label: "Gravity",
   motion: "Cards that fall and pile up, or drift through space.",
   isSeamless: false,
-  defaults: GRAVITY_DEFAULTS,
+  defaults: GRAVITY.defaults,
   slugs: numberedSlugs("gravity", 5),
   nameOf: (slug) => NAMES[slug] ?? presetName("Gravity", slug),
   loopSec: gravityLoopSeconds,
-  beginsEmpty: (params) => readDrop(params).text("mode") !== "space",
+  beginsEmpty: (params) => readDrop(params).mode !== "space",
   load: async () => (await import("./contents")).contents,
 };

@@ -12,15 +12,16 @@ const modulo1 = (value: number) => value - Math.floor(value);
 
 export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing, seconds } = readDynamic(params);
-  const bezier = easing("bezier");
+  const dynamic = readDynamic(params);
+  const { seconds } = dynamic;
+  const bezier = dynamic.bezier;
   const progress = modulo1(time / seconds);
   const { pointAt, focus, degrees } = dynamicRigAt(progress, bezier);
 
   const middle = { x: REFERENCE.width / 2, y: REFERENCE.height / 2 };
-  const stretchX = Math.max(0.1, number("pathStretchX") / 100);
-  const stretchY = Math.max(0.1, number("pathStretchY") / 100);
-  const tilt = number("pathTilt") * RADIANS;
+  const stretchX = Math.max(0.1, dynamic.pathStretchX / 100);
+  const stretchY = Math.max(0.1, dynamic.pathStretchY / 100);
+  const tilt = dynamic.pathTilt * RADIANS;
   const [cos, sin] = [Math.cos(tilt), Math.sin(tilt)];
   const formed = (x: number, y: number) => ({
     x: x * stretchX * cos - y * stretchY * sin,
@@ -28,20 +29,20 @@ export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }
   });
   /** From the middle of the curve, after it was stretched and tilted. */
   const placed = ({ x, y }: { x: number; y: number }) => formed(x - middle.x, y - middle.y);
-  const focusMode = text("focalMode");
+  const focusMode = dynamic.focalMode;
   const near = placed(focusMode === "center" ? middle : focusMode === "track" ? pointAt(0) : focus);
 
   const fitted = Math.min(width / REFERENCE.width, height / REFERENCE.height);
-  const zoom = fitted * Math.max(0.1, number("scale") / 100);
-  const shift = { x: (number("offsetX") * width) / 100, y: (number("offsetY") * height) / 100 };
+  const zoom = fitted * Math.max(0.1, dynamic.scale / 100);
+  const shift = { x: (dynamic.offsetX * width) / 100, y: (dynamic.offsetY * height) / 100 };
 
-  const count = clampRound(number("count"), 2, 40);
-  const way = text("direction") === "reverse" ? -1 : 1;
-  const stagger = clamp(number("stagger"), 0, 100) / 100;
-  const least = clamp(number("minScale"), 0, 200) / 100;
-  const most = clamp(number("maxScale"), 0, 400) / 100;
-  const reach = Math.max(1, number("maxDist"));
-  const cardRotation = text("cardRotation");
+  const count = clampRound(dynamic.count, 2, 40);
+  const way = dynamic.direction === "reverse" ? -1 : 1;
+  const stagger = clamp(dynamic.stagger, 0, 100) / 100;
+  const least = clamp(dynamic.minScale, 0, 200) / 100;
+  const most = clamp(dynamic.maxScale, 0, 400) / 100;
+  const reach = Math.max(1, dynamic.maxDist);
+  const cardRotation = dynamic.cardRotation;
 
   const isTwin = count === PLACES && slots.length === PLACES - 1;
   const cards: { card: Card; scale: number }[] = [];
@@ -57,8 +58,8 @@ export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }
     const distance = Math.min(1, Math.hypot(at.x - near.x, at.y - near.y) / reach);
     const scale = most + (least - most) * distance;
     if (scale <= MIN_SCALE) continue;
-    const cardWidth = (Math.max(1, number("planeSize")) / 100) * width * 0.15 * scale;
-    const aspect = text("imageFit") === "fit" ? picture.width / picture.height : width / height;
+    const cardWidth = (Math.max(1, dynamic.planeSize) / 100) * width * 0.15 * scale;
+    const aspect = dynamic.imageFit === "fit" ? picture.width / picture.height : width / height;
     const cardHeight = cardWidth / aspect;
     const along = formed(point.dx, point.dy);
     const tangent = cardRotation === "tangent" ? Math.atan2(along.y, along.x) : 0;
@@ -71,7 +72,7 @@ export const drawDynamic01: PlaceCards = ({ params, slots, time, width, height }
         width: cardWidth,
         height: cardHeight,
         rotation: cardRotation === "upright" ? 0 : tangent + degrees * RADIANS,
-        cornerRadius: Math.min(Math.max(0, number("cornerRadius")) * scale, cardWidth / 2, cardHeight / 2),
+        cornerRadius: Math.min(Math.max(0, dynamic.cornerRadius) * scale, cardWidth / 2, cardHeight / 2),
       },
     });
   }

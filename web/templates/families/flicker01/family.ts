@@ -1,32 +1,68 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardShadow,
+  choice,
+  curve,
+  directions,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
 import { followInTurn } from "../../slots/places";
 
-export const FLICKER_DEFAULTS = {
-  count: 6,
-  planeSize: 100,
-  imageFit: "fill",
-  scaleAmount: 30,
-  driftAmount: 30,
-  cornerRadius: 0,
-  offsetX: 0,
-  offsetY: 0,
-  cycles: 1,
-  duration: 6,
-  delay: 0,
-  pacing: "equal",
-  effect: "off",
-  scaleDir: "forward",
-  driftDir: "up",
-  bezier: EASE_IN_OUT,
-  fadeBg: "#000000",
-};
+export const FLICKER = settings({
+  Scene: {
+    pacing: choice("Pacing", { equal: "Equal", eased: "Eased" }, { is: "equal" }),
+    effect: choice("Effect", { off: "Off", scale: "Scale", drift: "Drift" }, { is: "off" }),
+    scaleDir: choice(
+      "Scale direction",
+      { forward: "Forward", reverse: "Reverse" },
+      { is: "forward", when: { effect: "scale" } },
+    ),
+    driftDir: directions(
+      "Drift direction",
+      { up: "Up", down: "Down", left: "Left", right: "Right" },
+      { is: "up", when: { effect: "drift" } },
+    ),
+    scaleAmount: slider("Scale amount", {
+      from: 0,
+      to: 100,
+      is: 30,
+      as: formatPercent,
+      when: { effect: "scale" },
+    }),
+    driftAmount: slider("Drift amount", {
+      from: 0,
+      to: 200,
+      is: 30,
+      as: formatPercent,
+      when: { effect: "drift" },
+    }),
+    count: slider("Count", { from: 2, to: 30, is: 6 }),
+    imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fill" }),
+    planeSize: slider("Plane size", { from: 1, to: 200, is: 100, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercent),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 6, as: formatSeconds }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_IN_OUT),
+  },
+});
 
 function flickerLoopSeconds(params: TemplateParams): number {
-  const { number } = readParams(params, FLICKER_DEFAULTS);
-  return Math.max(0.1, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
+  const flicker = FLICKER.read(params);
+  return Math.max(0.1, flicker.duration) * (flicker.cycles > 0 ? flicker.cycles : 1);
 }
 
 export const flicker01: TemplateFamily = {
@@ -34,7 +70,7 @@ export const flicker01: TemplateFamily = {
   label: "Flicker",
   motion: "Pictures that follow each other in quick cuts.",
   isSeamless: false,
-  defaults: FLICKER_DEFAULTS,
+  defaults: FLICKER.defaults,
   slugs: numberedSlugs("flicker", 10),
   loopSec: flickerLoopSeconds,
   followPictures: followInTurn,

@@ -7,8 +7,7 @@ import {
   peakSplitProgress,
   solveMonotoneInverse,
 } from "../../draw/easing";
-import { readParams } from "../../draw/params";
-import { FLICKER_DEFAULTS } from "./family";
+import { FLICKER } from "./family";
 
 /** A rest leaves at least this much of a step to move in. */
 const MAX_REST = 0.95;
@@ -46,42 +45,42 @@ function stepAt(
 
 export const drawFlicker01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing } = readParams(params, FLICKER_DEFAULTS, { shadow: 0 });
-  const count = clampRound(number("count"), 1, 30);
-  const cycle = Math.max(0.1, number("duration"));
-  const rest = clamp((number("delay") * count) / cycle, 0, MAX_REST);
+  const flicker = FLICKER.read(params);
+  const count = clampRound(flicker.count, 1, 30);
+  const cycle = Math.max(0.1, flicker.duration);
+  const rest = clamp((flicker.delay * count) / cycle, 0, MAX_REST);
   const cycles = time / cycle;
   const phase = cycles - Math.floor(cycles);
-  const { step, moved } = stepAt(phase, count, rest, easing("bezier"), text("pacing") === "eased");
+  const { step, moved } = stepAt(phase, count, rest, flicker.bezier, flicker.pacing === "eased");
   const slot = step % slots.length;
   const picture = slots[slot];
   if (!picture) return [];
 
-  let scale = Math.max(1, number("planeSize")) / 100;
+  let scale = Math.max(1, flicker.planeSize) / 100;
   const drift = { x: 0, y: 0 };
-  const effect = text("effect");
+  const effect = flicker.effect;
   if (effect === "scale") {
-    const growth = (Math.max(0, number("scaleAmount")) / 100) * (moved - 0.5);
-    scale *= 1 + (text("scaleDir") === "reverse" ? -growth : growth);
+    const growth = (Math.max(0, flicker.scaleAmount) / 100) * (moved - 0.5);
+    scale *= 1 + (flicker.scaleDir === "reverse" ? -growth : growth);
   } else if (effect === "drift") {
-    const way = (moved - 0.5) * (Math.max(0, number("driftAmount")) / 100);
-    const direction = text("driftDir");
+    const way = (moved - 0.5) * (Math.max(0, flicker.driftAmount) / 100);
+    const direction = flicker.driftDir;
     if (direction === "left" || direction === "right") drift.x = (direction === "left" ? -way : way) * width;
     else drift.y = (direction === "up" ? -way : way) * height;
   }
 
   const aspect = picture.width / picture.height;
-  const takesHeight = text("imageFit") === "fit" ? aspect <= width / height : aspect > width / height;
+  const takesHeight = flicker.imageFit === "fit" ? aspect <= width / height : aspect > width / height;
   const fitted = takesHeight ? { width: height * aspect, height } : { width, height: width / aspect };
   return [
     {
       slot,
-      cx: width / 2 + (number("offsetX") * width) / 100 + drift.x,
-      cy: height / 2 + (number("offsetY") * height) / 100 + drift.y,
+      cx: width / 2 + (flicker.offsetX * width) / 100 + drift.x,
+      cy: height / 2 + (flicker.offsetY * height) / 100 + drift.y,
       width: fitted.width * scale,
       height: fitted.height * scale,
-      cornerRadius: number("cornerRadius"),
-      shadow: number("shadow"),
+      cornerRadius: flicker.cornerRadius,
+      shadow: flicker.shadow,
     },
   ];
 };

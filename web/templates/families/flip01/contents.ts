@@ -1,20 +1,7 @@
 import { EASE_SNAP } from "../../draw/easing";
-import {
-  type ControlsOf,
-  curve,
-  customRatioPairParam,
-  directions,
-  formatPercent,
-  formatPixels,
-  formatSeconds,
-  ratioOptionsParam,
-  shadowSliderParam,
-  slider,
-  toggle,
-} from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { flip01SlotTime, openFlip } from "./draw";
-import { type FLIP_DEFAULTS, flip01, readFlip } from "./family";
+import { FLIP, flip01, readFlip } from "./family";
 
 const flipPreset = presetsOf(flip01);
 
@@ -27,38 +14,9 @@ const FLIP_PRESETS: readonly TemplatePreset[] = [
   flipPreset("flip-06", 2, { visible: 2, planeSize: 470, gap: 20, cornerRadius: 0, direction: "right" }),
 ];
 
-const FLIP_MANIFEST: ControlsOf<typeof FLIP_DEFAULTS> = [
-  {
-    title: "Scene",
-    tab: "animation",
-    controls: [
-      directions("direction", "Direction", [
-        ["up", "Up"],
-        ["down", "Down"],
-        ["left", "Left"],
-        ["right", "Right"],
-      ]),
-      slider("count", "Count", 2, 20, 1),
-      slider("visible", "Visible", 2, 6, 1),
-      slider("planeSize", "Plane size", 50, 1200, 10, formatPixels),
-      ratioOptionsParam,
-      customRatioPairParam,
-      slider("gap", "Gap", 0, 80, 1, formatPixels),
-      slider("cornerRadius", "Corners", 0, 120, 1, formatPixels),
-      shadowSliderParam(formatPercent),
-    ],
-  },
-  {
-    title: "Timing",
-    tab: "animation",
-    controls: [slider("speed", "Speed", 0.3, 6, 0.1, formatSeconds), toggle("videoLoop", "Loop videos")],
-  },
-  { title: "Interpolation", tab: "animation", controls: [curve("bezier", "Feel")] },
-];
-
 export const contents: FamilyContents = {
   positions: (params) => readFlip(params).count,
-  controls: FLIP_MANIFEST,
+  controls: FLIP.controls,
   presets: FLIP_PRESETS,
   open: openFlip,
   slotTime: flip01SlotTime,

@@ -22,18 +22,19 @@ type Placed = { card: Card & { slot: number }; turned: TurnedCard | null };
 /** The cards in view, the last of the row first. */
 export function cardsOfRow({ params, slots, time, width, height }: TemplateFrame): Placed[] {
   if (!slots.length) return [];
-  const { number, text, easing, count, speed, places } = readFlip(params);
+  const flip = readFlip(params);
+  const { count, speed, places } = flip;
   const steps = time / speed;
-  const moved = Math.floor(steps) + evaluateEasing(steps - Math.floor(steps), easing("bezier"));
+  const moved = Math.floor(steps) + evaluateEasing(steps - Math.floor(steps), flip.bezier);
 
-  const direction = text("direction");
+  const direction = flip.direction;
   const isSideways = direction === "left" || direction === "right";
   const heading = direction === "down" || direction === "right" ? -1 : 1;
   const [along, across] = isSideways ? [width, height] : [height, width];
-  const gap = Math.max(0, number("gap"));
-  const planeSize = Math.max(20, number("planeSize"));
+  const gap = Math.max(0, flip.gap);
+  const planeSize = Math.max(20, flip.planeSize);
   const ratio = getAspectRatioParam(params);
-  const cornerRadius = Math.max(0, number("cornerRadius"));
+  const cornerRadius = Math.max(0, flip.cornerRadius);
 
   const placed: (Placed & { place: number })[] = [];
   for (let index = 0; index < count; index++) {
@@ -54,7 +55,7 @@ export function cardsOfRow({ params, slots, time, width, height }: TemplateFrame
     };
     const middle = (place - (places - 1) / 2) * (planeSize + gap);
     const { x: cx, y: cy } = pointAt(middle);
-    const card = { slot, cx, cy, ...size, cornerRadius, shadow: number("shadow") };
+    const card = { slot, cx, cy, ...size, cornerRadius, shadow: flip.shadow };
 
     const isLeaving = place <= 0;
     const angle = isLeaving ? place * Math.PI : Math.max(0, place - (places - 1)) * Math.PI;

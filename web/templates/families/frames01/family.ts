@@ -1,25 +1,59 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { easeThrough } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
+import { formatDegreesTenths, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  again,
+  cardRatio,
+  cardShadow,
+  choice,
+  curve,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
 
-export const FRAMES_DEFAULTS = {
-  planeSize: 100,
-  gap: 0,
-  cornerRadius: 0,
-  offsetX: 0,
-  offsetY: 0,
-  duration: 8.2,
-  rowsSkipped: 1,
-  sweep: 0.4,
-  hold: 0,
-  tilt: 0,
-  cycles: 1,
-  direction: 1,
-  bezier: easeThrough(0.7, 0, 0.3, 1),
-  fadeBg: "#000000",
-};
+const formatWholeFrames = (frames: number) => `${Math.round(frames)}f`;
+
+export const FRAMES = settings({
+  Scene: {
+    // Stored as a sign.
+    direction: withoutControl({ is: 1 }),
+    heading: again(
+      "direction",
+      choice(
+        "Direction",
+        { forward: "Forward", reverse: "Reverse" },
+        {
+          display: "segmented",
+          read: ({ direction }) => (direction === -1 ? "reverse" : "forward"),
+          write: (heading) => ({ direction: heading === "reverse" ? -1 : 1 }),
+        },
+      ),
+    ),
+    planeSize: slider("Plane size", { from: 20, to: 200, is: 100, as: formatPercent }),
+    ...cardRatio(),
+    gap: slider("Gap", { from: 0, to: 300, is: 0, as: formatPixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 100, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercent),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    cycles: withoutControl({ is: 1 }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    duration: slider("Cycle time", { from: 2, to: 15, by: 0.1, is: 8.2, as: formatSeconds }),
+    rowsSkipped: slider("Rows skipped", { from: 0, to: 2, is: 1 }),
+    sweep: slider("Sweep", { from: 0.4, to: 1, by: 0.3, is: 0.4 }),
+    hold: slider("Hold", { from: 0, to: 10, is: 0, as: formatWholeFrames }),
+    tilt: slider("Tilt", { from: -15, to: 15, by: 0.5, is: 0, as: formatDegreesTenths }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", easeThrough(0.7, 0, 0.3, 1)),
+  },
+});
 
 /** So many pictures, in the order of the wall, before it repeats. */
 export const FRAMES_IMAGE_MODULUS = 68;
@@ -36,13 +70,13 @@ function snapFramesSweep(wanted: number): number {
 }
 
 export const readFrames = (params: TemplateParams) => {
-  const read = readParams(params, FRAMES_DEFAULTS, { shadow: 0 });
+  const read = FRAMES.read(params);
   return {
     ...read,
     /** Seconds of one cycle. */
-    duration: clamp(read.number("duration"), 0.1, 15),
+    duration: clamp(read.duration, 0.1, 15),
     /** Columns that a row goes sideways in one cycle. */
-    columns: Math.round(FRAMES_SWEEP_DIVISIONS * snapFramesSweep(read.number("sweep"))),
+    columns: Math.round(FRAMES_SWEEP_DIVISIONS * snapFramesSweep(read.sweep)),
   };
 };
 
@@ -64,7 +98,7 @@ export const frames01: TemplateFamily = {
   motion:
     "Rows of frames, like contact sheets, that scroll in moves and slide sideways in opposite directions.",
   isSeamless: false,
-  defaults: FRAMES_DEFAULTS,
+  defaults: FRAMES.defaults,
   slugs: numberedSlugs("frames", 7),
   loopSec: framesLoopSeconds,
   load: async () => (await import("./contents")).contents,

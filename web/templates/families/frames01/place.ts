@@ -98,16 +98,17 @@ function columnsPerStop(count: number, stops: number, rowsPerMove: number): numb
 }
 
 export const drawFrames01: PlaceCards = ({ params, slots, time, width, height }) => {
-  const { number, easing, duration, columns } = readFrames(params);
+  const frames = readFrames(params);
+  const { duration, columns } = frames;
   const sized = slots.find((slot) => slot);
   if (!sized) return [];
-  const heading = number("direction") === -1 ? 1 : -1;
-  const rest = clamp(number("hold"), 0, 10);
-  const rowsSkipped = clampRound(number("rowsSkipped"), 0, 2);
+  const heading = frames.direction === -1 ? 1 : -1;
+  const rest = clamp(frames.hold, 0, 10);
+  const rowsSkipped = clampRound(frames.rowsSkipped, 0, 2);
   const keys = framesRowKeys(rowsSkipped, rest);
   const rows = keys[keys.length - 1].row;
 
-  const bezier = easing("bezier");
+  const bezier = frames.bezier;
   // Without a rest the wall never quite stands still.
   const flowing = { ...bezier, h1y: Math.max(0.18, bezier.h1y), h2y: Math.min(0.82, bezier.h2y) };
   const cycle = Math.floor(time / duration);
@@ -116,18 +117,18 @@ export const drawFrames01: PlaceCards = ({ params, slots, time, width, height })
 
   const ratio = getAspectRatioParam(params) ?? sized.width / sized.height;
   const cardWidth =
-    (FRAMES_REFERENCE_CARD / FRAMES_REFERENCE_WIDTH) * width * Math.max(0.05, number("planeSize") / 100);
+    (FRAMES_REFERENCE_CARD / FRAMES_REFERENCE_WIDTH) * width * Math.max(0.05, frames.planeSize / 100);
   const cardHeight = cardWidth / ratio;
-  const gap = clamp(number("gap"), 0, 500);
+  const gap = clamp(frames.gap, 0, 500);
   const [pitchX, pitchY] = [cardWidth + gap, cardHeight + gap];
   // Cards without a gap overlap, so that no seam shows.
   const bleed = gap < 0.5 ? 2 : 0;
 
-  const angle = (clamp(number("tilt"), -MAX_TILT, MAX_TILT) * Math.PI) / 180;
+  const angle = (clamp(frames.tilt, -MAX_TILT, MAX_TILT) * Math.PI) / 180;
   const view = viewOfTurned(width, height, angle);
   const [middleX, middleY] = [
-    width / 2 + (number("offsetX") * width) / 100,
-    height / 2 + (number("offsetY") * height) / 100,
+    width / 2 + (frames.offsetX * width) / 100,
+    height / 2 + (frames.offsetY * height) / 100,
   ];
 
   const lines = Array.from({ length: rows }, (_, row) => {
@@ -157,8 +158,8 @@ export const drawFrames01: PlaceCards = ({ params, slots, time, width, height })
         cy,
         width: cardWidth + bleed,
         height: cardHeight + bleed,
-        cornerRadius: number("cornerRadius"),
-        shadow: number("shadow"),
+        cornerRadius: frames.cornerRadius,
+        shadow: frames.shadow,
       });
     }
   }

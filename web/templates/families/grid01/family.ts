@@ -1,32 +1,65 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_SNAP } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
 import { GRID_DEFAULT_PATH, readWaypoints } from "../../draw/waypoints";
+import { formatPercent, formatPixels, formatSeconds, restAtStops } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cameraPath,
+  cardRatio,
+  cardShadow,
+  choice,
+  curve,
+  OFF_ON,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
 
-export const GRID_DEFAULTS = {
-  planeSize: 700,
-  cornerRadius: 0,
-  gap: 80,
-  cycles: 1,
-  duration: 17.6,
-  delay: 0,
-  zoom: "off",
-  zoomAmount: 20,
-  breath: "off",
-  breathAmount: 50,
-  waypoints: GRID_DEFAULT_PATH,
-  bezier: EASE_SNAP,
-  fadeBg: "#000000",
-};
+export const GRID = settings({
+  Scene: {
+    zoom: choice("Zoom", OFF_ON, { is: "off" }),
+    zoomAmount: slider("Zoom amount", { from: 0, to: 50, is: 20, as: formatPercent, when: { zoom: "on" } }),
+    breath: choice("Breath", OFF_ON, { is: "off" }),
+    breathAmount: slider("Breath amount", {
+      from: 0,
+      to: 500,
+      is: 50,
+      as: formatPercent,
+      when: { breath: "on" },
+    }),
+    planeSize: slider("Plane size", { from: 100, to: 3000, is: 700, as: formatPixels }),
+    ...cardRatio(),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercent),
+    gap: slider("Gap", { from: 0, to: 2000, is: 80, as: formatPixels }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 17.6, as: formatSeconds }),
+    delay: slider("Delay", {
+      ...{ from: 0, to: 2, by: 0.1, is: 0, as: formatSeconds },
+      write: restAtStops("delay", ({ waypoints }) =>
+        Math.max(1, (Array.isArray(waypoints) ? waypoints.length : 0) - 1),
+      ),
+    }),
+  },
+  "Camera path": {
+    waypoints: cameraPath(GRID_DEFAULT_PATH),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_SNAP),
+  },
+});
 
 export const readGrid = (params: TemplateParams) => {
-  const read = readParams(params, GRID_DEFAULTS, { shadow: 0 });
+  const read = GRID.read(params);
   return {
     ...read,
     /** Seconds of the whole path. */
-    duration: Math.max(0.1, read.number("duration") || GRID_DEFAULTS.duration),
-    delay: Math.max(0, read.number("delay")),
+    duration: Math.max(0.1, read.duration || GRID.standard.duration),
+    delay: Math.max(0, read.delay),
     path: readWaypoints(params, GRID_DEFAULT_PATH),
   };
 };
@@ -41,7 +74,7 @@ export const grid01: TemplateFamily = {
   label: "Grid",
   motion: "An endless wall of cards, over which a camera travels from stop to stop.",
   isSeamless: true,
-  defaults: GRID_DEFAULTS,
+  defaults: GRID.defaults,
   slugs: numberedSlugs("grid", 5),
   loopSec: gridLoopSeconds,
   load: async () => (await import("./contents")).contents,

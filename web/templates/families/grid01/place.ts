@@ -24,7 +24,8 @@ function tilesBeside(tile: number | null): number[] {
 
 export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing, duration, delay, path } = readGrid(params);
+  const grid = readGrid(params);
+  const { duration, delay, path } = grid;
   const stops = path.map(({ c, r }) => {
     const [column, row] = [Math.round(c), Math.round(r)];
     return Math.min(column, row) < 0 || Math.max(column, row) >= GRID_SIZE ? null : row * GRID_SIZE + column;
@@ -37,18 +38,18 @@ export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) =
   }
   const tiles = assignTileImages(GRID_SIZE, GRID_SIZE, slots.length, inOrder);
 
-  const camera = followWaypoints(path, { time, duration, delay }, easing("bezier"));
+  const camera = followWaypoints(path, { time, duration, delay }, grid.bezier);
   // Greatest halfway between two stops.
   const swell = (1 - Math.cos(2 * Math.PI * camera.share)) / 2;
-  const zoom = text("zoom") === "on" ? 1 - (clamp(number("zoomAmount"), 0, 100) / 100) * swell : 1;
-  const breath = text("breath") === "on" ? 1 + (clamp(number("breathAmount"), 0, 500) / 100) * swell : 1;
+  const zoom = grid.zoom === "on" ? 1 - (clamp(grid.zoomAmount, 0, 100) / 100) * swell : 1;
+  const breath = grid.breath === "on" ? 1 + (clamp(grid.breathAmount, 0, 500) / 100) * swell : 1;
 
   const [first] = slots;
   const ratio = getAspectRatioParam(params);
   const aspect = ratio ?? (first ? first.width / first.height : DEFAULT_ASPECT);
-  const tileWidth = Math.max(20, number("planeSize") || 700) * zoom;
+  const tileWidth = Math.max(20, grid.planeSize || 700) * zoom;
   const tileHeight = tileWidth / aspect;
-  const gap = (number("gap") < 0.5 ? -OVERLAP : number("gap")) * zoom * breath;
+  const gap = (grid.gap < 0.5 ? -OVERLAP : grid.gap) * zoom * breath;
   const [pitchX, pitchY] = [tileWidth + gap, tileHeight + gap];
   const origin = {
     x: width / 2 - (camera.c - MIDDLE) * pitchX,
@@ -72,8 +73,8 @@ export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) =
         cy: origin.y + row * pitchY,
         width: Math.min(tileWidth, tileHeight * shape),
         height: Math.min(tileHeight, tileWidth / shape),
-        cornerRadius: number("cornerRadius"),
-        shadow: number("shadow"),
+        cornerRadius: grid.cornerRadius,
+        shadow: grid.shadow,
       });
     }
   }

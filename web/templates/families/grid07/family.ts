@@ -1,27 +1,35 @@
 import type { TemplateParams } from "@document/world/templates";
 import { easeThrough } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf, type readParams } from "../../draw/params";
+import { formatPercent, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";
+import { curve, settings, slider, withoutControl } from "../../registry/settings";
 
-export const GRID07_DEFAULTS = {
-  cols: 4,
-  count: 12,
-  planeSize: 100,
-  gapX: 100,
-  gapY: 100,
-  speed: 100,
-  stagger: 100,
-  offsetX: 0,
-  offsetY: 0,
-  cycles: 1,
-  duration: 12.27,
-  bezier: easeThrough(0.8, 0, 0.2, 1),
-  fadeBg: "#000000",
-};
+export const GRID07 = settings({
+  Scene: {
+    cols: slider("Columns", { from: 1, to: 4, is: 4 }),
+    count: slider("Count", { from: 1, to: 12, is: 12 }),
+    planeSize: slider("Plane size", { from: 10, to: 500, by: 5, is: 100, as: formatPercent }),
+    gapX: slider("Gap X", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
+    gapY: slider("Gap Y", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
+    speed: slider("Speed", { from: -300, to: 300, by: 5, is: 100, as: formatPercent }),
+    stagger: slider("Stagger", { from: 0, to: 500, by: 5, is: 100, as: formatPercent }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 3, to: 30, by: 0.1, is: 12.27, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", easeThrough(0.8, 0, 0.2, 1)),
+  },
+});
 
 export const readColumns = (params: Parameters<typeof readParams>[0]) => {
-  const read = readParams(params, GRID07_DEFAULTS);
-  return { ...read, duration: Math.max(0.5, read.number("duration")) };
+  const read = GRID07.read(params);
+  return { ...read, duration: Math.max(0.5, read.duration) };
 };
 
 function grid07LoopSeconds(params: TemplateParams): number {
@@ -34,7 +42,7 @@ export const grid07: TemplateFamily = {
   label: "Grid 07",
   motion: "Columns of screens that rise in steps, one column after the other.",
   isSeamless: false,
-  defaults: GRID07_DEFAULTS,
+  defaults: GRID07.defaults,
   slugs: ["grid-07-4-col-upward"],
   nameOf: () => "Grid 07 — 4-col upward",
   loopSec: grid07LoopSeconds,

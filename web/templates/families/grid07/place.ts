@@ -27,9 +27,10 @@ const MIDDLE = 10;
 
 export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, easing, duration } = readColumns(params);
-  const part = (key: Parameters<typeof number>[0]) => number(key) / 100;
-  const ease = easing("bezier");
+  const columns = readColumns(params);
+  const { duration } = columns;
+  const part = (value: number) => value / 100;
+  const ease = columns.bezier;
   const frame = positiveModulo(time / duration, 1) * LENGTH;
   /** A share of a loop's travel. */
   const progressAt = (at: number) => {
@@ -38,7 +39,7 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
     return (step + evaluateEasing(clamp(share, 0, 1), ease)) / STEPS;
   };
   // A part of a screen more would show as a jump where the loop begins anew.
-  const travel = Math.round(ROUND * part("speed"));
+  const travel = Math.round(ROUND * part(columns.speed));
   // After as many screens a column repeats: where the loop begins anew, each picture is where another one of it was.
   const round = Math.abs(travel) || ROUND;
   // Columns go on where the one beside them ends, so that all pictures appear. Where they would then show the same ones,
@@ -50,16 +51,16 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
 
   const scale = height / SIZE.height;
   const [first] = slots;
-  const screenWidth = SCREEN_WIDTH * Math.max(0, part("planeSize")) * scale;
+  const screenWidth = SCREEN_WIDTH * Math.max(0, part(columns.planeSize)) * scale;
   const screen = { width: screenWidth, height: first ? (screenWidth * first.height) / first.width : 0 };
-  const pitch = PITCH * Math.max(0.01, part("gapY")) * scale;
-  const middle = { x: width * (0.5 + part("offsetX")), y: height * (0.5 + part("offsetY")) };
-  const count = Math.max(1, Math.round(number("count")));
+  const pitch = PITCH * Math.max(0.01, part(columns.gapY)) * scale;
+  const middle = { x: width * (0.5 + part(columns.offsetX)), y: height * (0.5 + part(columns.offsetY)) };
+  const count = Math.max(1, Math.round(columns.count));
 
-  return GRID07_COLUMNS.slice(0, clampRound(number("cols"), 1, GRID07_COLUMNS.length)).flatMap(
+  return GRID07_COLUMNS.slice(0, clampRound(columns.cols, 1, GRID07_COLUMNS.length)).flatMap(
     ({ x, late }, column) => {
-      const moved = travel * progressAt(positiveModulo(frame - late * part("stagger"), LENGTH));
-      const cx = middle.x + (x - SIZE.width / 2) * part("gapX") * scale;
+      const moved = travel * progressAt(positiveModulo(frame - late * part(columns.stagger), LENGTH));
+      const cx = middle.x + (x - SIZE.width / 2) * part(columns.gapX) * scale;
       const origin = middle.y - moved * pitch;
       const inView = cardsInView([0, height], { origin, pitch, size: screen.height });
       return inView.flatMap((below): Card[] => {

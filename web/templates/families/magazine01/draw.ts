@@ -34,13 +34,14 @@ function visibleLeaves(leaves: readonly Leaf[]): { leaf: Leaf; index: number }[]
 
 /** The pages in view, the farthest first. */
 export function pagesAt({ params, slots, time, width, height }: TemplateFrame): TurnedCard[] {
-  const { number, opening, leaves: count } = readMagazine(params);
+  const magazine = readMagazine(params);
+  const { opening, leaves: count } = magazine;
   const [sized] = slots;
   const leaves = leavesAt(params, time);
-  const pageHeight = height * Math.max(0.01, number("pageSize") / 100);
+  const pageHeight = height * Math.max(0.01, magazine.pageSize / 100);
   const pageWidth = pageHeight * (sized ? sized.width / sized.height : DEFAULT_ASPECT);
-  const eye = 1000 / (Math.max(0.001, number("perspective")) / 100);
-  const distance = number("distance");
+  const eye = 1000 / (Math.max(0.001, magazine.perspective) / 100);
+  const distance = magazine.distance;
   const scale = eye + distance > 1 ? Math.min(1.2, eye / (eye + distance)) : 1;
 
   // A closed magazine lies in the middle of the frame, an open one has its spine there.
@@ -51,18 +52,18 @@ export function pagesAt({ params, slots, time, width, height }: TemplateFrame): 
     through: Math.max(0, Math.cos(radians(front))) + Math.min(0, Math.cos(radians(back))),
   }[opening];
   const center = {
-    x: width / 2 + (number("offsetX") * width) / 100 - (pageWidth * scale * closed) / 2,
-    y: height / 2 + (number("offsetY") * height) / 100,
+    x: width / 2 + (magazine.offsetX * width) / 100 - (pageWidth * scale * closed) / 2,
+    y: height / 2 + (magazine.offsetY * height) / 100,
   };
 
   // Closed, it lies flat.
   const mean = leaves.reduce((sum, { angle }) => sum + angle, 0) / count;
   const openness = { spread: 1, cover: front / 20, through: Math.min(mean, 180 - mean) / 20 }[opening];
-  const restCurve = clamp(number("restCurve") / 100, 0, 0.15) * Math.min(1, openness);
-  const curve = clamp(number("curveAmount") / 100, 0, 0.3);
-  const segments = clampRound(number("segments"), 4, 30);
-  const ambient = clamp(number("lightAmbient") / 100, 0, 1);
-  const intensity = Math.max(0, number("lightIntensity") / 100);
+  const restCurve = clamp(magazine.restCurve / 100, 0, 0.15) * Math.min(1, openness);
+  const curve = clamp(magazine.curveAmount / 100, 0, 0.3);
+  const segments = clampRound(magazine.segments, 4, 30);
+  const ambient = clamp(magazine.lightAmbient / 100, 0, 1);
+  const intensity = Math.max(0, magazine.lightIntensity / 100);
 
   const pages = visibleLeaves(leaves).flatMap(({ leaf, index }) => {
     const angle = radians(leaf.angle);
@@ -90,7 +91,7 @@ export function pagesAt({ params, slots, time, width, height }: TemplateFrame): 
       ...{ slot, width: pageWidth, height: pageHeight, center, eye, isSideways: true },
       // The back of a leaf is read from its outer edge.
       lines: isBack ? lines.reverse() : lines,
-      cornerRadius: Math.max(0, number("cornerRadius")) / scale,
+      cornerRadius: Math.max(0, magazine.cornerRadius) / scale,
       growth: scale * FINER,
     };
     const isTurning = leaf.angle > RESTING && leaf.angle < 180 - RESTING;

@@ -1,46 +1,62 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clampRound } from "@ground/basics";
 import { easeThrough } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
+import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";
+import { curve, type Stored, settings, slider, withoutControl } from "../../registry/settings";
 
-export const MAGAZINE01_DEFAULTS = {
-  count: 5,
-  pageSize: 55,
-  curveAmount: 15,
-  restCurve: 6,
-  segments: 20,
-  lightIntensity: 100,
-  lightAmbient: 60,
-  perspective: 100,
-  distance: 0,
-  cornerRadius: 0,
-  offsetX: 0,
-  offsetY: 0,
-  cycles: 1,
-  duration: 10,
-  coverPause: 3,
-  flipDuration: 2,
-  stagger: 0.72,
-  coverStart: false,
-  fullFlip: false,
-  bezier: easeThrough(0.333, 0, 0.571, 1),
-  fadeBg: "#000000",
-};
+export const MAGAZINE01 = settings({
+  Scene: {
+    count: slider("Pages", { from: 3, to: 20, is: 5 }),
+    pageSize: slider("Page size", { from: 10, to: 200, is: 55, as: formatPercent }),
+    curveAmount: slider("Curve amount", { from: 0, to: 30, is: 15, as: formatPercent }),
+    restCurve: slider("Rest curve", { from: 0, to: 15, is: 6, as: formatPercent }),
+    segments: slider("Segments", { from: 4, to: 30, is: 20 }),
+    lightIntensity: slider("Light intensity", { from: 0, to: 200, by: 5, is: 100, as: formatPercent }),
+    lightAmbient: slider("Light ambient", { from: 0, to: 100, is: 60, as: formatPercent }),
+    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
+    distance: slider("Distance", { from: -3000, to: 3000, by: 50, is: 0 }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    coverStart: withoutControl({ is: false }),
+    fullFlip: withoutControl({ is: false }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 10, as: formatSeconds }),
+    coverPause: slider("Cover pause", {
+      from: 0,
+      to: 15,
+      by: 0.1,
+      is: 3,
+      as: formatSeconds,
+      when: ({ coverStart, fullFlip }: Stored<"coverStart" | "fullFlip">) =>
+        coverStart === true || fullFlip === true,
+    }),
+    flipDuration: slider("Flip duration", { from: 0.3, to: 8, by: 0.1, is: 2, as: formatSeconds }),
+    stagger: slider("Stagger", { from: 0, to: 3, by: 0.02, is: 0.72, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", easeThrough(0.333, 0, 0.571, 1)),
+  },
+});
 
 /** How a magazine begins: open, closed, or closed and turned over to its back. */
 export type Opening = "spread" | "cover" | "through";
 
 export const readMagazine = (params: TemplateParams) => {
-  const read = readParams(params, MAGAZINE01_DEFAULTS);
+  const read = MAGAZINE01.read(params);
   const opening: Opening =
     params.fullFlip === true ? "through" : params.coverStart === true ? "cover" : "spread";
   return {
     ...read,
     opening,
-    leaves: clampRound(read.number("count"), 2, 20),
+    leaves: clampRound(read.count, 2, 20),
     /** Seconds until it looks as it did at first. */
-    duration: Math.max(0.5, read.number("duration")),
+    duration: Math.max(0.5, read.duration),
   };
 };
 
@@ -54,7 +70,7 @@ export const magazine01: TemplateFamily = {
   label: "Magazine",
   motion: "Pages that turn one after another, and back again.",
   isSeamless: false,
-  defaults: MAGAZINE01_DEFAULTS,
+  defaults: MAGAZINE01.defaults,
   slugs: ["magazine-01", "magazine-02", "magazine-08", "magazine-09"],
   loopSec: magazine01LoopSeconds,
   load: async () => (await import("./contents")).contents,

@@ -18,11 +18,12 @@ const MOVING_SHARE = 0.95;
 
 /** When the first leaf sets off to open and to close, how far apart the others follow, and how long each turns. */
 function scheduleOf(params: TemplateParams, turning: number) {
-  const { number, opening, leaves, duration } = readMagazine(params);
-  const pause = opening === "spread" ? 0 : clamp(number("coverPause"), 0, 0.9 * duration);
+  const magazine = readMagazine(params);
+  const { opening, leaves, duration } = magazine;
+  const pause = opening === "spread" ? 0 : clamp(magazine.coverPause, 0, 0.9 * duration);
   const time = Math.max(0.5, duration - pause);
-  const turn = clamp(number("flipDuration"), 0.1, time / 2);
-  const stagger = clamp(number("stagger"), 0, time / leaves);
+  const turn = clamp(magazine.flipDuration, 0.1, time / 2);
+  const stagger = clamp(magazine.stagger, 0, time / leaves);
   const others = Math.max(0, turning - 1);
 
   if (opening === "through") {
@@ -48,13 +49,14 @@ function scheduleOf(params: TemplateParams, turning: number) {
 
 /** The leaves from the front of the magazine to its back. */
 export function leavesAt(params: TemplateParams, time: number): Leaf[] {
-  const { easing, opening, leaves, duration } = readMagazine(params);
+  const magazine = readMagazine(params);
+  const { opening, leaves, duration } = magazine;
   const last = leaves - 1;
   // An open magazine keeps its outermost leaves, one on either side; a closed one its back cover.
   const [first, turning] = { spread: [1, leaves - 2], cover: [0, last], through: [0, leaves] }[opening];
   const { pause, length, apart, closing, closingApart } = scheduleOf(params, turning);
   const now = Math.max(0, positiveModulo(time, duration) - pause);
-  const ease = easing("bezier");
+  const ease = magazine.bezier;
   const magazineLeafAngle = (leaf: number) => {
     if (leaf < first) return 180;
     const order = leaf - first;

@@ -1,42 +1,82 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clampRound } from "@ground/basics";
 import { EASE_LINEAR_SIXTHS } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
+import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardRatio,
+  cardShadow,
+  choice,
+  curve,
+  either,
+  OFF_ON,
+  type Stored,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
 import { followInLanes } from "../../slots/places";
 
-export const MARQUEE_DEFAULTS = {
-  lanes: 3,
-  count: 0,
-  planeSize: 100,
-  cornerRadius: 0,
-  gap: 15,
-  angle: 0,
-  offset1: 0,
-  offset2: 0,
-  offset3: 0,
-  offset4: 0,
-  offset5: 0,
-  offset6: 0,
-  cycles: 1,
-  duration: 14.03,
-  hold: 35,
-  stagger: 0,
-  motion: "continuous",
-  axis: "vertical",
-  direction: "forward",
-  alternate: "on",
-  bezier: EASE_LINEAR_SIXTHS,
-  fadeBg: "#000000",
-};
+const lanesOf = ({ lanes }: Stored<"lanes">) => Number(lanes ?? 3);
+const hasSeveral = (params: Stored<"lanes">) => lanesOf(params) > 1;
+const hasLane = (lane: number) => (params: Stored<"lanes">) => hasSeveral(params) && lanesOf(params) >= lane;
+const shift = { from: -100, to: 100, is: 0, as: formatPercent };
+
+export const MARQUEE = settings({
+  Scene: {
+    motion: choice(
+      "Motion",
+      { continuous: "Continuous", stepped: "Stepped" },
+      { is: "continuous", when: hasSeveral },
+    ),
+    axis: choice("Axis", { vertical: "Vertical", horizontal: "Horizontal" }, { is: "vertical" }),
+    direction: choice("Direction", { forward: "Forward", reverse: "Reverse" }, { is: "forward" }),
+    alternate: choice("Alternate", OFF_ON, { is: "on", when: hasSeveral }),
+    lanes: slider("Columns", { from: 1, to: 6, is: 3 }),
+    count: slider("Count", { from: 0, to: 40, is: 0 }),
+    planeSize: slider("Plane size", { from: 10, to: 500, is: 100, as: formatPercent }),
+    ...cardRatio(),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercent),
+    gap: slider("Gap", { from: 0, to: 100, is: 15, as: formatPercent }),
+    angle: slider("Angle", { from: -45, to: 45, is: 0, as: formatDegrees }),
+    offset1: either(
+      slider("Offset", { ...shift, unless: hasSeveral }),
+      slider("Column 1 offset", { ...shift, when: hasLane(1) }),
+    ),
+    offset2: slider("Column 2 offset", { ...shift, when: hasLane(2) }),
+    offset3: slider("Column 3 offset", { ...shift, when: hasLane(3) }),
+    offset4: slider("Column 4 offset", { ...shift, when: hasLane(4) }),
+    offset5: slider("Column 5 offset", { ...shift, when: hasLane(5) }),
+    offset6: slider("Column 6 offset", { ...shift, when: hasLane(6) }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 5, to: 60, by: 0.1, is: 14.03, as: formatSeconds }),
+    hold: slider("Hold", {
+      from: 0,
+      to: 90,
+      by: 5,
+      is: 35,
+      as: formatPercent,
+      when: (params: Stored<"lanes" | "motion">) => hasSeveral(params) && params.motion === "stepped",
+    }),
+    stagger: slider("Stagger", { from: 0, to: 100, is: 0, as: formatPercent, when: hasSeveral }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_LINEAR_SIXTHS),
+  },
+});
 
 export const readMarquee = (params: TemplateParams) => {
-  const read = readParams(params, MARQUEE_DEFAULTS, { shadow: 0 });
+  const read = MARQUEE.read(params);
   return {
     ...read,
     /** Seconds of one cycle. */
-    duration: Math.max(0.5, read.number("duration")),
-    lanes: clampRound(read.number("lanes"), 1, 6),
+    duration: Math.max(0.5, read.duration),
+    lanes: clampRound(read.lanes, 1, 6),
   };
 };
 
@@ -50,7 +90,7 @@ export const marquee01: TemplateFamily = {
   label: "Marquee",
   motion: "Lanes of cards that run through the frame without end.",
   isSeamless: true,
-  defaults: MARQUEE_DEFAULTS,
+  defaults: MARQUEE.defaults,
   slugs: numberedSlugs("marquee", 22),
   loopSec: marqueeLoopSeconds,
   followPictures: (params, pictures, before) =>

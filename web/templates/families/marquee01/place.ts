@@ -1,7 +1,7 @@
 import { clamp, positiveModulo } from "@ground/basics";
 import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
-import { getAspectRatioParam, type Numbers } from "../../draw/params";
+import { getAspectRatioParam } from "../../draw/params";
 import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
 import { readMarquee } from "./family";
 
@@ -62,29 +62,30 @@ function picturesOfLane(lane: number, lanes: number, count: number, pictures: nu
 
 type Lane = 1 | 2 | 3 | 4 | 5 | 6;
 /** By how much of a card a lane is shifted. */
-const marqueeLaneOffset = ({ number }: Numbers<`offset${Lane}`>, lane: number) =>
-  number(`offset${(lane + 1) as Lane}`) / 100;
+const marqueeLaneOffset = (offsets: Readonly<Record<`offset${Lane}`, number>>, lane: number) =>
+  offsets[`offset${(lane + 1) as Lane}`] / 100;
 
 export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing, duration, lanes } = readMarquee(params);
-  const wanted = Math.round(number("count"));
+  const marquee = readMarquee(params);
+  const { duration, lanes } = marquee;
+  const wanted = Math.round(marquee.count);
   const places = wanted > 0 ? Math.min(wanted, MAX_COUNT) : slots.length;
   const count = slots.length === 2 ? places + (places % 2) : places;
-  const isHorizontal = text("axis") === "horizontal";
-  const heading = text("direction") === "reverse" ? -1 : 1;
-  const isAlternating = text("alternate") === "on" || text("direction") === "alternating";
+  const isHorizontal = marquee.axis === "horizontal";
+  const heading = marquee.direction === "reverse" ? -1 : 1;
+  const isAlternating = marquee.alternate === "on" || marquee.direction === "alternating";
   // A spring would throw whole lanes back and forth.
-  const curve = { ...easing("bezier"), spring: undefined };
+  const curve = { ...marquee.bezier, spring: undefined };
   const marqueeEase = (share: number) => evaluateEasing(share, curve);
 
   const ratio = getAspectRatioParam(params);
   const aspectOf = (picture: PictureSize | null) => ratio ?? (picture ? picture.width / picture.height : 1);
-  const cardWidth = Math.max(1, (number("planeSize") / 100) * width * 0.3);
+  const cardWidth = Math.max(1, (marquee.planeSize / 100) * width * 0.3);
   const cardHeight = cardWidth / aspectOf(slots[0]);
-  const gap = number("gap") < 0.5 ? -OVERLAP : (number("gap") / 100) * width * 0.2;
+  const gap = marquee.gap < 0.5 ? -OVERLAP : (marquee.gap / 100) * width * 0.2;
 
-  const angle = (number("angle") * Math.PI) / 180;
+  const angle = (marquee.angle * Math.PI) / 180;
   const view = viewOfTurned(width, height, angle);
   const stretch = isHorizontal ? view.across : view.down;
   const [along, across] = isHorizontal ? [width, height] : [height, width];
@@ -93,7 +94,7 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
     if (!slots[slot]) return;
     const [cx, cy] = isHorizontal ? [at, laneMiddle] : [laneMiddle, at];
     const size = isHorizontal ? { width: length, height: breadth } : { width: breadth, height: length };
-    const [cornerRadius, shadow] = [number("cornerRadius"), number("shadow")];
+    const [cornerRadius, shadow] = [marquee.cornerRadius, marquee.shadow];
     cards.push({ slot, cx, cy, ...size, cornerRadius, shadow });
   };
   const progress = positiveModulo(time / duration, 1);
@@ -103,7 +104,7 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
       isHorizontal ? cardWidth * aspectOf(picture) : cardWidth / aspectOf(picture),
     );
     const moved = heading * marqueeEase(progress);
-    const offset = marqueeLaneOffset({ number }, 0);
+    const offset = marqueeLaneOffset(marquee, 0);
     for (const card of placeSingleLane(stretch, lengths, { count, gap, offset, moved })) {
       add(card, across / 2, cardWidth);
     }
@@ -112,8 +113,8 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
 
   const [length, breadth] = isHorizontal ? [cardWidth, cardHeight] : [cardHeight, cardWidth];
   const [pitch, lanePitch] = [Math.max(1, length + gap), breadth + gap];
-  const isStepped = text("motion") === "stepped";
-  const rest = clamp(number("hold") / 100, 0, 0.9);
+  const isStepped = marquee.motion === "stepped";
+  const rest = clamp(marquee.hold / 100, 0, 0.9);
   const stepsAt = (share: number) => {
     if (!isStepped) return count * marqueeEase(share);
     const step = Math.floor(share * count);
@@ -126,8 +127,8 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
   const seen = Array.from({ length: lanes }, (_, lane) => lane).filter(isSeen);
   for (const [place, lane] of seen.entries()) {
     const direction = isAlternating && lane % 2 ? -heading : heading;
-    const phase = positiveModulo(progress - (lane * Math.max(0, number("stagger"))) / 300, 1);
-    const offset = marqueeLaneOffset({ number }, lane);
+    const phase = positiveModulo(progress - (lane * Math.max(0, marquee.stagger)) / 300, 1);
+    const offset = marqueeLaneOffset(marquee, lane);
     const origin = along / 2 + (direction * stepsAt(phase) - offset) * pitch;
     const pictures = picturesOfLane(place, seen.length, count, slots.length);
     for (const card of cardsInView(stretch, { origin, pitch, size: length })) {

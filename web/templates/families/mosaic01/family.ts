@@ -1,22 +1,29 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";
+import { curve, settings, slider, withoutControl } from "../../registry/settings";
 
-export const MOSAIC_DEFAULTS = {
-  cols: 6,
-  gap: 6,
-  cornerRadius: 0,
-  scatter: 60,
-  duration: 8,
-  hold: 30,
-  bezier: EASE_IN_OUT_STRONG,
-  fadeBg: "#000000",
-};
+export const MOSAIC = settings({
+  Scene: {
+    cols: slider("Cols", { from: 2, to: 12, is: 6 }),
+    gap: slider("Gap", { from: 0, to: 60, is: 6, as: formatPixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
+    scatter: slider("Scatter", { from: 0, to: 100, is: 60, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 8, as: formatSeconds }),
+    hold: slider("Hold", { from: 0, to: 80, by: 5, is: 30, as: formatPercent }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_IN_OUT_STRONG),
+  },
+});
 
 export const readMosaic = (params: TemplateParams) => {
-  const read = readParams(params, MOSAIC_DEFAULTS);
-  return { ...read, duration: Math.max(0.1, read.number("duration")) };
+  const read = MOSAIC.read(params);
+  return { ...read, duration: Math.max(0.1, read.duration) };
 };
 
 const mosaicLoopSeconds = (params: TemplateParams): number => readMosaic(params).duration;
@@ -26,7 +33,7 @@ export const mosaic01: TemplateFamily = {
   label: "Mosaic",
   motion: "Tiles that fly in from everywhere, rest as a grid and scatter again.",
   isSeamless: false,
-  defaults: MOSAIC_DEFAULTS,
+  defaults: MOSAIC.defaults,
   slugs: ["mosaic-01-reveal", "mosaic-01-reveal-02"],
   nameOf: (slug) => (slug === "mosaic-01-reveal" ? "Mosaic 01 — reveal" : "Mosaic 01 — reveal 02"),
   loopSec: mosaicLoopSeconds,

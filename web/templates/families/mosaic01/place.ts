@@ -16,24 +16,25 @@ function noise(key: number): number {
 
 export const drawMosaic01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, easing, duration } = readMosaic(params);
-  const gap = Math.max(0, number("gap"));
-  const columns = clampRound(number("cols"), 1, MAX_COLUMNS);
+  const mosaic = readMosaic(params);
+  const { duration } = mosaic;
+  const gap = Math.max(0, mosaic.gap);
+  const columns = clampRound(mosaic.cols, 1, MAX_COLUMNS);
   const tileWidth = (width - (columns + 1) * gap) / columns;
   const rows = clampRound((height - gap) / Math.max(1, tileWidth + gap), 1, MAX_ROWS);
   const tileHeight = (height - (rows + 1) * gap) / rows;
   if (!(tileWidth > 0 && tileHeight > 0)) return [];
 
-  const hold = clamp(number("hold") / 100, 0, 0.8);
+  const hold = clamp(mosaic.hold / 100, 0, 0.8);
   const move = (1 - hold) / 2;
   const progress = positiveModulo(time / duration, 1);
   // Away again is the way in, backwards.
   const way = progress < move ? progress / move : 1 - Math.max(0, progress - move - hold) / move;
-  const assembled = evaluateEasing(way, easing("bezier"));
+  const assembled = evaluateEasing(way, mosaic.bezier);
   const opacity = clamp(1.5 * assembled, 0, 1);
   if (opacity < 0.01) return [];
 
-  const scatter = clamp(number("scatter") / 100, 0, 1) * (1 - assembled);
+  const scatter = clamp(mosaic.scatter / 100, 0, 1) * (1 - assembled);
   const distance = Math.max(width, height) * 0.6 * scatter;
   const scale = 0.3 + 0.7 * assembled;
   // Else each column would be one picture.
@@ -50,7 +51,7 @@ export const drawMosaic01: PlaceCards = ({ params, slots, time, width, height })
       width: tileWidth * scale,
       height: tileHeight * scale,
       rotation: noise(3 * tile + 2) * MAX_TURN * scatter,
-      cornerRadius: number("cornerRadius"),
+      cornerRadius: mosaic.cornerRadius,
       opacity,
     });
   }

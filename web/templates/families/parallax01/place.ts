@@ -27,29 +27,30 @@ function pictureAt(column: number, row: number, layer: number, count: number): n
 
 export const drawParallax01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing, seconds } = readParallax(params);
-  const size = (key: "minSize" | "maxSize") => clamp(number(key), 1, MAX_SIZE);
-  const [least, most] = [size("minSize"), size("maxSize")].sort((a, b) => a - b);
-  const depth = clamp(number("depth"), 0, 100) / 100;
-  const fade = clamp(number("fade"), 0, 100) / 100;
+  const parallax = readParallax(params);
+  const { seconds } = parallax;
+  const size = (value: number) => clamp(value, 1, MAX_SIZE);
+  const [least, most] = [size(parallax.minSize), size(parallax.maxSize)].sort((a, b) => a - b);
+  const depth = clamp(parallax.depth, 0, 100) / 100;
+  const fade = clamp(parallax.fade, 0, 100) / 100;
   const ratio = getAspectRatioParam(params);
   const aspects = slots.map((slot) => slot && (ratio ?? slot.width / slot.height));
   const tallest = most / Math.max(0.05, Math.min(...aspects.map((aspect) => aspect ?? 1)));
 
   const camera = followWaypoints(
     readWaypoints(params, GRID_DEFAULT_PATH),
-    { time, duration: seconds, delay: Math.max(0, number("delay")) },
-    easing("bezier"),
+    { time, duration: seconds, delay: Math.max(0, parallax.delay) },
+    parallax.bezier,
   );
-  const travel = Math.max(0.1, number("travel") / 100);
+  const travel = Math.max(0.1, parallax.travel / 100);
   const x = (camera.c - 3) * 0.2 * width * travel;
   const y = (camera.r - 3) * 0.2 * height * travel;
   /** How far a card of a nearness from 0 to 1 moves with the camera. */
   const followOf = (near: number) => 1 - depth * (1 - near);
 
-  const perLayer = (0.8 * clamp(number("density"), 1, 60)) / LAYERS;
+  const perLayer = (0.8 * clamp(parallax.density, 1, 60)) / LAYERS;
   const cell = Math.sqrt((width * height) / perLayer);
-  const seed = Math.round(number("seed"));
+  const seed = Math.round(parallax.seed);
 
   const placed: { card: Card; near: number }[] = [];
   for (let layer = 0; layer < LAYERS; layer++) {
@@ -80,15 +81,15 @@ export const drawParallax01: PlaceCards = ({ params, slots, time, width, height 
           Math.abs(cy - height / 2) < (height + cardHeight) / 2;
         if (!isSeen) continue;
         const amount = fade * (1 - near);
-        const color = fadeColorAt(params.fadeGradient, text("fadeBg"), cx, cy, width, height);
+        const color = fadeColorAt(params.fadeGradient, parallax.fadeBg, cx, cy, width, height);
         const card: Card = {
           slot,
           cx,
           cy,
           width: cardWidth,
           height: cardHeight,
-          cornerRadius: Math.min(Math.max(0, number("cornerRadius")), cardWidth / 2, cardHeight / 2),
-          shadow: number("shadow"),
+          cornerRadius: Math.min(Math.max(0, parallax.cornerRadius), cardWidth / 2, cardHeight / 2),
+          shadow: parallax.shadow,
           fade: amount > 0 ? { amount, color } : undefined,
         };
         placed.push({ card, near });

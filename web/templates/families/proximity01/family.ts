@@ -1,8 +1,18 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { readParams } from "../../draw/params";
 import { waypoints } from "../../draw/waypoints";
+import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cameraPath,
+  cardShadow,
+  choice,
+  curve,
+  OFF_ON,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
 
 export const DEFAULT_TOUR_PINS = waypoints(
   [3, 3, 0],
@@ -17,35 +27,49 @@ export const DEFAULT_TOUR_PINS = waypoints(
   [3, 3, 1],
 );
 
-export const PROXIMITY_DEFAULTS = {
-  count: 500,
-  cornerRadius: 0,
-  tilt: 0,
-  sizeMix: 0,
-  minScale: 5,
-  maxScale: 60,
-  maxDist: 28,
-  atmosphere: 0,
-  blur: 0,
-  duration: 14.3,
-  panRange: 100,
-  cycles: 1,
-  buildInOut: "off",
-  imageFit: "fill",
-  audioReact: 0,
-  waypoints: DEFAULT_TOUR_PINS,
-  bezier: EASE_IN_OUT_STRONG,
-  fadeBg: "#000000",
-};
+export const PROXIMITY = settings({
+  Scene: {
+    buildInOut: choice("Intro", OFF_ON, { is: "off" }),
+    imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fill" }),
+    count: slider("Count", { from: 50, to: 800, by: 10, is: 500 }),
+    cornerRadius: slider("Corners", { from: 0, to: 100, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercent),
+    tilt: slider("Tilt", { from: 0, to: 45, is: 0, as: formatDegrees }),
+    sizeMix: slider("Size mix", { from: 0, to: 100, is: 0, as: formatPercent }),
+    cycles: withoutControl({ is: 1 }),
+    audioReact: withoutControl({ is: 0 }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Proximity: {
+    minScale: slider("Min scale", { from: 0, to: 100, is: 5, as: formatPercent }),
+    maxScale: slider("Max scale", { from: 0, to: 200, is: 60, as: formatPercent }),
+    maxDist: slider("Max distance", { from: 5, to: 100, is: 28, as: formatPercent }),
+    atmosphere: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+  },
+  Effects: {
+    blur: slider("Blur", { from: 0, to: 100, is: 0, as: formatPercent }),
+  },
+  Timing: {
+    duration: slider("Duration", { from: 4, to: 30, by: 0.1, is: 14.3, as: formatSeconds }),
+    panRange: slider("Pan range", { from: 0, to: 200, by: 5, is: 100, as: formatPercent }),
+  },
+  "Camera path": {
+    waypoints: cameraPath(DEFAULT_TOUR_PINS),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_IN_OUT_STRONG),
+  },
+});
 
 export const readProximity = (params: TemplateParams) => {
-  const read = readParams(params, PROXIMITY_DEFAULTS, { shadow: 0 });
-  return { ...read, seconds: Math.max(1, read.number("duration")) };
+  const read = PROXIMITY.read(params);
+  return { ...read, seconds: Math.max(1, read.duration) };
 };
 
 function proximityLoopSeconds(params: TemplateParams): number {
-  const { number, seconds } = readProximity(params);
-  return seconds * (number("cycles") > 0 ? number("cycles") : 1);
+  const proximity = readProximity(params);
+  const { seconds } = proximity;
+  return seconds * (proximity.cycles > 0 ? proximity.cycles : 1);
 }
 
 export const proximity01: TemplateFamily = {
@@ -53,9 +77,9 @@ export const proximity01: TemplateFamily = {
   label: "Proximity",
   motion: "Hundreds of small cards that swell where a camera passes over them.",
   isSeamless: false,
-  defaults: PROXIMITY_DEFAULTS,
+  defaults: PROXIMITY.defaults,
   slugs: numberedSlugs("proximity", 5),
   loopSec: proximityLoopSeconds,
-  beginsEmpty: (params) => readProximity(params).text("buildInOut") === "on",
+  beginsEmpty: (params) => readProximity(params).buildInOut === "on",
   load: async () => (await import("./contents")).contents,
 };

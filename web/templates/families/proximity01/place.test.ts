@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { waypoints } from "../../draw/waypoints";
 import { cameraAt, proximityBuildEnvelope } from "./camera";
-import { PROXIMITY_DEFAULTS } from "./family";
+import { PROXIMITY } from "./family";
 import { drawProximity01 } from "./place";
 
 const slots = Array.from({ length: 6 }, () => ({ width: 400, height: 500 }));
@@ -20,7 +20,7 @@ test("the camera starts and ends in the middle of the field", () => {
 });
 
 test("a moved stop or another feel leads the camera through the stops in curves", () => {
-  const [first, second, ...rest] = PROXIMITY_DEFAULTS.waypoints;
+  const [first, second, ...rest] = PROXIMITY.standard.waypoints;
   const moved = { waypoints: [first, { ...second, c: second.c + 0.01 }, ...rest] };
   const between = 20 / 343;
   expect(at(between, moved)).not.toEqual(at(between));

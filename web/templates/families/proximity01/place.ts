@@ -16,14 +16,15 @@ const noise = (value: number) => fraction(Math.sin(value * 12.9898) * 43758.5453
 
 export const drawProximity01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing, seconds } = readProximity(params);
-  const share = (key: Parameters<typeof number>[0]) => clamp(number(key), 0, 100) / 100;
-  const positive = (key: Parameters<typeof number>[0]) => Math.max(0, number(key));
+  const proximity = readProximity(params);
+  const { seconds } = proximity;
+  const share = (value: number) => clamp(value, 0, 100) / 100;
+  const positive = (value: number) => Math.max(0, value);
   const progress = fraction(time / seconds);
   const unit = width / FRAME_WIDTH;
 
-  const path = cameraAt(params, progress, easing("bezier"));
-  const pan = positive("panRange") / 100;
+  const path = cameraAt(params, progress, proximity.bezier);
+  const pan = positive(proximity.panRange) / 100;
   const panned = (value: number, middle: number) => middle + (value - middle) * pan;
   const camera = { x: panned(path.x, MIDDLE.x), y: panned(path.y, MIDDLE.y) };
 
@@ -33,18 +34,22 @@ export const drawProximity01: PlaceCards = ({ params, slots, time, width, height
   const top = panned(path.bounds.top, MIDDLE.y) - seenY;
   const fieldWidth = panned(path.bounds.right, MIDDLE.x) + seenX - left;
   const fieldHeight = panned(path.bounds.bottom, MIDDLE.y) + seenY - top;
-  const count = clamp(Math.trunc(number("count")), 1, 800);
+  const count = clamp(Math.trunc(proximity.count), 1, 800);
   const columns = Math.max(1, Math.round(Math.sqrt((count * fieldWidth) / fieldHeight)));
   const rows = Math.ceil(count / columns);
 
-  const size = text("buildInOut") === "on" ? proximityBuildEnvelope(progress) : 1;
-  const far = (positive("minScale") / 100) * size;
-  const near = (positive("maxScale") / 100) * size;
-  const radius = Math.max(0.01, (number("maxDist") / 100) * FRAME_WIDTH * size);
-  const isFilled = text("imageFit") === "fill";
+  const size = proximity.buildInOut === "on" ? proximityBuildEnvelope(progress) : 1;
+  const far = (positive(proximity.minScale) / 100) * size;
+  const near = (positive(proximity.maxScale) / 100) * size;
+  const radius = Math.max(0.01, (proximity.maxDist / 100) * FRAME_WIDTH * size);
+  const isFilled = proximity.imageFit === "fill";
   const box = { width: CARD_WIDTH, height: isFilled ? (CARD_WIDTH * 4) / 3 : CARD_WIDTH * 1.5 };
-  const [sizeMix, atmosphere, blur] = [share("sizeMix"), share("atmosphere"), share("blur")];
-  const tilt = (positive("tilt") * Math.PI) / 180;
+  const [sizeMix, atmosphere, blur] = [
+    share(proximity.sizeMix),
+    share(proximity.atmosphere),
+    share(proximity.blur),
+  ];
+  const tilt = (positive(proximity.tilt) * Math.PI) / 180;
 
   const placed: { card: Card; scale: number }[] = [];
   for (let index = 0; index < count; index++) {
@@ -81,8 +86,12 @@ export const drawProximity01: PlaceCards = ({ params, slots, time, width, height
         height: cardHeight,
         rotation: (noise(1.917 * index + 8.3) - 0.5) * 2 * tilt,
         opacity,
-        cornerRadius: Math.min(positive("cornerRadius") * scale * unit, cardWidth / 2, cardHeight / 2),
-        shadow: number("shadow"),
+        cornerRadius: Math.min(
+          positive(proximity.cornerRadius) * scale * unit,
+          cardWidth / 2,
+          cardHeight / 2,
+        ),
+        shadow: proximity.shadow,
         blur: Math.min(blur * 9 * away, 0.3 * Math.max(cardWidth, cardHeight)),
       },
     });

@@ -1,40 +1,98 @@
 import type { TemplateParams } from "@document/world/templates";
 import { easeThrough } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
+import {
+  changedPath,
+  formatDegreesTenths,
+  formatPercentRounded,
+  formatPixels,
+  formatSeconds,
+  restAtStops,
+} from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardRatio,
+  cardShadow,
+  choice,
+  curve,
+  OFF_ON,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
+import { runwayPathPointCount } from "./paths";
 
-const DEFAULT_DURATION = 15;
+/** A path's name, and what it is called beside that where it goes sideways. */
+const SHAPES = [
+  ["diamond", "Diamond", "Bounce"],
+  ["zigzag", "Zigzag", "Zigzag"],
+  ["ring", "Ring", "Ring"],
+  ["eight", "Figure eight", "Shuttle"],
+  ["steps", "Steps", "Steps"],
+];
 
-export const RUNWAY_DEFAULTS = {
-  planeSize: 55,
-  cornerRadius: 0,
-  gap: 6,
-  ratio: "auto",
-  parallax: 100,
-  direction: "vertical",
-  brick: "off",
-  rotate: 0,
-  pathShape: "diamond",
-  reverse: "off",
-  zoom: "off",
-  zoomAmount: 20,
-  cycles: 1,
-  duration: DEFAULT_DURATION,
-  delay: 1.75,
-  bezier: easeThrough(0.6, 0, 0.4, 1),
-  fadeBg: "#000000",
-};
+export const RUNWAY = settings({
+  Scene: {
+    direction: choice("Direction", { vertical: "Vertical", horizontal: "Horizontal" }, { is: "vertical" }),
+    zoom: choice("Zoom", OFF_ON, { is: "off" }),
+    zoomAmount: slider("Zoom amount", {
+      from: 0,
+      to: 50,
+      is: 20,
+      as: formatPercentRounded,
+      when: { zoom: "on" },
+    }),
+    ...cardRatio({ is: "auto", label: "Cell ratio" }),
+    planeSize: slider("Plane size", { from: 10, to: 200, is: 55, as: formatPercentRounded }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercentRounded),
+    gap: slider("Gap", { from: 0, to: 500, is: 6, as: formatPixels }),
+    parallax: slider("Parallax", { from: 0, to: 200, is: 100, as: formatPercentRounded }),
+    brick: choice("Brick", OFF_ON, { is: "off" }),
+    rotate: slider("Rotate", { from: -45, to: 45, by: 0.5, is: 0, as: formatDegreesTenths }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 15, as: formatSeconds }),
+    delay: slider("Delay", {
+      ...{ from: 0, to: 5, by: 0.05, is: 1.75, as: formatSeconds },
+      write: restAtStops("delay", ({ pathShape }) => runwayPathPointCount(pathShape)),
+    }),
+  },
+  "Camera path": {
+    pathShape: choice(
+      "Path shape",
+      ({ direction }) =>
+        SHAPES.map(([value, down, across]) => ({ value, label: direction === "horizontal" ? across : down })),
+      { is: "diamond", write: changeShape },
+    ),
+    reverse: choice("Reverse", OFF_ON, { is: "off" }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", easeThrough(0.6, 0, 0.4, 1)),
+  },
+});
 
 export const readRunway = (params: TemplateParams) => {
-  const read = readParams(params, RUNWAY_DEFAULTS, { shadow: 0 });
+  const read = RUNWAY.read(params);
   return {
     ...read,
     /** Seconds of the whole tour. */
-    duration: Math.max(0.1, read.number("duration") || DEFAULT_DURATION),
-    delay: Math.max(0, read.number("delay")),
-    isHorizontal: read.text("direction") === "horizontal",
+    duration: Math.max(0.1, read.duration || RUNWAY.standard.duration),
+    delay: Math.max(0, read.delay),
+    isHorizontal: read.direction === "horizontal",
   };
 };
+
+/** A tour with more stops takes longer, instead of the camera hurrying. */
+function changeShape(pathShape: string, params: TemplateParams): TemplateParams {
+  const [before, after] = [params.pathShape, pathShape].map(runwayPathPointCount);
+  if (before === after) return { pathShape };
+  const { delay } = readRunway(params);
+  const longer = (seconds: number) => after * (Math.max(0.1, seconds - before * delay) / before + delay);
+  return { pathShape, ...changedPath(params, longer) };
+}
 
 function runwayLoopSeconds(params: TemplateParams): number {
   const read = readRunway(params);
@@ -46,7 +104,7 @@ export const runway01: TemplateFamily = {
   label: "Runway",
   motion: "Lanes of cards that slide at different speeds while a camera tours a closed path over them.",
   isSeamless: true,
-  defaults: RUNWAY_DEFAULTS,
+  defaults: RUNWAY.defaults,
   slugs: numberedSlugs("runway", 3),
   loopSec: runwayLoopSeconds,
   load: async () => (await import("./contents")).contents,

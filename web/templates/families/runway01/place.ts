@@ -85,22 +85,23 @@ function runwayCellAssignment(
 
 export const drawRunway01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, isHorizontal } = readRunway(params);
+  const runway = readRunway(params);
+  const { isHorizontal } = runway;
   const { camera, pullback, path } = runwayTourAt(params, time);
-  const parallax = clamp(number("parallax"), 0, 1000) / 100;
+  const parallax = clamp(runway.parallax, 0, 1000) / 100;
   const speedOf = (lane: number) => runwayParallaxFactor(lane, parallax);
-  const isBrick = text("brick") === "on";
+  const isBrick = runway.brick === "on";
   const shiftOf = (lane: number) => runwayBrickShift(lane, isBrick);
   const tiles = runwayCellAssignment(path, parallax, slots.length, isHorizontal, isBrick);
 
   const aspect = runwayCellRatio(params, slots[0]);
-  const zoom = text("zoom") === "on" ? 1 - (clamp(number("zoomAmount"), 0, 100) / 100) * pullback : 1;
+  const zoom = runway.zoom === "on" ? 1 - (clamp(runway.zoomAmount, 0, 100) / 100) * pullback : 1;
   const whole = Math.min(0.96875 * width, 0.9 * height * aspect);
-  const cardWidth = Math.max(4, whole * Math.max(0.05, number("planeSize") / 100) * zoom);
+  const cardWidth = Math.max(4, whole * Math.max(0.05, runway.planeSize / 100) * zoom);
   const cardHeight = cardWidth / aspect;
-  const gap = Math.max(0, number("gap")) * zoom;
+  const gap = Math.max(0, runway.gap) * zoom;
 
-  const angle = (number("rotate") * Math.PI) / 180;
+  const angle = (runway.rotate * Math.PI) / 180;
   const view = viewOfTurned(width, height, angle);
   const [acrossLanes, alongLanes] = isHorizontal
     ? [
@@ -132,8 +133,8 @@ export const drawRunway01: PlaceCards = ({ params, slots, time, width, height })
         cy: isHorizontal ? across : along,
         width: cardWidth,
         height: cardHeight,
-        cornerRadius: number("cornerRadius") * zoom,
-        shadow: number("shadow"),
+        cornerRadius: runway.cornerRadius * zoom,
+        shadow: runway.shadow,
       });
     }
   }

@@ -1,35 +1,69 @@
 import type { TemplateParams } from "@document/world/templates";
 import { easeThrough } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
-import type { TemplateFamily } from "../../registry/family";
-import { numberedSlugs } from "../../registry/family";
+import { cyclesOf } from "../../draw/params";
+import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
+import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardRatio,
+  cardShadow,
+  choice,
+  curve,
+  settings,
+  slider,
+  toggle,
+  withoutControl,
+} from "../../registry/settings";
 import { followInCircle } from "../../slots/places";
 
-export const SCALEUP_DEFAULTS = {
-  count: 10,
-  planeSize: 100,
-  cornerRadius: 0,
-  offsetX: 0,
-  offsetY: 0,
-  duration: 2,
-  stagger: 0.4,
-  spin: 0,
-  cycles: 1,
-  scaleStyle: "bloom",
-  growFrom: "center",
-  imageFit: "fit",
-  bezier: easeThrough(0, 0, 0, 0.99),
-  fadeBg: "#000000",
-};
+export const SCALEUP = settings({
+  Scene: {
+    scaleStyle: choice("Scale style", { bloom: "Zoom in", recede: "Zoom out" }, { is: "bloom" }),
+    growFrom: choice(
+      "Grow from",
+      {
+        center: "Center",
+        top: "Top",
+        bottom: "Bottom",
+        left: "Left",
+        right: "Right",
+        alternate: "Alternate",
+        cycle: "Cycle",
+      },
+      { is: "center", display: "select" },
+    ),
+    imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fit" }),
+    ...cardRatio(),
+    count: slider("Count", { from: 2, to: 20, is: 10 }),
+    planeSize: slider("Plane size", { from: 5, to: 400, is: 100, as: formatPercent }),
+    sizeStep: slider("Size step", { from: -30, to: 30, missing: 0, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercent),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    cycles: withoutControl({ is: 1 }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    duration: slider("Duration", { from: 0.3, to: 6, by: 0.1, is: 2, as: formatSeconds }),
+    stagger: slider("Stagger", { from: 0.05, to: 3, by: 0.05, is: 0.4, as: formatSeconds }),
+    videoLoop: toggle("Loop videos"),
+  },
+  Style: {
+    spin: slider("Spin", { from: -180, to: 180, by: 5, is: 0, as: formatDegrees }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", easeThrough(0, 0, 0, 0.99)),
+  },
+});
 
 /** Far above what the control offers: a stored number must not be able to stop the page. */
 const MAX_COUNT = 1000;
 
 export const readScaleup = (params: TemplateParams) => {
-  const read = readParams(params, SCALEUP_DEFAULTS, { sizeStep: 0, shadow: 0 });
-  const count = Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count")) || SCALEUP_DEFAULTS.count));
-  const stagger = Math.max(0.02, read.number("stagger"));
-  const growth = Math.min(Math.max(0.05, read.number("duration")), Math.max(1, count - 1) * stagger);
+  const read = SCALEUP.read(params);
+  const count = Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.count) || SCALEUP.standard.count));
+  const stagger = Math.max(0.02, read.stagger);
+  const growth = Math.min(Math.max(0.05, read.duration), Math.max(1, count - 1) * stagger);
   return {
     ...read,
     count,
@@ -39,7 +73,7 @@ export const readScaleup = (params: TemplateParams) => {
     growth,
     /** Of them as many are seen at once. */
     shown: Math.min(count, Math.ceil(growth / stagger) + 2),
-    isReceding: read.text("scaleStyle") === "recede",
+    isReceding: read.scaleStyle === "recede",
   };
 };
 
@@ -53,7 +87,7 @@ export const scaleup01: TemplateFamily = {
   label: "Scale",
   motion: "Cards that grow over each other one after another, or shrink away.",
   isSeamless: false,
-  defaults: SCALEUP_DEFAULTS,
+  defaults: SCALEUP.defaults,
   slugs: numberedSlugs("scale", 4),
   loopSec: scaleupLoopSeconds,
   followPictures: followInCircle,

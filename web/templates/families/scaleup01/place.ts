@@ -29,14 +29,15 @@ const COMING = 0.25;
 
 export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
-  const { number, text, easing, count, stagger, growth, shown, isReceding } = readScaleup(params);
-  const ease = easing("bezier");
-  const planeSize = clamp(number("planeSize") / 100, 0.05, 4);
-  const sizeStep = clamp(number("sizeStep"), -30, 30) / 100;
+  const scaleup = readScaleup(params);
+  const { count, stagger, growth, shown, isReceding } = scaleup;
+  const ease = scaleup.bezier;
+  const planeSize = clamp(scaleup.planeSize / 100, 0.05, 4);
+  const sizeStep = clamp(scaleup.sizeStep, -30, 30) / 100;
   const ratio = getAspectRatioParam(params);
   const frameAspect = width / height;
   const aspect = ratio ?? frameAspect;
-  const anchors = Object.hasOwn(ANCHORS, text("growFrom")) ? ANCHORS[text("growFrom")] : [CENTER];
+  const anchors = Object.hasOwn(ANCHORS, scaleup.growFrom) ? ANCHORS[scaleup.growFrom] : [CENTER];
 
   const starts = positiveModulo(time, stagger * count) / stagger;
   const newest = Math.floor(starts);
@@ -44,7 +45,7 @@ export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }
   const fitOf = (slot: number): PictureSize | null => {
     const picture = slots[slot];
     if (!picture) return null;
-    const shape = text("imageFit") === "fill" ? aspect : picture.width / picture.height;
+    const shape = scaleup.imageFit === "fill" ? aspect : picture.width / picture.height;
     const across = Math.min(1, shape / aspect);
     return { width: across, height: across / shape };
   };
@@ -69,13 +70,13 @@ export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }
     const card: Card = {
       slot,
       // A card that grows from an edge stays at that edge.
-      cx: x * width + (0.5 - x) * cardWidth + (number("offsetX") * width) / 100,
-      cy: y * height + (0.5 - y) * cardHeight + (number("offsetY") * height) / 100,
+      cx: x * width + (0.5 - x) * cardWidth + (scaleup.offsetX * width) / 100,
+      cy: y * height + (0.5 - y) * cardHeight + (scaleup.offsetY * height) / 100,
       width: cardWidth,
       height: cardHeight,
-      rotation: (number("spin") * Math.PI * (1 - Math.min(1, size / whole))) / 180,
-      cornerRadius: number("cornerRadius") * size,
-      shadow: number("shadow"),
+      rotation: (scaleup.spin * Math.PI * (1 - Math.min(1, size / whole))) / 180,
+      cornerRadius: scaleup.cornerRadius * size,
+      shadow: scaleup.shadow,
       opacity: isLeaving ? clamp(shown - age, 0, 1) : undefined,
     };
     return { card, size: sizeStep ? size / whole : size, age };

@@ -36,29 +36,30 @@ function scaleToShow(picture: PictureSize, frame: PictureSize, share: number, is
 
 /** The spinning card at a time; null while it is seen from its edge. */
 export function spinningCard({ params, slots, time, width, height }: TemplateFrame): TurnedCard | null {
-  const { number, text, easing, count, duration, period, turning } = readSpin(params);
+  const spin = readSpin(params);
+  const { count, duration, period, turning } = spin;
   const now = positiveModulo(time, duration);
   const turn = Math.min(count - 1, Math.floor(now / period));
-  const turned = turn + evaluateEasing(clamp((now - turn * period) / turning, 0, 1), easing("bezier"));
+  const turned = turn + evaluateEasing(clamp((now - turn * period) / turning, 0, 1), spin.bezier);
   // The next picture shows as soon as its side faces the viewer.
   const side = Math.round(turned);
   const slot = (side % count) % slots.length;
   const picture = slots[slot];
-  const angle = (turned - side) * Math.PI * (text("direction") === "reverse" ? -1 : 1);
+  const angle = (turned - side) * Math.PI * (spin.direction === "reverse" ? -1 : 1);
   if (!picture || Math.abs(Math.cos(angle)) <= MIN_BREADTH) return null;
 
-  const share = Math.max(0.1, number("imageScale") / 100);
+  const share = Math.max(0.1, spin.imageScale / 100);
   const scale = scaleToShow(picture, { width, height }, share, params.isShareOfFrame === true);
   const size = { width: picture.width * scale, height: picture.height * scale };
-  const perspective = clamp(number("perspective"), 0, 100);
+  const perspective = clamp(spin.perspective, 0, 100);
   const isOtherTurn = params.alternateAxis === true && Math.floor(turned) % 2 === 1;
-  const isSideways = (text("axis") !== "x") !== isOtherTurn;
+  const isSideways = (spin.axis !== "x") !== isOtherTurn;
   const reach = (isSideways ? size.width : size.height) / 2;
   const eye = perspective > 0.001 ? (Math.max(size.width, size.height) * 100) / perspective : FAR;
   return {
     slot,
     ...size,
-    cornerRadius: Math.max(0, number("cornerRadius")),
+    cornerRadius: Math.max(0, spin.cornerRadius),
     isSideways,
     lines: [-reach, reach].map((along) => ({
       at: along * Math.cos(angle),
@@ -66,8 +67,8 @@ export function spinningCard({ params, slots, time, width, height }: TemplateFra
       shade: 0,
     })),
     center: {
-      x: width / 2 + (number("offsetX") * width) / 100,
-      y: height / 2 + (number("offsetY") * height) / 100,
+      x: width / 2 + (spin.offsetX * width) / 100,
+      y: height / 2 + (spin.offsetY * height) / 100,
     },
     eye,
     growth: eye / (eye - reach),
@@ -91,9 +92,10 @@ export const openSpin: OpenPainter = () => {
 
 /** The film in a slot begins anew when its side turns to the viewer. */
 export function spin01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
-  const { easing, count, duration, period, turning } = readSpin(params);
+  const spin = readSpin(params);
+  const { count, duration, period, turning } = spin;
   if (params.videoLoop !== true || slots < 2) return time;
-  const bezier = easing("bezier");
+  const bezier = spin.bezier;
   const halfway = solveMonotoneInverse((share) => evaluateEasing(share, bezier), 0.5);
   const starts = Array.from({ length: count }, (_, side) => side)
     .filter((side) => side % slots === slot)

@@ -1,30 +1,40 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clamp, clampRound } from "@ground/basics";
 import { EASE_SWING } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
+import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { choice, curve, settings, slider, toggle, withoutControl } from "../../registry/settings";
 import { followInCircle } from "../../slots/places";
 
-export const SPIN_DEFAULTS = {
-  count: 4,
-  imageScale: 80,
-  perspective: 50,
-  cornerRadius: 0,
-  offsetX: 0,
-  offsetY: 0,
-  cycles: 1,
-  duration: 8,
-  delay: 0,
-  direction: "forward",
-  axis: "y",
-  bezier: EASE_SWING,
-  fadeBg: "#000000",
-};
+export const SPIN = settings({
+  Scene: {
+    direction: choice("Direction", { forward: "Forward", reverse: "Reverse" }, { is: "forward" }),
+    axis: choice("Axis", { y: "Y", x: "X" }, { is: "y" }),
+    alternateAxis: toggle("Alternate"),
+    count: slider("Count", { from: 2, to: 12, is: 4 }),
+    imageScale: slider("Image scale", { from: 20, to: 200, is: 80, as: formatPercent }),
+    perspective: slider("Perspective", { from: 0, to: 100, is: 50, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 1, to: 30, by: 0.1, is: 8, as: formatSeconds }),
+    delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0, as: formatSeconds }),
+    videoLoop: toggle("Loop videos"),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_SWING),
+  },
+});
 
 export const readSpin = (params: TemplateParams) => {
-  const read = readParams(params, SPIN_DEFAULTS);
-  const count = clampRound(read.number("count"), 2, 12);
-  const duration = Math.max(0.5, read.number("duration"));
+  const read = SPIN.read(params);
+  const count = clampRound(read.count, 2, 12);
+  const duration = Math.max(0.5, read.duration);
   const period = duration / count;
   return {
     ...read,
@@ -32,7 +42,7 @@ export const readSpin = (params: TemplateParams) => {
     duration,
     /** Seconds from one half turn to the next, and of the turning in them. */
     period,
-    turning: period - clamp(read.number("delay"), 0, 0.95 * period),
+    turning: period - clamp(read.delay, 0, 0.95 * period),
   };
 };
 
@@ -46,7 +56,7 @@ export const spin01: TemplateFamily = {
   label: "Spin",
   motion: "One large card that spins, and shows the next picture with each half turn.",
   isSeamless: true,
-  defaults: SPIN_DEFAULTS,
+  defaults: SPIN.defaults,
   slugs: numberedSlugs("spin", 6),
   loopSec: spinLoopSeconds,
   marks: ["isShareOfFrame"],

@@ -25,26 +25,27 @@ function perspectiveOf(height: number, places: number, front: number, zoom: numb
 }
 
 export const drawStack01: PlaceCards = ({ params, slots, time, width, height }) => {
-  const { number, text, easing, count } = readStack(params);
-  const duration = Math.max(0, number("duration"));
-  const stepLength = duration + Math.max(0, number("delay"));
+  const stack = readStack(params);
+  const { count } = stack;
+  const duration = Math.max(0, stack.duration);
+  const stepLength = duration + Math.max(0, stack.delay);
   if (!slots.length || stepLength <= 0) return [];
   const now = positiveModulo(time, stepLength * count);
   const step = Math.floor(now / stepLength);
   const since = now - step * stepLength;
 
-  const places = clamp(Math.trunc(number("visible")) || 4, 2, 8);
-  const zoom = Math.max(0.1, number("zoom") / 100);
-  const front = clamp(number("planeSize") / 100, 0.01, 2) * zoom * height;
-  const standAt = perspectiveOf(height, places, front, zoom, clamp(number("perspective") / 50, 0, 2));
-  const offset = { x: (number("offsetX") * width) / 100, y: (number("offsetY") * height) / 100 };
-  const ease = easing("bezier");
+  const places = clamp(Math.trunc(stack.visible) || 4, 2, 8);
+  const zoom = Math.max(0.1, stack.zoom / 100);
+  const front = clamp(stack.planeSize / 100, 0.01, 2) * zoom * height;
+  const standAt = perspectiveOf(height, places, front, zoom, clamp(stack.perspective / 50, 0, 2));
+  const offset = { x: (stack.offsetX * width) / 100, y: (stack.offsetY * height) / 100 };
+  const ease = stack.bezier;
   const ratio = getAspectRatioParam(params);
-  const depthFade = clamp(number("depthFade"), 0, 100) / 100;
+  const depthFade = clamp(stack.depthFade, 0, 100) / 100;
 
   const placed: { card: Card; at: number }[] = [];
   for (let place = -1; place <= places; place++) {
-    const start = (places - 1 - place) * Math.max(0, number("stagger"));
+    const start = (places - 1 - place) * Math.max(0, stack.stagger);
     const share = duration > 0 ? clamp((since - start) / duration, 0, 1) : 1;
     const at = place + evaluateEasing(share, ease);
     if (at < -0.5 || at > places - 0.5) continue;
@@ -53,17 +54,17 @@ export const drawStack01: PlaceCards = ({ params, slots, time, width, height }) 
     if (!picture) continue;
     const { y, size } = standAt(at);
     const cx = width / 2 + offset.x;
-    const cy = (text("direction") === "up" ? height - y : y) + offset.y;
+    const cy = (stack.direction === "up" ? height - y : y) + offset.y;
     const amount = depthFade * clamp(1 - at / (places - 1), 0, 1);
-    const color = fadeColorAt(params.fadeGradient, text("fadeBg"), cx, cy, width, height);
+    const color = fadeColorAt(params.fadeGradient, stack.fadeBg, cx, cy, width, height);
     const card: Card = {
       slot,
       cx,
       cy,
       width: size * (ratio ?? picture.width / picture.height),
       height: size,
-      cornerRadius: number("cornerRadius"),
-      shadow: number("shadow"),
+      cornerRadius: stack.cornerRadius,
+      shadow: stack.shadow,
       fade: amount > 0 ? { amount, color } : undefined,
     };
     placed.push({ card, at });

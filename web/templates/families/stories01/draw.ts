@@ -9,15 +9,16 @@ import { readStories } from "./family";
 
 /** Which story has its turn, how far the selection has moved to it, and where the large picture stands. */
 function storyAt({ params, time }: TemplateFrame) {
-  const { number, easing, count, duration } = readStories(params);
+  const stories = readStories(params);
+  const { count, duration } = stories;
   const turn = duration / count;
-  const rest = clamp(number("delay"), 0, 0.95 * turn);
+  const rest = clamp(stories.delay, 0, 0.95 * turn);
   const move = turn - rest;
   // The template begins where the first story has just been selected.
   const now = positiveModulo(time + move, duration);
   const story = Math.min(count - 1, Math.floor(now / turn));
   const since = now - story * turn;
-  const bezier = easing("bezier");
+  const bezier = stories.bezier;
   const ease = (share: number) => evaluateEasing(share, bezier);
 
   // The large picture changes where the move is fastest, and so do its own two moves meet.
@@ -41,12 +42,13 @@ const THUMB_SHAPES: Readonly<Record<string, readonly [width: number, height: num
 
 /** The strip of small pictures and the place of each in it. */
 function stripOf({ params, width, height }: TemplateFrame) {
-  const { number, text, count } = readStories(params);
-  const direction = text("direction");
+  const stories = readStories(params);
+  const { count } = stories;
+  const direction = stories.direction;
   const isVertical = direction === "down" || direction === "up";
   const isReversed = direction === "left" || direction === "up";
-  const size = Math.max(20, number("thumbSize"));
-  const aspect = text("thumbAspect");
+  const size = Math.max(20, stories.thumbSize);
+  const aspect = stories.thumbAspect;
   const [wide, high] = Object.hasOwn(THUMB_SHAPES, aspect) ? THUMB_SHAPES[aspect] : [1, 1];
   const thumb = { width: size * wide, height: size * high };
   const [length, thickness] = isVertical ? [thumb.height, thumb.width] : [thumb.width, thumb.height];
@@ -54,8 +56,8 @@ function stripOf({ params, width, height }: TemplateFrame) {
   const pitch = length + (size * 14) / 85;
   const [whole, across] = [2 * margin + length + (count - 1) * pitch, 2 * margin + thickness];
   const middle = {
-    x: width / 2 + (number("offsetX") * width) / 100,
-    y: height / 2 + (number("offsetY") * height) / 100,
+    x: width / 2 + (stories.offsetX * width) / 100,
+    y: height / 2 + (stories.offsetY * height) / 100,
   };
   const moved = (along: number) =>
     isVertical ? { x: middle.x, y: middle.y + along } : { x: middle.x + along, y: middle.y };
@@ -111,7 +113,8 @@ export const openStories: OpenPainter = () => {
   const drawStories01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const { params, slots, width, height } = frame;
     if (!slots.length) return [];
-    const { number, count } = readStories(params);
+    const stories = readStories(params);
+    const { count } = stories;
     const { story, previous, selected, large, drift } = storyAt(frame);
     const strip = stripOf(frame);
 
@@ -120,8 +123,8 @@ export const openStories: OpenPainter = () => {
     const bigCards: Card[] = [];
     if (size) {
       const scale =
-        Math.max(width / size.width, height / size.height) * Math.max(0.5, number("bigScale") / 100);
-      const shift = drift * Math.max(0, number("bigDrift")) * strip.heading;
+        Math.max(width / size.width, height / size.height) * Math.max(0.5, stories.bigScale / 100);
+      const shift = drift * Math.max(0, stories.bigDrift) * strip.heading;
       bigCards.push({
         slot: largeSlot,
         cx: width / 2 + (strip.isVertical ? 0 : shift),
@@ -132,9 +135,9 @@ export const openStories: OpenPainter = () => {
     }
     paintCards(context, pictures, bigCards);
 
-    const cornerRadius = Math.max(0, number("cornerRadius"));
+    const cornerRadius = Math.max(0, stories.cornerRadius);
     const traceStrip = () => traceAround(context, strip.middle, strip.width, strip.height, cornerRadius + 2);
-    const radius = Math.max(0, number("containerBlur"));
+    const radius = Math.max(0, stories.containerBlur);
     const picture = pictures[largeSlot];
     context.save();
     traceStrip();
@@ -147,26 +150,26 @@ export const openStories: OpenPainter = () => {
     }
     context.restore();
     traceStrip();
-    context.fillStyle = `rgba(53, 53, 53, ${clamp(number("containerOpacity") / 100, 0, 1)})`;
+    context.fillStyle = `rgba(53, 53, 53, ${clamp(stories.containerOpacity / 100, 0, 1)})`;
     context.fill();
 
-    const dim = clamp(number("dimAmount") / 100, 0, 1);
+    const dim = clamp(stories.dimAmount / 100, 0, 1);
     const thumbs = Array.from({ length: count }, (_, index): Card => {
       const { x: cx, y: cy } = strip.moved(strip.placeOf(index));
       const shade = index === story ? dim * (1 - selected) : index === previous ? dim * selected : dim;
       const slot = index % slots.length;
-      return { slot, cx, cy, ...strip.thumb, cornerRadius, shadow: number("shadow"), shade };
+      return { slot, cx, cy, ...strip.thumb, cornerRadius, shadow: stories.shadow, shade };
     }).filter(({ slot }) => slot !== null && slots[slot]);
     paintCards(context, pictures, thumbs);
 
-    const stroke = Math.max(0, number("selectorStroke"));
+    const stroke = Math.max(0, stories.selectorStroke);
     if (stroke) {
       context.save();
       traceStrip();
       context.clip();
       context.strokeStyle = "#ffffff";
       context.lineWidth = stroke;
-      const pad = 2 * Math.max(0, number("selectorPad"));
+      const pad = 2 * Math.max(0, stories.selectorPad);
       for (const along of selectorsAt(strip, story, previous, selected, pad)) {
         const { width: w, height: h } = strip.thumb;
         traceAround(context, strip.moved(along), w + pad, h + pad, cornerRadius + 2);

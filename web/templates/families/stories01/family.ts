@@ -1,39 +1,60 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { EASE_IN_OUT } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
+import { formatPercent, formatPixels, formatPixelsTenths, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardShadow,
+  choice,
+  curve,
+  directions,
+  settings,
+  slider,
+  withoutControl,
+} from "../../registry/settings";
 import { followInCircle } from "../../slots/places";
 
-export const STORIES_DEFAULTS = {
-  count: 8,
-  bigScale: 115,
-  bigDrift: 40,
-  cornerRadius: 6,
-  thumbSize: 85,
-  containerOpacity: 40,
-  containerBlur: 60,
-  selectorPad: 5,
-  selectorStroke: 2,
-  dimAmount: 20,
-  offsetX: 0,
-  offsetY: 0,
-  cycles: 1,
-  duration: 13.3,
-  delay: 0.33,
-  direction: "right",
-  thumbAspect: "1:1",
-  bezier: EASE_IN_OUT,
-  fadeBg: "#000000",
-};
+export const STORIES = settings({
+  Scene: {
+    direction: directions(
+      "Direction",
+      { right: "Right", left: "Left", down: "Down", up: "Up" },
+      { is: "right" },
+    ),
+    thumbAspect: choice("Thumb aspect", { "1:1": "1:1", "3:4": "3:4", "4:3": "4:3" }, { is: "1:1" }),
+    count: slider("Count", { from: 3, to: 12, is: 8 }),
+    bigScale: slider("Big scale", { from: 100, to: 200, is: 115, as: formatPercent }),
+    bigDrift: slider("Big drift", { from: 0, to: 200, is: 40, as: formatPixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 30, by: 0.5, is: 6, as: formatPixelsTenths }),
+    shadow: cardShadow(formatPercent),
+    thumbSize: slider("Thumb size", { from: 40, to: 200, is: 85, as: formatPixels }),
+    containerOpacity: slider("Container opacity", { from: 0, to: 100, is: 40, as: formatPercent }),
+    containerBlur: slider("Container blur", { from: 0, to: 100, is: 60, as: formatPixels }),
+    selectorPad: slider("Selector pad", { from: 0, to: 20, by: 0.5, is: 5, as: formatPixelsTenths }),
+    selectorStroke: slider("Selector stroke", { from: 0, to: 3, by: 0.5, is: 2, as: formatPixelsTenths }),
+    dimAmount: slider("Dim amount", { from: 0, to: 100, is: 20, as: formatPercent }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 13.3, as: formatSeconds }),
+    delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0.33, as: formatSeconds }),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_IN_OUT),
+  },
+});
 
 export const readStories = (params: TemplateParams) => {
-  const read = readParams(params, STORIES_DEFAULTS, { shadow: 0 });
+  const read = STORIES.read(params);
   return {
     ...read,
-    count: clamp(Math.round(read.number("count")) || STORIES_DEFAULTS.count, 3, 12),
+    count: clamp(Math.round(read.count) || STORIES.standard.count, 3, 12),
     /** Seconds in which every story has its turn. */
-    duration: Math.max(0.5, read.number("duration") || STORIES_DEFAULTS.duration),
+    duration: Math.max(0.5, read.duration || STORIES.standard.duration),
   };
 };
 
@@ -48,7 +69,7 @@ export const stories01: TemplateFamily = {
   motion:
     "One large picture at a time, behind a strip of small ones on which a frame moves from each to the next.",
   isSeamless: false,
-  defaults: STORIES_DEFAULTS,
+  defaults: STORIES.defaults,
   slugs: numberedSlugs("stories", 4),
   loopSec: storiesLoopSeconds,
   followPictures: followInCircle,

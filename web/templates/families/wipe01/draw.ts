@@ -49,14 +49,15 @@ export const openWipe: OpenPainter = () => {
   const drawWipe01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const { params, slots, time, width, height } = frame;
     if (!slots.length) return [];
-    const { number, text, easing, count, duration, period } = readWipe(params);
+    const wipe = readWipe(params);
+    const { count, duration, period } = wipe;
     const now = positiveModulo(time, period * count);
     const step = Math.floor(now / period);
-    const progress = evaluateEasing(clamp((now - step * period) / duration, 0, 1), easing("bezier"));
+    const progress = evaluateEasing(clamp((now - step * period) / duration, 0, 1), wipe.bezier);
     const [leaving, coming] = [step % count, (step + 1) % count].map((position) => position % slots.length);
 
-    const isFilling = text("imageFit") === "fill";
-    const size = clamp(number("planeSize"), 1, 200) / 100;
+    const isFilling = wipe.imageFit === "fill";
+    const size = clamp(wipe.planeSize, 1, 200) / 100;
     const area = { width: width * size, height: height * size };
     const aspectOf = (slot: number) => {
       const picture = slots[slot];
@@ -66,7 +67,7 @@ export const openWipe: OpenPainter = () => {
     const shape = isFilling ? area : contain(area, aspect);
     const box = boxAround({ x: width / 2, y: height / 2 }, shape.width, shape.height);
 
-    const zoom = number("scale") / 100;
+    const zoom = wipe.scale / 100;
     // While the box takes the shape of the next picture, both fill it.
     const paint = (target: Context2D, slot: number, scale: number, shift = { x: 0, y: 0 }) => {
       const middle = { x: width / 2 + shift.x, y: height / 2 + shift.y };
@@ -77,16 +78,16 @@ export const openWipe: OpenPainter = () => {
     const paintComing = (target: Context2D, shift?: { x: number; y: number }) =>
       paint(target, coming, 1 + zoom * (2 - progress), shift);
 
-    const direction = Object.hasOwn(STRIPS, text("direction")) ? text("direction") : "up";
+    const direction = Object.hasOwn(STRIPS, wipe.direction) ? wipe.direction : "up";
     const strip = (from: number, to: number) => STRIPS[direction](box, from, to);
     const length = direction === "up" || direction === "down" ? box.height : box.width;
-    const isPush = text("transition") === "push";
-    const feather = isPush ? 0 : (length * clamp(number("feather"), 0, 100)) / 100;
+    const isPush = wipe.transition === "push";
+    const feather = isPush ? 0 : (length * clamp(wipe.feather, 0, 100)) / 100;
     const edge = length * progress;
     const isChanging = progress < 1;
 
-    const radius = Math.min(Math.max(0, number("cornerRadius")), box.width / 2, box.height / 2);
-    drawCardShadow(context, box, radius, number("shadow"));
+    const radius = Math.min(Math.max(0, wipe.cornerRadius), box.width / 2, box.height / 2);
+    drawCardShadow(context, box, radius, wipe.shadow);
     context.save();
     clipTo(context, box, radius);
     if (!isChanging) paintComing(context);

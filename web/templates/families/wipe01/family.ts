@@ -1,37 +1,86 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { cyclesOf, readParams } from "../../draw/params";
+import { cyclesOf } from "../../draw/params";
+import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardShadow,
+  choice,
+  color,
+  curve,
+  directions,
+  settings,
+  slider,
+  toggle,
+  withoutControl,
+} from "../../registry/settings";
 import { followInTurn } from "../../slots/places";
 
-export const WIPE_DEFAULTS = {
-  count: 5,
-  planeSize: 100,
-  cornerRadius: 0,
-  scale: 4,
-  feather: 0,
-  cycles: 1,
-  duration: 1.67,
-  delay: 0,
-  direction: "up",
-  imageFit: "fit",
-  bezier: EASE_IN_OUT_STRONG,
-  fadeBg: "#000000",
-};
+export const WIPE = settings({
+  Scene: {
+    transition: choice(
+      "Transition",
+      { reveal: "Reveal", push: "Push" },
+      { missing: "reveal", display: "segmented" },
+    ),
+    direction: directions(
+      "Direction",
+      { up: "Up", down: "Down", left: "Left", right: "Right" },
+      { is: "up" },
+    ),
+    imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fit" }),
+    count: slider("Count", { from: 2, to: 20, is: 5 }),
+    planeSize: slider("Plane size", { from: 10, to: 200, is: 100, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
+    shadow: cardShadow(formatPercent),
+    scale: slider("Scale", { from: 0, to: 25, is: 4, as: formatPercent }),
+    feather: slider("Feather", {
+      from: 0,
+      to: 20,
+      by: 0.5,
+      is: 0,
+      as: formatPercent,
+      unless: { transition: "push" },
+    }),
+    edgeLine: toggle("Edge line"),
+    edgeWidth: slider("Line width", {
+      from: 1,
+      to: 20,
+      missing: 1,
+      as: formatPixels,
+      when: { edgeLine: true },
+    }),
+    edgeColor: color("Line color", {
+      missing: "#ffffff",
+      opacityKey: "edgeOpacity",
+      when: { edgeLine: true },
+    }),
+    fadeBg: withoutControl({ is: "#000000" }),
+  },
+  Timing: {
+    cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
+    duration: slider("Duration", { from: 0.1, to: 10, by: 0.1, is: 1.67, as: formatSeconds }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.1, is: 0, as: formatSeconds }),
+    videoLoop: toggle("Loop videos"),
+  },
+  Interpolation: {
+    bezier: curve("Feel", EASE_IN_OUT_STRONG),
+  },
+});
 
 /** Far above what the control offers: a stored number must not be able to stop the page. */
 const MAX_COUNT = 1000;
 
 export const readWipe = (params: TemplateParams) => {
-  const read = readParams(params, WIPE_DEFAULTS, { transition: "", shadow: 0 });
-  const duration = Math.max(0.01, read.number("duration"));
+  const read = WIPE.read(params);
+  const duration = Math.max(0.01, read.duration);
   return {
     ...read,
-    count: Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.number("count")) || 3)),
+    count: Math.min(MAX_COUNT, Math.max(1, Math.trunc(read.count) || 3)),
     /** Seconds of one change. */
     duration,
     /** Seconds from one change to the next. */
-    period: duration + Math.max(0, read.number("delay")),
+    period: duration + Math.max(0, read.delay),
   };
 };
 
@@ -45,7 +94,7 @@ export const wipe01: TemplateFamily = {
   label: "Wipe",
   motion: "One picture at a time, which the next one wipes away or pushes out.",
   isSeamless: false,
-  defaults: WIPE_DEFAULTS,
+  defaults: WIPE.defaults,
   slugs: numberedSlugs("wipe", 4),
   loopSec: wipeLoopSeconds,
   followPictures: followInTurn,
