@@ -1,4 +1,3 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { createMulberry32 } from "./random";
 import type { Context2D } from "./shadow";
@@ -15,23 +14,14 @@ export interface PrintLook {
   grain: number;
 }
 
-export function readPrintLook(params: TemplateParams, standard: TemplateParams): PrintLook {
-  const read = (key: string, low: number, high: number) => {
-    const value = params[key];
-    return clamp(
-      typeof value === "number" && Number.isFinite(value) ? value : Number(standard[key]),
-      low,
-      high,
-    );
-  };
-  return {
-    saturation: read("saturation", 0, 100) / 100,
-    warmth: read("warmth", -20, 20),
-    blackLift: Math.round(read("blackLift", 0, 255)),
-    whiteCeiling: Math.round(read("whiteCeiling", 0, 255)),
-    grain: read("grain", 0, 100) / 100,
-  };
-}
+/** The look that settings of these names describe: shares are percent there. */
+export const readPrintLook = (look: Readonly<Record<keyof PrintLook, number>>): PrintLook => ({
+  saturation: clamp(look.saturation, 0, 100) / 100,
+  warmth: clamp(look.warmth, -20, 20),
+  blackLift: Math.round(clamp(look.blackLift, 0, 255)),
+  whiteCeiling: Math.round(clamp(look.whiteCeiling, 0, 255)),
+  grain: clamp(look.grain, 0, 100) / 100,
+});
 
 const PAPER_GRAIN_TILE_SIZE = 256;
 const PAPER_GRAIN_TILE_COUNT = 12;
@@ -56,7 +46,7 @@ function paperGrainTiles(): readonly OffscreenCanvas[] {
 
 /** When grain changes: with each step of the motion, thirty times a second, or never. */
 export type GrainMode = "per-step" | "continuous" | "static";
-export const grainModeOf = ({ grainMode }: TemplateParams): GrainMode =>
+export const grainModeOf = ({ grainMode }: { grainMode: string }): GrainMode =>
   grainMode === "continuous" || grainMode === "static" ? grainMode : "per-step";
 
 const PAPER_GRAIN_FPS = 30;

@@ -6,8 +6,8 @@ import { templates } from "@document/world/templates";
 import { perProject } from "@ground/basics";
 import { BENTO_DRAG, type BentoDragPreview } from "@templates/families/bento01/drag";
 import { addBentoBlockAt } from "@templates/families/bento01/edits";
-import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
+import { readBento } from "@templates/families/bento01/settings";
 import { type BentoParams, type BentoPlace, bentoBlockIndex } from "@templates/families/bento01/state";
 import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStart } from "@templates/families/bento01/timing";
 import {

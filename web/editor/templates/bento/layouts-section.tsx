@@ -7,8 +7,8 @@ import {
   removeBentoLayout,
   resizeBentoGrid,
 } from "@templates/families/bento01/edits";
-import { readBento } from "@templates/families/bento01/family";
 import { BENTO_LAYOUT_PRESETS, type BentoLayoutPreset } from "@templates/families/bento01/grids";
+import { readBento } from "@templates/families/bento01/settings";
 import {
   BENTO_MAX_LAYOUTS,
   BENTO_MAX_TRACKS,

@@ -1,7 +1,7 @@
 import { layerLocalFrame } from "@document/world/animation";
 import { positiveModulo } from "@ground/basics";
 import { clearWaveOverrides, setWaveOverride } from "@templates/families/bento01/edits";
-import { readBento } from "@templates/families/bento01/family";
+import { readBento } from "@templates/families/bento01/settings";
 import type { BentoTransition } from "@templates/families/bento01/state";
 import {
   bentoAllWavesCanSplit,

@@ -1,7 +1,7 @@
 import { isScene } from "@canvas/edit/kinds";
 import { adoptTemplateBackground } from "@document/paints";
 import { templates } from "@document/world/templates";
-import { hasCursorData } from "@templates/families/recording/contents";
+import { hasCursorData } from "@templates/families/recording/settings";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { LabelledRow, useWorld } from "@ui/controls";
 import { Button } from "@ui/kit";

@@ -2,7 +2,7 @@ import { getZoomSegmentId, zoomClipsOf } from "@document/clips";
 import { deleteLayers } from "@document/commands";
 import { hasComponent, parentOf } from "@document/world/core";
 import { formatSeconds } from "@ground/basics";
-import { hasCursorData } from "@templates/families/recording/contents";
+import { hasCursorData } from "@templates/families/recording/settings";
 import type { ZoomRegion } from "@templates/families/recording/zoom";
 import { DEPTH_CHOICES, TILT_OPTIONS, withZooms, zoomsOf } from "@templates/families/recording/zooms";
 import { editTemplate, shownTemplate } from "@templates/programs";

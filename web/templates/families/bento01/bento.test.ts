@@ -15,9 +15,10 @@ import {
   resizeBentoPlace,
   setWaveOverride,
 } from "./edits";
-import { bento01, readBento } from "./family";
+import { bento01 } from "./family";
 import { BENTO_LAYOUT_PRESETS } from "./grids";
 import { keepPictures } from "./pictures";
+import { readBento } from "./settings";
 import { type BentoParams, bentoHoles, bentoPlaceRect, bentoPlacesOverlap } from "./state";
 import { bentoLayoutAt, bentoLayoutStart, bentoPhaseAt, bentoSlotTime } from "./timing";
 

@@ -6,7 +6,7 @@ import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { drawPlaceholder, isPlaceholderImage } from "../../slots/placeholders";
 import { arrangeBento, type DrawnBlock, differenceOf, scaleRectAboutCentre } from "./arrange";
 import { BENTO_DRAG, type BentoDragPreview } from "./drag";
-import { readBento } from "./family";
+import { readBento } from "./settings";
 import { bentoPlaceRect, clampPlace, orderBentoBlocksByPlacement, type Rect } from "./state";
 
 const LIFTED = { scale: 1.03, shadow: 45 };

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clampRound } from "@ground/basics";
-import { type BezierEasing, EASE_IN_OUT } from "../../draw/easing";
-import { readParams } from "../../draw/params";
+import type { BezierEasing } from "../../draw/easing";
+import type { FamilySettings } from "../../registry/settings";
 
 /** A block's cells: those of its top left corner, and how many it covers. */
 export interface BentoPlace {
@@ -60,22 +60,12 @@ export const BENTO_MAX_TRACKS = 8;
 export const BENTO_MAX_LAYOUTS = 6;
 export const BENTO_MAX_BLOCKS = 64;
 
-/** What is set where nothing else is. */
-export const BENTO_BASE_DEFAULTS = {
+/** How layouts turn into each other where nothing else is said. */
+export const USUAL_TRANSITION: BentoTransition = {
   transition: "morph",
   pushAxis: "left",
   zigzagSplit: "rows",
-  waves: [],
-  duration: 0.9,
-  delay: 2,
-  stagger: 0.06,
-  gap: 12,
-  margin: 40,
-  cornerRadius: 24,
-  bezier: EASE_IN_OUT,
-  fadeBg: "#000000",
-  videoLoop: false,
-} as const;
+};
 
 export const clampTracks = (tracks: unknown): number =>
   typeof tracks === "number" && Number.isFinite(tracks)
@@ -147,19 +137,22 @@ function readLayouts(value: unknown, blocks: readonly BentoBlock[]): BentoLayout
 
 const states = new WeakMap<TemplateParams, BentoParams>();
 
-/** The bento in stored parameters, which may come from anybody. Where they hold no layout, `standard` gives its own. */
-export function normalizeBentoParams(params: TemplateParams, standard: TemplateParams): BentoParams {
+type Plain = "duration" | "delay" | "stagger" | "gap" | "margin" | "cornerRadius" | "bezier" | "videoLoop";
+type Stored = Pick<BentoParams, Plain> & { readonly blocks: unknown; readonly layouts: unknown };
+
+/** The bento in stored parameters, which may come from anybody. Where they hold no layout, the standard gives its own. */
+export function normalizeBentoParams(
+  params: TemplateParams,
+  { read, standard }: Pick<FamilySettings<Stored>, "read" | "standard">,
+): BentoParams {
   const known = states.get(params);
   if (known) return known;
-  const { number, easing } = readParams(params, BENTO_BASE_DEFAULTS);
+  const { duration, delay, stagger, gap, margin, cornerRadius, bezier, videoLoop } = read(params);
   const hasLayouts = listOf(params.layouts).some((entry) => typeof entry === "object" && entry !== null);
   const stored = readBlocks(params.blocks);
   const blocks = stored.length || hasLayouts ? stored : readBlocks(standard.blocks);
-  const { transition, pushAxis, zigzagSplit } = BENTO_BASE_DEFAULTS;
   const state: BentoParams = {
-    transition,
-    pushAxis,
-    zigzagSplit,
+    ...USUAL_TRANSITION,
     ...readTransition(params),
     blocks,
     layouts: readLayouts(hasLayouts ? params.layouts : standard.layouts, blocks),
@@ -167,14 +160,7 @@ export function normalizeBentoParams(params: TemplateParams, standard: TemplateP
       const read = readTransition(wave);
       return Object.keys(read).length ? read : null;
     }),
-    duration: number("duration"),
-    delay: number("delay"),
-    stagger: number("stagger"),
-    gap: number("gap"),
-    margin: number("margin"),
-    cornerRadius: number("cornerRadius"),
-    bezier: easing("bezier"),
-    videoLoop: params.videoLoop === true,
+    ...{ duration, delay, stagger, gap, margin, cornerRadius, bezier, videoLoop },
   };
   states.set(params, state);
   return state;

@@ -6,7 +6,6 @@ import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { type PiledCard, placePile } from "./place";
 
 const PILE_BORDER_COLOUR = "#F7F5F0";
-const PILE_PRINT_LOOK_DEFAULTS = { saturation: 70, warmth: 1.5, blackLift: 15, whiteCeiling: 245, grain: 10 };
 
 export const openPile: OpenPainter = () => {
   const layer = createFrameLayer();
@@ -14,8 +13,8 @@ export const openPile: OpenPainter = () => {
   const drawPile01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const { params, time } = frame;
     const { tick, pile, cards } = placePile(frame);
-    const look = params.printLook === true ? readPrintLook(params, PILE_PRINT_LOOK_DEFAULTS) : null;
-    const mode = grainModeOf(params);
+    const look = pile.printLook ? readPrintLook(pile) : null;
+    const mode = grainModeOf(pile);
     const steps = { static: 0, continuous: grainFrameAt(time), "per-step": Math.floor(tick / pile.pause) };
     const tile = look ? steps[mode] : 0;
     // The pile rests from one card to the next, though its frames go on.

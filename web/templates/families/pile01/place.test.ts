@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
-import { PILE_DEFAULTS, pile01 } from "./family";
+import { pile01 } from "./family";
 import { placePile } from "./place";
 import { PILE_PRESETS } from "./presets";
 import { entryTicks, pileTimeline } from "./timeline";
@@ -13,7 +13,7 @@ const presetOf = (name: string) => PILE_PRESETS.find(({ slug }) => slug === name
 
 test("cards drop at an even pace, one pause after the pile was empty", () => {
   const params = { count: 4, duration: 0.25, startEmpty: true, hold: 0.5, bezier: EASE_LINEAR };
-  const pile = pileTimeline(params, PILE_DEFAULTS);
+  const pile = pileTimeline(params);
   expect([...entryTicks(pile), pile.total]).toEqual([15, 30, 45, 60, 135]);
 });
 

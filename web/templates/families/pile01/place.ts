@@ -2,7 +2,6 @@ import { clamp } from "@ground/basics";
 import type { Card, PictureSize, TemplateFrame } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { hashNoise2 } from "../../draw/random";
-import { PILE_DEFAULTS } from "./family";
 import { cardsOnPile, entryTicks, PILE_TICKS_PER_SECOND, type Pile, pileTimeline } from "./timeline";
 
 export interface PiledCard extends Card {
@@ -28,7 +27,7 @@ const PILE_SCATTER_OFFSETS = [
 
 /** What a layout does to a card: its size, its place from the middle of the frame in pixels, its turn in degrees. */
 function pileCardLayout(
-  { count, cycles, cards, text }: Pile,
+  { count, cycles, cards, layout }: Pile,
   card: number,
   size: PictureSize,
   { width, height }: PictureSize,
@@ -44,7 +43,7 @@ function pileCardLayout(
     y: (y / 100) * size.height,
     degrees,
   });
-  switch (text("layout")) {
+  switch (layout) {
     case "rotated": {
       const more = cycle ? roundToTenth(((13.7 * cycle + 25) % 50) - 25) : 0;
       return shifted(0, 0, (isFirst ? 0 : roundToTenth(25 * noise(2))) + more);
@@ -85,16 +84,16 @@ export function placePile({ params, slots, time, width, height }: TemplateFrame)
   pile: Pile;
   cards: PiledCard[];
 } {
-  const pile = pileTimeline(params, PILE_DEFAULTS);
+  const pile = pileTimeline(params);
   const since = Math.floor(time * PILE_TICKS_PER_SECOND + 1e-6);
   const tick = ((since % pile.total) + pile.total) % pile.total;
-  const { number, count } = pile;
-  const share = Math.max(0.01, number("planeSize") / 100);
+  const { count } = pile;
+  const share = Math.max(0.01, pile.planeSize / 100);
   const [boxWidth, boxHeight] = [Math.max(1, width * share), Math.max(1, height * share)];
   const ratio = getAspectRatioParam(params);
-  const variance = clamp(number("sizeVariance"), 0, 1);
-  const borderShare = clamp(number("border"), 0, 20) / 100;
-  const tapeShare = clamp(number("tape"), 0, 100) / 100;
+  const variance = clamp(pile.sizeVariance, 0, 1);
+  const borderShare = clamp(pile.border, 0, 20) / 100;
+  const tapeShare = clamp(pile.tape, 0, 100) / 100;
 
   const shown = slots.length ? cardsOnPile(pile, entriesOf(pile), tick) : [];
   const cards = shown.flatMap((card): PiledCard[] => {
@@ -118,8 +117,8 @@ export function placePile({ params, slots, time, width, height }: TemplateFrame)
         width: cardWidth,
         height: cardHeight,
         rotation: (degrees * Math.PI) / 180,
-        cornerRadius: clamp(number("cornerRadius"), 0, short / 2),
-        shadow: number("shadow"),
+        cornerRadius: clamp(pile.cornerRadius, 0, short / 2),
+        shadow: pile.shadow,
         border: borderShare * short,
         tape: isTaped ? { shift: hashNoise2(at, 10), turn: hashNoise2(at, 9) } : null,
       },
@@ -133,7 +132,7 @@ const entries = new Map<string, number[]>();
 const MAX_ENTRIES = 50;
 
 function entriesOf(pile: Pile): number[] {
-  const key = JSON.stringify([pile.cards, pile.pause, pile.lead, pile.easing("bezier")]);
+  const key = JSON.stringify([pile.cards, pile.pause, pile.lead, pile.bezier]);
   let known = entries.get(key);
   if (!known) {
     if (entries.size >= MAX_ENTRIES) entries.clear();

@@ -1,8 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clamp, clampRound } from "@ground/basics";
 import { type BezierEasing, evaluateEasing } from "../../draw/easing";
-import { readParams } from "../../draw/params";
-import type { PILE_DEFAULTS } from "./family";
+import { PILE } from "./settings";
 
 export const PILE_TICKS_PER_SECOND = 60;
 const MAX_COUNT = 64;
@@ -11,21 +10,20 @@ const ticks = (seconds: number, least: number) =>
   Math.max(least, Math.round(seconds * PILE_TICKS_PER_SECOND));
 
 /** How long the pile takes to grow, to rest and to go. All lengths are in ticks. */
-export function pileTimeline(params: TemplateParams, defaults: typeof PILE_DEFAULTS) {
-  const read = readParams({ ...defaults, ...params }, defaults, { border: 0, tape: 0, shadow: 0 });
-  const { number, text } = read;
-  const isEndless = params.endless === true;
-  const count = clampRound(number("count"), 1, MAX_COUNT);
-  const cycles = isEndless ? 1 : clampRound(number("cycles"), 1, 4);
+export function pileTimeline(params: TemplateParams) {
+  const read = PILE.read(params);
+  const isEndless = read.endless;
+  const count = clampRound(read.count, 1, MAX_COUNT);
+  const cycles = isEndless ? 1 : clampRound(read.cycles, 1, 4);
   const cards = count * cycles;
   /** From one card to the next. */
-  const pause = ticks(number("duration"), 1);
-  const isEmptyFirst = !isEndless && params.startEmpty === true;
+  const pause = ticks(read.duration, 1);
+  const isEmptyFirst = !isEndless && read.startEmpty;
   const lead = isEmptyFirst ? pause : 0;
-  const forward = lead + cards * pause + (isEndless ? 0 : ticks(number("hold"), 0));
+  const forward = lead + cards * pause + (isEndless ? 0 : ticks(read.hold, 0));
   const leaving = isEmptyFirst ? cards : cards - 1;
-  const exitLength = clamp(number("exitLength"), 0, 5);
-  const isLeaving = !isEndless && params.exit !== false && leaving > 0 && exitLength > 0;
+  const exitLength = clamp(read.exitLength, 0, 5);
+  const isLeaving = !isEndless && read.exit && leaving > 0 && exitLength > 0;
   const reverse = isLeaving ? Math.max(leaving, ticks(exitLength, 0)) : 0;
   return {
     ...read,
@@ -39,7 +37,7 @@ export function pileTimeline(params: TemplateParams, defaults: typeof PILE_DEFAU
     leaving,
     reverse,
     total: forward + reverse,
-    leavesFromBottom: text("exitFrom") === "bottom",
+    leavesFromBottom: read.exitFrom === "bottom",
   };
 }
 
@@ -63,9 +61,8 @@ function inverseEasingFrom(target: number, easing: Readonly<BezierEasing>, start
 }
 
 /** The tick at which each card drops: never two at once, and soon enough for those after it. */
-export function entryTicks({ cards, pause, lead, easing }: Pile): number[] {
+export function entryTicks({ cards, pause, lead, bezier }: Pile): number[] {
   const span = cards * pause;
-  const bezier = easing("bezier");
   const entries = [lead];
   let progress = 0;
   for (let card = 1; card < cards; card++) {

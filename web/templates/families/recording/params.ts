@@ -1,8 +1,10 @@
 import { RECORDING_BACKGROUNDS } from "@document/paints";
 import type { BackgroundSpec, TemplateParams } from "@document/world/templates";
+import { clamp } from "@ground/basics";
 import { createRecordingEdit, parseFrameBackground, type RecordingEdit, readPointerLook } from "./edit";
 import { recordingDurationSec } from "./pieces";
 import { decodeCursorTrackCached } from "./pointer-track";
+import { SCREENREC } from "./settings";
 import { zoomsOf } from "./zooms";
 
 /** What lies behind the recorded screen; null for nothing. */
@@ -22,43 +24,39 @@ export function resolveScreenrecBackground(params: TemplateParams): BackgroundSp
   return preset.background;
 }
 
-const numberOr = (value: unknown, fallback: number) =>
-  typeof value === "number" && Number.isFinite(value) ? value : fallback;
-const shareOr = (value: unknown, fallback: number) => Math.min(1, Math.max(0, numberOr(value, fallback)));
-
 /** What the parameters of a template say is done to its recording. Cuts and speeds are those of its film. */
 export function screenrecEditFromParams(params: TemplateParams): RecordingEdit {
-  const look = readPointerLook({
-    show: params.cursorShow,
-    size: params.cursorSize,
-    smoothing: params.cursorSmoothing,
-    clickBounce: params.clickBounce,
-    theme: params.cursorTheme,
-    trail: params.cursorTrail,
-    hideWhenIdle: params.hideWhenIdle,
-    clickEffect: params.clickEffect,
-  });
+  const read = SCREENREC.read(params);
   const fresh = createRecordingEdit({
     id: "studio-layer",
     name: "",
-    width: Math.max(1, numberOr(params.sourceWidth, 1920)),
-    height: Math.max(1, numberOr(params.sourceHeight, 1080)),
+    width: Math.max(1, read.sourceWidth),
+    height: Math.max(1, read.sourceHeight),
     durationMs: recordingDurationSec(params) * 1000,
     hasAudio: false,
     mimeType: "video/mp4",
     recordedAt: 0,
-    cursor: decodeCursorTrackCached(params.cursorData),
+    cursor: decodeCursorTrackCached(read.cursorData),
   });
   return {
     ...fresh,
     frame: {
       ...fresh.frame,
-      padding: shareOr(params.padding, fresh.frame.padding),
-      roundness: shareOr(params.roundness, fresh.frame.roundness),
+      padding: clamp(read.padding, 0, 1),
+      roundness: clamp(read.roundness, 0, 1),
       // The template has a list of its own.
       shadow: 0,
     },
-    zooms: params.zoomsOn === false ? [] : zoomsOf(params),
-    cursor: look,
+    zooms: read.zoomsOn ? zoomsOf(params) : [],
+    cursor: readPointerLook({
+      show: read.cursorShow,
+      size: read.cursorSize,
+      smoothing: read.cursorSmoothing,
+      clickBounce: read.clickBounce,
+      theme: read.cursorTheme,
+      trail: read.cursorTrail,
+      hideWhenIdle: read.hideWhenIdle,
+      clickEffect: read.clickEffect,
+    }),
   };
 }

@@ -12,7 +12,7 @@ import {
 } from "../../draw/print";
 import { keyedRandom } from "../../draw/random";
 import type { Context2D } from "../../draw/shadow";
-import { SCRAPBOOK_DEFAULTS, scrapbookTimeline } from "./family";
+import { SCRAPBOOK, scrapbookTimeline } from "./family";
 import {
   type Box,
   regionTornEdges,
@@ -28,12 +28,12 @@ export const openScrapbook: OpenPainter = () => {
   const drawScrapbook01: TemplatePainter["draw"] = (context, frame, pictures) => {
     const { params, time, width, height } = frame;
     const book = scrapbookTimeline(params);
-    const { number, text, isBoard } = book;
+    const { isBoard } = book;
     const step = scrapbookStepAt(book, time);
     const scale = scrapbookScale(width, height);
     const { inner, boxes } = scrapbookLayout(book, params, width, height);
-    const length = (key: Parameters<typeof number>[0]) => Math.max(0, number(key)) * scale;
-    const [nudgeX, nudgeY] = [length("jitterX"), length("jitterY")];
+    const length = (value: number) => Math.max(0, value) * scale;
+    const [nudgeX, nudgeY] = [length(book.jitterX), length(book.jitterY)];
     const cards = scrapbookStepState(book, step).map(({ piece, card, x, y, tilt }) => {
       const box = boxes[piece];
       return {
@@ -48,13 +48,13 @@ export const openScrapbook: OpenPainter = () => {
       };
     });
 
-    const look = params.printLook === false ? null : readPrintLook(params, SCRAPBOOK_DEFAULTS);
-    const grain = grainModeOf(params);
+    const look = book.printLook ? readPrintLook(book) : null;
+    const grain = grainModeOf(book);
     const tileStep = grain === "static" ? 0 : step;
     const tile =
-      grainTileAt(keyedRandom(number("seed"), tileStep, "grain")()) +
+      grainTileAt(keyedRandom(book.seed, tileStep, "grain")()) +
       (grain === "continuous" ? grainFrameAt(time) : 0);
-    const paper = text("paper") || SCRAPBOOK_DEFAULTS.paper;
+    const paper = book.paper || SCRAPBOOK.standard.paper;
     const shown = keyOfPictures(pictures);
     const key = shown && [params, width, height, step, look ? tile : 0, ...shown];
     layer.draw(context, frame, key, (canvas) => {
@@ -68,7 +68,7 @@ export const openScrapbook: OpenPainter = () => {
         canvas.save();
         canvas.translate(cx, cy);
         canvas.rotate(rotation);
-        const corner = Math.min(length("corner"), box.width / 2, box.height / 2);
+        const corner = Math.min(length(book.corner), box.width / 2, box.height / 2);
         if (corner > 0) {
           traceCard(canvas, box.width, box.height, corner);
           canvas.clip();
@@ -76,17 +76,17 @@ export const openScrapbook: OpenPainter = () => {
         canvas.translate(-middle.x, -middle.y);
         traceTornOutline(canvas, box, edges);
         canvas.clip();
-        fill(canvas, grown(box, length("torn") + 1), paper);
+        fill(canvas, grown(box, length(book.torn) + 1), paper);
         if (slot !== null) drawCovering(canvas, pictures[slot], isBoard ? box : inner);
         drawSeams(canvas, box, edges, {
-          thickness: length("seamThickness"),
-          shadow: clamp(number("seamShadow"), 0, 100) / 100,
-          highlight: clamp(number("seamHighlight"), 0, 100) / 100,
+          thickness: length(book.seamThickness),
+          shadow: clamp(book.seamShadow, 0, 100) / 100,
+          highlight: clamp(book.seamHighlight, 0, 100) / 100,
         });
-        if (isBoard && params.pin === true) {
-          const size = (clamp(number("pinSize"), 0, 100) / 100) * Math.min(box.width, box.height);
-          const down = (clamp(number("pinGap"), 0, 100) / 100) * box.height + size / 2;
-          drawScrapbookPin(canvas, middle.x, box.y + down, size, text("pinColor"));
+        if (isBoard && book.pin) {
+          const size = (clamp(book.pinSize, 0, 100) / 100) * Math.min(box.width, box.height);
+          const down = (clamp(book.pinGap, 0, 100) / 100) * box.height + size / 2;
+          drawScrapbookPin(canvas, middle.x, box.y + down, size, book.pinColor);
         }
         canvas.restore();
       }
@@ -193,7 +193,7 @@ function drawSeams(
 
 /** A colour on its way to white (255) or black (0). */
 function shadePinColour(colour: string, to: number, amount: number): string {
-  const digits = /^#?([\da-f]{6})$/i.exec(colour.trim())?.[1] ?? SCRAPBOOK_DEFAULTS.pinColor.slice(1);
+  const digits = /^#?([\da-f]{6})$/i.exec(colour.trim())?.[1] ?? SCRAPBOOK.standard.pinColor.slice(1);
   const channels = [0, 2, 4].map((at) => {
     const channel = Number.parseInt(digits.slice(at, at + 2), 16);
     return Math.round(channel + (to - channel) * amount);

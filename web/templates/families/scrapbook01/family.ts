@@ -1,66 +1,175 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clamp, clampRound } from "@ground/basics";
-import { type ParamReader, readParams } from "../../draw/params";
+import {
+  formatDegreesTenths,
+  formatPercentRounded,
+  formatPercentTenths,
+  formatPixelsTenths,
+} from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import {
+  cardRatio,
+  choice,
+  color,
+  during,
+  type Stored,
+  settings,
+  slider,
+  toggle,
+  withoutControl,
+} from "../../registry/settings";
 import { followInCircle } from "../../slots/places";
 
-export const SCRAPBOOK_DEFAULTS = {
-  mode: "flip",
-  kind: "bands",
-  count: 4,
-  bands: 2,
-  cols: 3,
-  rows: 4,
-  seam: 50,
-  marginLeft: 4000 / 1080,
-  marginRight: 4000 / 1080,
-  marginTop: 4000 / 1920,
-  marginBottom: 4000 / 1920,
-  gap: 8,
-  torn: 1,
-  corner: 5,
-  paper: "#E9E7E3",
-  pin: false,
-  pinSize: 11,
-  pinGap: 3.5,
-  pinColor: "#E9E1CF",
-  exitOrder: "last-first",
-  order: "reverse",
-  period: 2,
-  lead: 1,
-  holdPattern: "uniform",
-  hold: 8,
-  stepFps: 5,
-  seed: 1,
-  jitterMode: "per-step",
-  jitterX: 3,
-  jitterY: 3,
-  jitterRot: 0.4,
-  jitterSpread: "uniform",
-  seamThickness: 5,
-  seamShadow: 50,
-  seamHighlight: 100,
-  grain: 10,
-  grainMode: "per-step",
-  blackLift: 15,
-  whiteCeiling: 245,
-  saturation: 70,
-  warmth: 1.5,
-  fadeBg: "#000000",
-};
+const formatSteps = (value: number) => `${Math.round(value)} step${Math.round(value) === 1 ? "" : "s"}`;
+const formatPerSecond = (value: number) => `${Math.round(value * 100) / 100}/s`;
+const isHalved = ({ kind, bands = 2 }: Stored<"kind" | "bands">) => kind !== "grid" && bands === 2;
+
+export const SCRAPBOOK = settings(
+  {
+    Scene: {
+      mode: choice("Mode", { flip: "Flip deck", reveal: "Pin board" }, { is: "flip" }),
+      kind: choice("Split", { bands: "Bands", columns: "Columns", grid: "Grid" }, { is: "bands" }),
+      bands: slider("Count", { from: 2, to: 6, is: 2, unless: { kind: "grid" } }),
+      cols: slider("Columns", { from: 2, to: 6, is: 3, when: { kind: "grid" } }),
+      rows: slider("Rows", { from: 2, to: 6, is: 4, when: { kind: "grid" } }),
+      count: slider("Cards", { from: 2, to: 12, is: 4 }),
+      seam: slider("Seam", { from: 30, to: 70, by: 0.5, is: 50, as: formatPercentTenths, when: isHalved }),
+      marginLeft: slider("Margin left", {
+        from: 0,
+        to: 25,
+        by: 0.1,
+        is: 4000 / 1080,
+        as: formatPercentTenths,
+      }),
+      marginRight: slider("Margin right", {
+        from: 0,
+        to: 25,
+        by: 0.1,
+        is: 4000 / 1080,
+        as: formatPercentTenths,
+      }),
+      marginTop: slider("Margin top", { from: 0, to: 25, by: 0.1, is: 4000 / 1920, as: formatPercentTenths }),
+      marginBottom: slider("Margin bottom", {
+        from: 0,
+        to: 25,
+        by: 0.1,
+        is: 4000 / 1920,
+        as: formatPercentTenths,
+      }),
+      gap: slider("Gap", { from: 0, to: 30, by: 0.5, is: 8, as: formatPixelsTenths }),
+      torn: slider("Torn edge", { from: 0, to: 8, by: 0.1, is: 1, as: formatPixelsTenths }),
+      corner: slider("Corners", { from: 0, to: 20, by: 0.5, is: 5, as: formatPixelsTenths }),
+      paper: color("Paper", { is: "#E9E7E3" }),
+      ...during({ mode: "reveal" }, cardRatio()),
+      pin: toggle("Pin", { is: false, when: { mode: "reveal" } }),
+      pinSize: slider("Pin size", {
+        from: 2,
+        to: 30,
+        by: 0.5,
+        is: 11,
+        as: formatPercentTenths,
+        when: { mode: "reveal", pin: true },
+      }),
+      pinGap: slider("Pin gap", {
+        from: 0,
+        to: 25,
+        by: 0.5,
+        is: 3.5,
+        as: formatPercentTenths,
+        when: { mode: "reveal", pin: true },
+      }),
+      pinColor: color("Pin color", { is: "#E9E1CF", when: { mode: "reveal", pin: true } }),
+      fadeBg: withoutControl({ is: "#000000" }),
+    },
+    Timing: {
+      order: choice(
+        "Order",
+        {
+          reverse: "Reverse",
+          "row-major": "Rows",
+          "column-major": "Columns",
+          serpentine: "Snake",
+          "column-serpentine": "Column snake",
+          spiral: "Spiral",
+          diagonal: "Diagonal",
+          "anti-diagonal": "Diagonal from right",
+          random: "Random",
+        },
+        { is: "reverse" },
+      ),
+      period: slider("Hold each", { from: 1, to: 24, is: 2, as: formatSteps }),
+      lead: slider("Phase lead", { from: 0, to: 2, is: 1, as: formatSteps }),
+      holdPattern: choice(
+        "Rhythm",
+        { uniform: "Even", aligned: "Long-short" },
+        { is: "uniform", unless: { mode: "reveal" } },
+      ),
+      hold: slider("Hold", { from: 0, to: 60, is: 8, as: formatSteps, when: { mode: "reveal" } }),
+      exitOrder: choice(
+        "Take down",
+        { "last-first": "Last pinned first", "first-first": "First pinned first" },
+        { is: "last-first", when: { mode: "reveal" } },
+      ),
+      stepFps: slider("Steps per second", { from: 3, to: 15, by: 0.25, is: 5, as: formatPerSecond }),
+      seed: slider("Seed", { from: 1, to: 100, is: 1 }),
+    },
+    Jitter: {
+      jitterMode: choice(
+        "Nudge",
+        { "per-step": "Per step", "per-flip": "Per flip", fixed: "Fixed" },
+        { is: "per-step" },
+      ),
+      jitterX: slider("Nudge X", { from: 0, to: 32, by: 0.5, is: 3, as: formatPixelsTenths }),
+      jitterY: slider("Nudge Y", { from: 0, to: 58, by: 0.5, is: 3, as: formatPixelsTenths }),
+      jitterRot: slider("Tilt", { from: 0, to: 3, by: 0.1, is: 0.4, as: formatDegreesTenths }),
+      jitterSpread: choice("Tilt spread", { uniform: "Even", lopsided: "Lopsided" }, { is: "uniform" }),
+    },
+    Seams: {
+      seamThickness: slider("Thickness", { from: 0, to: 15, by: 0.1, is: 5, as: formatPixelsTenths }),
+      seamShadow: slider("Shadow", { from: 0, to: 100, is: 50, as: formatPercentRounded }),
+      seamHighlight: slider("Highlight", { from: 0, to: 100, is: 100, as: formatPercentRounded }),
+    },
+    Paper: {
+      printLook: toggle("Print look", { missing: true }),
+      grain: slider("Grain", {
+        from: 0,
+        to: 20,
+        by: 0.1,
+        is: 10,
+        as: formatPercentTenths,
+        when: { printLook: true },
+      }),
+      grainMode: choice(
+        "Grain moves",
+        { "per-step": "Per step", continuous: "Every frame", static: "Still" },
+        { is: "per-step", when: { printLook: true } },
+      ),
+      blackLift: slider("Black floor", { from: 0, to: 60, is: 15, when: { printLook: true } }),
+      whiteCeiling: slider("White ceiling", { from: 200, to: 255, is: 245, when: { printLook: true } }),
+      saturation: slider("Saturation", {
+        from: 0,
+        to: 100,
+        is: 70,
+        as: formatPercentRounded,
+        when: { printLook: true },
+      }),
+      warmth: slider("Warmth", { from: -10, to: 10, by: 0.1, is: 1.5, when: { printLook: true } }),
+    },
+  },
+  { Jitter: { collapsible: true }, Seams: { collapsible: true }, Paper: { collapsible: true } },
+);
+
+type Settings = ReturnType<typeof SCRAPBOOK.read>;
 
 export interface Grid {
   cols: number;
   rows: number;
 }
 
-type NumberName = Parameters<ParamReader<typeof SCRAPBOOK_DEFAULTS>["number"]>[0];
-type Whole = (key: NumberName, low: number, high: number) => number;
-
 /** Into how many columns and rows the frame is cut. */
-function scrapbookGrid(kind: string, whole: Whole): Grid {
-  if (kind === "grid") return { cols: whole("cols", 1, 12), rows: whole("rows", 1, 12) };
-  const strips = whole("bands", 1, 12);
+function scrapbookGrid({ kind, ...stored }: Pick<Settings, "kind" | "cols" | "rows" | "bands">): Grid {
+  if (kind === "grid") return { cols: clampRound(stored.cols, 1, 12), rows: clampRound(stored.rows, 1, 12) };
+  const strips = clampRound(stored.bands, 1, 12);
   return kind === "columns" ? { cols: strips, rows: 1 } : { cols: 1, rows: strips };
 }
 
@@ -70,17 +179,15 @@ const scrapbookHoldPattern = (name: string, period: number) =>
 
 /** How the frame is cut, and how many steps the motion takes. */
 export function scrapbookTimeline(params: TemplateParams) {
-  const read = readParams(params, SCRAPBOOK_DEFAULTS);
-  const whole: Whole = (key, low, high) => clampRound(read.number(key), low, high);
-  const kind = read.text("kind");
-  const grid = scrapbookGrid(kind, whole);
+  const read = SCRAPBOOK.read(params);
+  const grid = scrapbookGrid(read);
   const pieces = grid.cols * grid.rows;
-  const count = whole("count", 1, 64);
-  const period = whole("period", 1, 240);
-  const isBoard = read.text("mode") === "reveal";
-  const pattern = scrapbookHoldPattern(read.text("holdPattern"), period);
-  const leavesFirst = read.text("exitOrder") === "first-first";
-  const hold = whole("hold", 0, 600);
+  const count = clampRound(read.count, 1, 64);
+  const period = clampRound(read.period, 1, 240);
+  const isBoard = read.mode === "reveal";
+  const pattern = scrapbookHoldPattern(read.holdPattern, period);
+  const leavesFirst = read.exitOrder === "first-first";
+  const hold = clampRound(read.hold, 0, 600);
   /** The step at which the first card of a full board leaves. */
   const full = pieces * period + hold;
   const steps = isBoard
@@ -88,8 +195,6 @@ export function scrapbookTimeline(params: TemplateParams) {
     : count * pattern.reduce((sum, length) => sum + length, 0);
   return {
     ...read,
-    whole,
-    kind,
     grid,
     pieces,
     count,
@@ -99,7 +204,7 @@ export function scrapbookTimeline(params: TemplateParams) {
     leavesFirst,
     full,
     steps,
-    stepFps: clamp(read.number("stepFps"), 1, 60),
+    stepFps: clamp(read.stepFps, 1, 60),
   };
 }
 
@@ -115,7 +220,7 @@ export const scrapbook01: TemplateFamily = {
   label: "Scrapbook",
   motion: "Torn paper that moves in steps: a deck cut into strips, or a board of pinned cards.",
   isSeamless: false,
-  defaults: SCRAPBOOK_DEFAULTS,
+  defaults: SCRAPBOOK.defaults,
   slugs: numberedSlugs("scrapbook", 11),
   loopSec: scrapbookLoopSeconds,
   // A deck turns from its last card to its first.

@@ -31,17 +31,17 @@ function fitAspectRect(cell: { width: number; height: number }, aspect: number) 
 
 /** Where the pieces of a frame lie, and the area that they share. */
 export function scrapbookLayout(book: Scrapbook, params: TemplateParams, width: number, height: number) {
-  const { number, kind, grid, isBoard } = book;
+  const { kind, grid, isBoard } = book;
   const { cols, rows } = grid;
-  const margin = (key: Parameters<typeof number>[0]) => clamp(number(key) / 100, 0, 0.45);
-  const [left, top] = [margin("marginLeft") * width, margin("marginTop") * height];
+  const margin = (percent: number) => clamp(percent / 100, 0, 0.45);
+  const [left, top] = [margin(book.marginLeft) * width, margin(book.marginTop) * height];
   const inner: Box = {
     x: left,
     y: top,
-    width: width - left - margin("marginRight") * width,
-    height: height - top - margin("marginBottom") * height,
+    width: width - left - margin(book.marginRight) * width,
+    height: height - top - margin(book.marginBottom) * height,
   };
-  const gap = Math.max(0, number("gap")) * scrapbookScale(width, height);
+  const gap = Math.max(0, book.gap) * scrapbookScale(width, height);
   const aspect = isBoard ? getAspectRatioParam(params) : null;
   const boxes: Box[] = [];
   if (aspect) {
@@ -60,8 +60,8 @@ export function scrapbookLayout(book: Scrapbook, params: TemplateParams, width: 
       }
     }
   } else {
-    const columns = splitFractions(cols, kind === "columns" ? number("seam") : null);
-    const lines = splitFractions(rows, kind === "columns" || kind === "grid" ? null : number("seam"));
+    const columns = splitFractions(cols, kind === "columns" ? book.seam : null);
+    const lines = splitFractions(rows, kind === "columns" || kind === "grid" ? null : book.seam);
     for (let row = 0; row < rows; row++) {
       for (let col = 0; col < cols; col++) {
         const x0 = inner.x + columns[col] * inner.width + (col ? gap / 2 : 0);
@@ -99,7 +99,7 @@ function tornEdgePoints(random: Random, most: number, segment: number, from: num
 
 /** The sides of a piece that face another one are torn, each in its own way; the others are cut. */
 export function regionTornEdges(
-  { number, grid }: Scrapbook,
+  { grid, torn, seed }: Scrapbook,
   piece: number,
   { x, y, width, height }: Box,
   scale: number,
@@ -107,7 +107,7 @@ export function regionTornEdges(
   const col = piece % grid.cols;
   const row = Math.floor(piece / grid.cols);
   const isInner = { top: row > 0, right: col < grid.cols - 1, bottom: row < grid.rows - 1, left: col > 0 };
-  const most = Math.max(0, number("torn")) * scale;
+  const most = Math.max(0, torn) * scale;
   const segment = Math.max(1, SCRAPBOOK_TEAR_SEGMENT * scale);
   const edges: TornEdges = { top: null, right: null, bottom: null, left: null };
   for (const side of SIDES) {
@@ -115,7 +115,7 @@ export function regionTornEdges(
     const isLying = side === "top" || side === "bottom";
     const from = isLying ? x : y;
     const to = from + (isLying ? width : height);
-    const random = keyedRandom(number("seed"), 0, `tornEdge:${side}`, piece);
+    const random = keyedRandom(seed, 0, `tornEdge:${side}`, piece);
     edges[side] = tornEdgePoints(random, most, segment, from, to);
   }
   return edges;

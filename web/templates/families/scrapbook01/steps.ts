@@ -1,5 +1,5 @@
 import type { Random } from "@ground/basics";
-import { positiveModulo } from "@ground/basics";
+import { clampRound, positiveModulo } from "@ground/basics";
 import { keyedRandom } from "../../draw/random";
 import type { Grid, Scrapbook } from "./family";
 
@@ -88,20 +88,20 @@ function jitterTilt(random: Random, most: number, isLopsided: boolean): number {
 }
 
 /** How a piece lies after one of its moves. */
-function regionJitter({ text, number }: Scrapbook, move: number, piece: number) {
-  const random = keyedRandom(number("seed"), move, "jitter", piece);
+function regionJitter({ seed, jitterRot, jitterSpread }: Scrapbook, move: number, piece: number) {
+  const random = keyedRandom(seed, move, "jitter", piece);
   const [x, y] = [2 * random() - 1, 2 * random() - 1];
-  const most = Math.max(0, number("jitterRot"));
-  return { x, y, tilt: jitterTilt(random, most, text("jitterSpread") === "lopsided") };
+  const most = Math.max(0, jitterRot);
+  return { x, y, tilt: jitterTilt(random, most, jitterSpread === "lopsided") };
 }
 
 /** The pieces that are there at a step of the loop, by their place in the frame. */
 export function scrapbookStepState(book: Scrapbook, step: number): PieceState[] {
-  const { text, number, grid, pieces, count, isBoard } = book;
-  const order = scrapbookOrder(text("order"), grid, number("seed"));
+  const { grid, pieces, count, isBoard } = book;
+  const order = scrapbookOrder(book.order, grid, book.seed);
   const placeOf = new Map(order.map((piece, place) => [piece, place]));
   const stateAt = isBoard ? scrapbookRevealCycle(book, step) : deckAt(book, step);
-  const jitter = text("jitterMode");
+  const jitter = book.jitterMode;
 
   return indices(pieces).flatMap((piece): PieceState[] => {
     const state = stateAt(placeOf.get(piece)!);
@@ -125,8 +125,8 @@ function advanceThroughPattern(step: number, pattern: readonly number[]) {
 }
 
 /** Each piece of a deck turns its card a little later than the one before it. */
-function deckAt({ pattern, pieces, whole }: Scrapbook, step: number): StateAt {
-  const lead = whole("lead", 0, 24);
+function deckAt({ pattern, pieces, ...book }: Scrapbook, step: number): StateAt {
+  const lead = clampRound(book.lead, 0, 24);
   return (place) => {
     const { advances, isFlipStep } = advanceThroughPattern(step + (pieces - 1 - place) * lead, pattern);
     return { turns: advances, change: isFlipStep ? 1 + advances : 0 };

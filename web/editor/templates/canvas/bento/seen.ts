@@ -4,7 +4,7 @@ import type { EditorWorld } from "@document/world/core";
 import { type Point, pointInQuad, type Quad } from "@document/world/geometry";
 import { templates } from "@document/world/templates";
 import { applyFamilyParamTracks } from "@templates/draw/tracks";
-import { readBento } from "@templates/families/bento01/family";
+import { readBento } from "@templates/families/bento01/settings";
 import {
   type BentoParams,
   type BentoPlace,
