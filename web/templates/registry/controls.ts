@@ -2,27 +2,11 @@ import type { TemplateParams } from "@document/world/templates";
 import { customRatioOf, RATIOS } from "../draw/params";
 import type { FillKeys } from "./fills";
 
-export {
-  formatDegrees,
-  formatDegreesExact,
-  formatDegreesTenths,
-  formatFixed2,
-  formatFractionAsPercent,
-  formatFrames,
-  formatMultiplier,
-  formatPercent,
-  formatPercentRounded,
-  formatPercentTenths,
-  formatPixels,
-  formatPixelsTenths,
-  formatSeconds,
-} from "@ground/basics";
-
 /** What the panel of a template shows: controls in sections, in this order. */
-export interface ControlSection<Key extends string = string> {
+export interface ControlSection {
   title: string;
   tab: "animation" | "composition";
-  controls: readonly ManifestParam<Key>[];
+  controls: readonly ManifestParam[];
   /** A sentence above them. */
   note?: string;
   /** For what is rarely set: it starts closed. */
@@ -30,27 +14,16 @@ export interface ControlSection<Key extends string = string> {
 }
 
 /** All controls of a family, in the order in which they show. */
-export type TemplateManifest<Key extends string = string> = readonly ControlSection<Key>[];
+export type TemplateManifest = readonly ControlSection[];
 
-/** Many families know these settings, which their templates lack at first. */
-type CommonKey = "ratio" | "ratioW" | "ratioH" | "shadow" | "videoLoop";
-
-/** The controls of a family by its defaults, and by `More` that it has none for. Another name is an error of the compiler. */
-export type ControlsOf<Defaults, More extends string = never> = TemplateManifest<
-  (keyof Defaults & string) | CommonKey | More
->;
-
-/** Settings that may have any value, or be missing. */
-type Settings<Key extends string> = { readonly [Name in Key]?: unknown };
-
-interface ControlBase<Key extends string = string> {
-  key: Key;
+interface ControlBase {
+  key: string;
   label: string;
   /** Shown only while this holds; a hidden control keeps its value. */
-  when?: (params: Settings<Key>) => boolean;
+  when?: (params: TemplateParams) => boolean;
 }
 
-export interface SliderControl<Key extends string = string> extends ControlBase<Key> {
+export interface SliderControl extends ControlBase {
   kind: "slider";
   min: number;
   max: number;
@@ -96,7 +69,7 @@ export interface ControlOption {
   image?: string;
 }
 
-export interface OptionsControl<Key extends string = string> extends ControlBase<Key> {
+export interface OptionsControl extends ControlBase {
   kind: "options";
   /** Values that it takes besides those that it offers now. */
   alsoTakes?: readonly string[];
@@ -108,14 +81,14 @@ export interface OptionsControl<Key extends string = string> extends ControlBase
   write?: (value: string, params: TemplateParams) => TemplateParams;
 }
 
-export interface ToggleControl<Key extends string = string> extends ControlBase<Key> {
+export interface ToggleControl extends ControlBase {
   kind: "toggle";
   /** Whether it shows as on, where that is more than the parameter being true. */
   read?: (params: TemplateParams) => boolean;
 }
 
 /** Holds a text such as "#e9e7e3"; while there is none, `fallback` or the family's default shows. */
-export interface ColorControl<Key extends string = string> extends ControlBase<Key> {
+export interface ColorControl extends ControlBase {
   kind: "color";
   fallback?: string;
   /** Where its opacity is kept, 0 to 100; 100 while there is none. */
@@ -123,19 +96,19 @@ export interface ColorControl<Key extends string = string> extends ControlBase<K
 }
 
 /** The path of a camera over a 7 by 7 grid: a list of stops, as `Waypoint` describes them. */
-export interface WaypointsControl<Key extends string = string> extends ControlBase<Key> {
+export interface WaypointsControl extends ControlBase {
   kind: "waypoints";
 }
 
-export interface CurveControl<Key extends string = string> extends ControlBase<Key> {
+export interface CurveControl extends ControlBase {
   kind: "curve";
 }
 
 /** Two numbers side by side. */
-export interface PairControl<Key extends string = string> extends Omit<ControlBase<Key>, "key"> {
+export interface PairControl extends Omit<ControlBase, "key"> {
   kind: "pair";
-  keyX: Key;
-  keyY: Key;
+  keyX: string;
+  keyY: string;
   prefixX: string;
   prefixY: string;
   min: number;
@@ -148,7 +121,7 @@ export interface PairControl<Key extends string = string> extends Omit<ControlBa
 }
 
 /** A colour, a gradient or a picture. */
-export interface FillControl<Key extends string = string> extends Omit<ControlBase<Key>, "key">, FillKeys {
+export interface FillControl extends Omit<ControlBase, "key">, FillKeys {
   kind: "fill";
   /** Only pictures can be chosen. */
   imageOnly?: boolean;
@@ -161,24 +134,24 @@ export interface FillControl<Key extends string = string> extends Omit<ControlBa
 }
 
 /** The layouts of a bento, their blocks and grids. */
-export interface BentoLayoutsControl<Key extends string = string> extends ControlBase<Key> {
+export interface BentoLayoutsControl extends ControlBase {
   kind: "bentolayouts";
 }
 
 /** How the layouts of a bento turn into each other. */
-export interface BentoWaveControl<Key extends string = string> extends ControlBase<Key> {
+export interface BentoWaveControl extends ControlBase {
   kind: "bentowave";
 }
 
 /** Words that stand in the template; `placeholder` shows while there are none. */
-export interface TextControl<Key extends string = string> extends ControlBase<Key> {
+export interface TextControl extends ControlBase {
   kind: "text";
   placeholder: string;
   isLong?: boolean;
 }
 
 /** A picture of the project, kept alone. */
-export interface PictureControl<Key extends string = string> extends ControlBase<Key> {
+export interface PictureControl extends ControlBase {
   kind: "picture";
   /** Draws a small picture of what shows where none is chosen. */
   drawStandard(context: CanvasRenderingContext2D, size: number, isDark: boolean): void;
@@ -190,19 +163,19 @@ export interface PictureControl<Key extends string = string> extends ControlBase
   part: string;
 }
 
-export type ManifestParam<Key extends string = string> =
-  | BentoLayoutsControl<Key>
-  | BentoWaveControl<Key>
-  | FillControl<Key>
-  | TextControl<Key>
-  | PictureControl<Key>
-  | SliderControl<Key>
-  | OptionsControl<Key>
-  | ToggleControl<Key>
-  | ColorControl<Key>
-  | CurveControl<Key>
-  | PairControl<Key>
-  | WaypointsControl<Key>;
+export type ManifestParam =
+  | BentoLayoutsControl
+  | BentoWaveControl
+  | FillControl
+  | TextControl
+  | PictureControl
+  | SliderControl
+  | OptionsControl
+  | ToggleControl
+  | ColorControl
+  | CurveControl
+  | PairControl
+  | WaypointsControl;
 
 /**
  * What settings lack that controls could set. By key, what shows while it is missing: whoever chose just that has
@@ -227,91 +200,8 @@ export function missingSettings(controls: TemplateManifest, params: TemplatePara
   return new Map(shown.filter(([key]) => params[key] === undefined));
 }
 
-export const slider = <Key extends string>(
-  key: Key,
-  label: string,
-  min: number,
-  max: number,
-  step: number,
-  format?: SliderControl["format"],
-  fallback?: SliderControl["fallback"],
-): SliderControl<Key> => ({ kind: "slider", key, label, min, max, step, format, fallback });
-
-/** `absent` is the choice that shows while the parameter is missing. */
-export const options = <Key extends string>(
-  key: Key,
-  label: string,
-  choices: readonly (readonly [value: string, label: string])[],
-  absent?: string,
-): OptionsControl<Key> => {
-  const list = choices.map(([value, text]) => ({ value, label: text }));
-  const read = absent === undefined ? undefined : (params: TemplateParams) => String(params[key] ?? absent);
-  return { kind: "options", key, label, options: () => list, read };
-};
-
-const ARROW_TURNS: Record<string, string | undefined> = {
-  up: "-rotate-90",
-  down: "rotate-90",
-  left: "rotate-180",
-};
-
-/** A choice of directions, each with its arrow. */
-export function directions<Key extends string>(
-  ...args: Parameters<typeof options<Key>>
-): OptionsControl<Key> {
-  const control = options(...args);
-  const list = control
-    .options({})
-    .map((option) => ({ ...option, icon: "arrow-right", iconClass: ARROW_TURNS[option.value] }));
-  return { ...control, options: () => list };
-}
-
-export const toggle = <Key extends string>(key: Key, label: string): ToggleControl<Key> => ({
-  kind: "toggle",
-  key,
-  label,
-});
-export const text = <Key extends string>(key: Key, label: string, placeholder: string): TextControl<Key> => ({
-  kind: "text",
-  key,
-  label,
-  placeholder,
-});
-/** On for as long as nobody switched it off. */
-export const toggleOn = <Key extends string>(key: Key, label: string): ToggleControl<Key> => ({
-  ...toggle(key, label),
-  read: (params) => params[key] !== false,
-});
-export const color = <Key extends string>(key: Key, label: string): ColorControl<Key> => ({
-  kind: "color",
-  key,
-  label,
-});
-export const cameraPath: WaypointsControl<"waypoints"> = {
-  kind: "waypoints",
-  key: "waypoints",
-  label: "Camera path",
-};
-export const curve = <Key extends string>(key: Key, label: string): CurveControl<Key> => ({
-  kind: "curve",
-  key,
-  label,
-});
-
-/** A control that shows by what another parameter is. */
-type ShownBy<Key extends string, C> = Omit<C, "when"> & { when: (params: Settings<Key>) => boolean };
-
-/** Shows a control only while another parameter has (or has not) a value. */
-export const shownWhile = <Key extends string, C extends ManifestParam>(
-  key: Key,
-  value: string,
-  control: C,
-): ShownBy<Key, C> => ({ ...control, when: (params) => params[key] === value });
-export const hiddenWhile = <Key extends string, C extends ManifestParam>(
-  key: Key,
-  value: string,
-  control: C,
-): ShownBy<Key, C> => ({ ...control, when: (params) => params[key] !== value });
+/** The path of a camera over a wall of cards. */
+export const cameraPath: WaypointsControl = { kind: "waypoints", key: "waypoints", label: "Camera path" };
 
 const ratio = (value: string) => ({ value, label: value });
 const RATIO_CHOICES = [
@@ -322,7 +212,7 @@ const RATIO_CHOICES = [
 
 const ratioOf = (params: TemplateParams) => (typeof params.ratio === "string" ? params.ratio : "auto");
 
-export const ratioOptionsParam: OptionsControl<"ratio"> = {
+export const ratioOptionsParam: OptionsControl = {
   kind: "options",
   key: "ratio",
   label: "Ratio",
@@ -336,7 +226,7 @@ export const ratioOptionsParam: OptionsControl<"ratio"> = {
   },
 };
 
-export const customRatioPairParam: PairControl<"ratioW" | "ratioH"> = {
+export const customRatioPairParam: PairControl = {
   kind: "pair",
   keyX: "ratioW",
   keyY: "ratioH",
@@ -356,11 +246,6 @@ export const customRatioPairParam: PairControl<"ratioW" | "ratioH"> = {
     return `${width / divisor}:${height / divisor}`;
   },
 };
-
-export const shadowSliderParam = (format: SliderControl["format"]): SliderControl<"shadow"> => ({
-  ...slider("shadow", "Shadow", 0, 100, 1, format),
-  fallback: 0,
-});
 
 const numberIn = (params: TemplateParams, key: string) =>
   Number.isFinite(params[key]) ? Number(params[key]) : 0;

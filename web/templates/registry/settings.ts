@@ -249,7 +249,7 @@ export interface Control<Sets extends string, Name extends string = never> exten
 }
 
 /** A control as panels know it, for what no other function here makes. */
-export const control = <Sets extends string>(known: ManifestParam<Sets>): Control<Sets> => ({
+export const control = (known: ManifestParam): Control<never> => ({
   isControl: true,
   controls: () => [known],
 });

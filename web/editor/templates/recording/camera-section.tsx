@@ -1,4 +1,5 @@
 import { attachComponent, detachComponent, setComponent } from "@document/world/core";
+import { formatFractionAsPercent } from "@ground/basics";
 import {
   CAMERA_CORNERS,
   CAMERA_SHAPES,
@@ -7,7 +8,6 @@ import {
   cameraOf,
   placeCamera,
 } from "@templates/programs/camera";
-import { formatFractionAsPercent } from "@templates/registry/controls";
 import {
   LabelledRow,
   LabelledSelectRow,

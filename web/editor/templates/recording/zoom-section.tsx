@@ -1,12 +1,11 @@
 import { getZoomSegmentId, zoomClipsOf } from "@document/clips";
 import { deleteLayers } from "@document/commands";
 import { hasComponent, parentOf } from "@document/world/core";
-import { formatSeconds } from "@ground/basics";
+import { formatFractionAsPercent, formatSeconds } from "@ground/basics";
 import { hasCursorData } from "@templates/families/recording/settings";
 import type { ZoomRegion } from "@templates/families/recording/zoom";
 import { DEPTH_CHOICES, TILT_OPTIONS, withZooms, zoomsOf } from "@templates/families/recording/zooms";
 import { editTemplate, shownTemplate } from "@templates/programs";
-import { formatFractionAsPercent } from "@templates/registry/controls";
 import {
   firstOf,
   LabelledRow,

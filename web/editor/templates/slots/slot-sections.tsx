@@ -1,7 +1,7 @@
 import { assetsRevision } from "@document/sources";
+import { formatPercent } from "@ground/basics";
 import { svgTintOf } from "@picture/media/shown";
 import type { SlotCrop } from "@picture/paint";
-import { formatPercent } from "@templates/registry/controls";
 import { normalizeSlotTint } from "@templates/slots/edits";
 import { buildSlotTrim, velkTrimLeavesFrozen } from "@templates/slots/timing";
 import {

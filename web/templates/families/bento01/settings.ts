@@ -1,6 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
-import { formatPixels, formatSeconds } from "../../registry/controls";
 import {
   control,
   curve,
@@ -11,6 +10,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { pixels, seconds } from "../../registry/units";
 import { buildBentoFromPresets } from "./edits";
 import { type BentoParams, normalizeBentoParams, USUAL_TRANSITION } from "./state";
 
@@ -27,22 +27,22 @@ export const BENTO = settings(
       count: withoutControl({ is: count }),
     },
     Spacing: {
-      gap: slider("Gap", { from: 0, to: 120, is: 12, as: formatPixels }),
-      margin: slider("Margin", { from: 0, to: 240, is: 40, as: formatPixels }),
-      cornerRadius: slider("Corners", { from: 0, to: 200, is: 24, as: formatPixels }),
+      gap: slider("Gap", { from: 0, to: 120, is: 12, as: pixels }),
+      margin: slider("Margin", { from: 0, to: 240, is: 40, as: pixels }),
+      cornerRadius: slider("Corners", { from: 0, to: 200, is: 24, as: pixels }),
       fadeBg: withoutControl({ is: "#000000" }),
     },
     Timing: {
       ...during(hasSeveral, {
         wave: control({ kind: "bentowave", key: "waves", label: "Transition" }),
-        duration: slider("Duration", { from: 0.1, to: 10, by: 0.05, is: 0.9, as: formatSeconds }),
+        duration: slider("Duration", { from: 0.1, to: 10, by: 0.05, is: 0.9, as: seconds }),
       }),
       delay: either(
-        slider("Pause", { from: 0, to: 10, by: 0.1, is: 2, as: formatSeconds, when: hasSeveral }),
-        slider("Length", { from: 0.5, to: 60, by: 0.1, is: 2, as: formatSeconds, unless: hasSeveral }),
+        slider("Pause", { from: 0, to: 10, by: 0.1, is: 2, as: seconds, when: hasSeveral }),
+        slider("Length", { from: 0.5, to: 60, by: 0.1, is: 2, as: seconds, unless: hasSeveral }),
       ),
       ...during(hasSeveral, {
-        stagger: slider("Stagger", { from: 0, to: 0.5, by: 0.01, is: 0.06, as: formatSeconds }),
+        stagger: slider("Stagger", { from: 0, to: 0.5, by: 0.01, is: 0.06, as: seconds }),
         videoLoop: toggle("Loop videos", { is: false }),
       }),
       waves: withoutControl({ is: [] }),

@@ -1,15 +1,8 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import {
-  formatDegreesExact,
-  formatFixed2,
-  formatMultiplier,
-  formatPercent,
-  formatPixels,
-  formatSeconds,
-} from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { choice, curve, directions, OFF_ON, settings, slider, withoutControl } from "../../registry/settings";
+import { exactDegrees, hundredths, percent, pixels, seconds, times } from "../../registry/units";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 import { followInCircle } from "../../slots/places";
 
@@ -29,25 +22,25 @@ export const DECK = settings({
     twoSided: choice("Two sided", OFF_ON, { is: "on", display: "segmented" }),
     solo: choice("Solo", OFF_ON, { is: "off", display: "segmented" }),
     count: slider("Count", { from: 2, to: 30, is: 12 }),
-    planeSize: slider("Plane size", { from: 50, to: 2000, by: 5, is: 300, as: formatPixels }),
-    cornerRadius: slider("Corners", { from: 0, to: 200, is: 16, as: formatPixels }),
-    distance: slider("Distance", { from: 200, to: 5000, by: 10, is: 1000, as: formatPixels }),
-    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
-    rotationX: slider("Rotation X", { from: -90, to: 90, missing: 0, as: formatDegreesExact }),
-    rotationY: slider("Rotation Y", { from: -180, to: 180, missing: 0, as: formatDegreesExact }),
-    rotationZ: slider("Rotation Z", { from: -90, to: 90, missing: 0, as: formatDegreesExact }),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, missing: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, missing: 0, as: formatPercent }),
-    gap: slider("Gap", { from: 0.1, to: 0.5, by: 0.01, is: 0.24, as: formatFixed2 }),
-    maxScale: slider("Max scale", { from: 1, to: 2, by: 0.01, is: 1.15, as: formatMultiplier }),
-    tilt: slider("Tilt", { from: -30, to: 30, by: 0.5, is: 0, as: formatDegreesExact }),
-    fade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 50, to: 2000, by: 5, is: 300, as: pixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 16, as: pixels }),
+    distance: slider("Distance", { from: 200, to: 5000, by: 10, is: 1000, as: pixels }),
+    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: percent }),
+    rotationX: slider("Rotation X", { from: -90, to: 90, missing: 0, as: exactDegrees }),
+    rotationY: slider("Rotation Y", { from: -180, to: 180, missing: 0, as: exactDegrees }),
+    rotationZ: slider("Rotation Z", { from: -90, to: 90, missing: 0, as: exactDegrees }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, missing: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, missing: 0, as: percent }),
+    gap: slider("Gap", { from: 0.1, to: 0.5, by: 0.01, is: 0.24, as: hundredths }),
+    maxScale: slider("Max scale", { from: 1, to: 2, by: 0.01, is: 1.15, as: times }),
+    tilt: slider("Tilt", { from: -30, to: 30, by: 0.5, is: 0, as: exactDegrees }),
+    fade: slider("Fade", { from: 0, to: 100, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 4, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 8, as: formatSeconds }),
-    delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0.15, as: formatSeconds }),
+    duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 8, as: seconds }),
+    delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0.15, as: seconds }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),

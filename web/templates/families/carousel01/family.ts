@@ -2,7 +2,6 @@ import type { TemplateParams } from "@document/world/templates";
 import { clampRound } from "@ground/basics";
 import type { PictureSize } from "../../draw/cards";
 import { EASE_SNAP } from "../../draw/easing";
-import { formatFrames, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardRatio,
@@ -16,6 +15,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { frames, percent, pixels, seconds } from "../../registry/units";
 import { followInTurn } from "../../slots/places";
 
 const isVertical = ({ direction }: Stored<"direction">) => direction === "up" || direction === "down";
@@ -60,22 +60,22 @@ export const CAROUSEL = settings({
     ),
     tilt: slider("Tilt amount", { from: -100, to: 100, is: 0, unless: { tiltStyle: "off" } }),
     count: slider("Count", { from: 2, to: 20, is: 3 }),
-    planeSize: slider("Plane size", { from: 50, to: 3000, is: 600, as: formatPixels }),
+    planeSize: slider("Plane size", { from: 50, to: 3000, is: 600, as: pixels }),
     ...cardRatio(),
-    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
-    gap: slider("Gap", { from: 0, to: 1000, is: 40, as: formatPixels }),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    depthFade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
+    gap: slider("Gap", { from: 0, to: 1000, is: 40, as: pixels }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    depthFade: slider("Fade", { from: 0, to: 100, is: 0, as: percent }),
     solo: toggle("Solo", { is: false }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 0.1, to: 10, by: 0.1, is: 1.67, as: formatSeconds }),
-    stagger: slider("Stagger", { from: 0, to: 0.5, by: 1 / 30, is: 2 / 30, as: formatFrames }),
-    delay: slider("Delay", { from: 0, to: 2, by: 1 / 30, is: 0, as: formatFrames }),
+    duration: slider("Duration", { from: 0.1, to: 10, by: 0.1, is: 1.67, as: seconds }),
+    stagger: slider("Stagger", { from: 0, to: 0.5, by: 1 / 30, is: 2 / 30, as: frames }),
+    delay: slider("Delay", { from: 0, to: 2, by: 1 / 30, is: 0, as: frames }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_SNAP),

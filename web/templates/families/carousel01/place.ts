@@ -25,7 +25,7 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
   const ratio = getAspectRatioParam(params);
   const offset = { x: (carousel.offsetX * width) / 100, y: (carousel.offsetY * height) / 100 };
   const ease = carousel.bezier;
-  const isSolo = params.solo === true;
+  const isSolo = carousel.solo;
 
   const glide = Math.max(0, carousel.duration);
   const period = carousel.cycles > 0 ? glide + count * stagger + delay : 0;
@@ -71,8 +71,8 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     return tiltStyle === "alternate" && slot % 2 ? -tilt * share : tilt * share;
   };
   const across = (side: number, cardSide: number) => {
-    if (params.align === "start") return cardSide / 2;
-    return params.align === "end" ? side - cardSide / 2 : side / 2;
+    if (carousel.align === "start") return cardSide / 2;
+    return carousel.align === "end" ? side - cardSide / 2 : side / 2;
   };
 
   const depthFade = clamp(carousel.depthFade, 0, 100) / 100;

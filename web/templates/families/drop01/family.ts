@@ -1,65 +1,47 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import {
-  formatDegrees,
-  formatFractionAsPercent,
-  formatPercentRounded,
-  formatPixels,
-  formatSeconds,
-} from "../../registry/controls";
 import { numberedSlugs, presetName, type TemplateFamily } from "../../registry/family";
 import { cardShadow, choice, settings, slider, withoutControl } from "../../registry/settings";
+import { degrees, pixels, seconds, shareInPercent, wholePercent } from "../../registry/units";
 
 export const GRAVITY = settings({
   Scene: {
     count: slider("Count", { from: 2, to: 40, is: 12 }),
-    cardSize: slider("Card size", { from: 40, to: 1200, by: 5, is: 300, as: formatPixels }),
-    sizeVariance: slider("Size variance", {
-      from: 0,
-      to: 1,
-      by: 0.01,
-      missing: 0,
-      as: formatFractionAsPercent,
-    }),
-    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercentRounded),
+    cardSize: slider("Card size", { from: 40, to: 1200, by: 5, is: 300, as: pixels }),
+    sizeVariance: slider("Size variance", { from: 0, to: 1, by: 0.01, missing: 0, as: shareInPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: pixels }),
+    shadow: cardShadow(wholePercent),
     bezier: withoutControl({ is: EASE_IN_OUT_STRONG }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Physics: {
     mode: choice("Mode", { pile: "Pile", space: "Space" }, { missing: "pile" }),
     gravity: slider("Gravity", { from: 0, to: 4, by: 0.1, is: 1 }),
-    gravityDir: slider("Direction", {
-      from: 0,
-      to: 360,
-      missing: 90,
-      as: formatDegrees,
-      when: { mode: "space" },
-    }),
+    gravityDir: slider("Direction", { from: 0, to: 360, missing: 90, as: degrees, when: { mode: "space" } }),
     force: slider("Force", {
       from: 0,
       to: 1,
       by: 0.01,
       missing: 0.3,
-      as: formatFractionAsPercent,
+      as: shareInPercent,
       when: { mode: "space" },
     }),
     bounce: slider("Bounce", { from: 0, to: 0.9, by: 0.05, is: 0.2 }),
     friction: slider("Friction", { from: 0, to: 1, by: 0.05, is: 0.4 }),
     spin: slider("Spin", { from: 0, to: 0.12, by: 0.01, is: 0.03 }),
-    tilt: slider("Tilt", { from: 0, to: 60, is: 18, as: formatDegrees }),
+    tilt: slider("Tilt", { from: 0, to: 60, is: 18, as: degrees }),
   },
   Timing: {
-    duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 7, as: formatSeconds }),
+    duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 7, as: seconds }),
     stagger: slider("Stagger", {
       from: 0,
       to: 1,
       by: 0.01,
       is: 0.18,
-      as: formatSeconds,
+      as: seconds,
       unless: { mode: "space" },
     }),
-    hold: slider("Hold", { from: 0, to: 4, by: 0.1, is: 0.6, as: formatSeconds, unless: { mode: "space" } }),
+    hold: slider("Hold", { from: 0, to: 4, by: 0.1, is: 0.6, as: seconds, unless: { mode: "space" } }),
     seed: slider("Seed", { from: 1, to: 999, is: 1 }),
   },
 });

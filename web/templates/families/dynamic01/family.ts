@@ -1,8 +1,8 @@
 import type { TemplateParams } from "@document/world/templates";
 import { easeThrough } from "../../draw/easing";
-import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { choice, curve, settings, slider, withoutControl } from "../../registry/settings";
+import { degrees, percent, pixels, seconds } from "../../registry/units";
 
 const formatUnits = (value: number) => `${Math.round(value)}u`;
 
@@ -17,26 +17,26 @@ export const DYNAMIC = settings({
     focalMode: choice("Focal mode", { move: "Move", center: "Center", track: "Track" }, { is: "move" }),
     imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fill" }),
     count: slider("Count", { from: 4, to: 24, is: 12 }),
-    planeSize: slider("Plane size", { from: 10, to: 400, is: 100, as: formatPercent }),
-    scale: slider("Scale", { from: 50, to: 300, is: 150, as: formatPercent }),
-    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 10, to: 400, is: 100, as: percent }),
+    scale: slider("Scale", { from: 50, to: 300, is: 150, as: percent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: pixels }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Path: {
-    pathStretchX: slider("Path stretch X", { from: 50, to: 200, is: 100, as: formatPercent }),
-    pathStretchY: slider("Path stretch Y", { from: 50, to: 200, is: 100, as: formatPercent }),
-    pathTilt: slider("Path tilt", { from: -180, to: 180, is: 0, as: formatDegrees }),
+    pathStretchX: slider("Path stretch X", { from: 50, to: 200, is: 100, as: percent }),
+    pathStretchY: slider("Path stretch Y", { from: 50, to: 200, is: 100, as: percent }),
+    pathTilt: slider("Path tilt", { from: -180, to: 180, is: 0, as: degrees }),
   },
   Proximity: {
-    minScale: slider("Min scale", { from: 0, to: 100, is: 15, as: formatPercent }),
-    maxScale: slider("Max scale", { from: 0, to: 200, is: 50, as: formatPercent }),
+    minScale: slider("Min scale", { from: 0, to: 100, is: 15, as: percent }),
+    maxScale: slider("Max scale", { from: 0, to: 200, is: 50, as: percent }),
     maxDist: slider("Max dist", { from: 50, to: 1500, by: 5, is: 500, as: formatUnits }),
   },
   Timing: {
-    duration: slider("Duration", { from: 1, to: 30, by: 0.1, is: 4, as: formatSeconds }),
-    stagger: slider("Stagger", { from: 0, to: 100, is: 0, as: formatPercent }),
+    duration: slider("Duration", { from: 1, to: 30, by: 0.1, is: 4, as: seconds }),
+    stagger: slider("Stagger", { from: 0, to: 100, is: 0, as: percent }),
   },
   Interpolation: {
     bezier: curve("Feel", easeThrough(1 / 3, 0, 2 / 3, 1)),

@@ -1,6 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
-import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardShadow,
@@ -11,6 +10,7 @@ import {
   slider,
   withoutControl,
 } from "../../registry/settings";
+import { percent, pixels, seconds } from "../../registry/units";
 import { followInTurn } from "../../slots/places";
 
 export const FLICKER = settings({
@@ -27,33 +27,21 @@ export const FLICKER = settings({
       { up: "Up", down: "Down", left: "Left", right: "Right" },
       { is: "up", when: { effect: "drift" } },
     ),
-    scaleAmount: slider("Scale amount", {
-      from: 0,
-      to: 100,
-      is: 30,
-      as: formatPercent,
-      when: { effect: "scale" },
-    }),
-    driftAmount: slider("Drift amount", {
-      from: 0,
-      to: 200,
-      is: 30,
-      as: formatPercent,
-      when: { effect: "drift" },
-    }),
+    scaleAmount: slider("Scale amount", { from: 0, to: 100, is: 30, as: percent, when: { effect: "scale" } }),
+    driftAmount: slider("Drift amount", { from: 0, to: 200, is: 30, as: percent, when: { effect: "drift" } }),
     count: slider("Count", { from: 2, to: 30, is: 6 }),
     imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fill" }),
-    planeSize: slider("Plane size", { from: 1, to: 200, is: 100, as: formatPercent }),
-    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 1, to: 200, is: 100, as: percent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 6, as: formatSeconds }),
-    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: formatSeconds }),
+    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 6, as: seconds }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: seconds }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_IN_OUT),

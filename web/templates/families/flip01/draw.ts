@@ -126,8 +126,8 @@ function drawFadingShadow(
 
 /** The film in a slot begins anew as its card unfolds. */
 export function flip01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
-  const { count, speed, places } = readFlip(params);
-  if (params.videoLoop !== true) return time;
+  const { count, speed, places, videoLoop } = readFlip(params);
+  if (!videoLoop) return time;
   const starts = Array.from({ length: count }, (_, card) => card)
     .filter((card) => card % slots === slot)
     .map((card) => positiveModulo(card - places, count) * speed);

@@ -1,7 +1,6 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clamp, clampRound } from "@ground/basics";
 import { EASE_IN_OUT_STEEP } from "../../draw/easing";
-import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardRatio,
@@ -13,6 +12,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { percent, pixels, seconds } from "../../registry/units";
 import { followInTurn } from "../../slots/places";
 
 export const FLIP = settings({
@@ -24,15 +24,15 @@ export const FLIP = settings({
     ),
     count: slider("Count", { from: 2, to: 20, is: 6 }),
     visible: slider("Visible", { from: 2, to: 6, is: 3 }),
-    planeSize: slider("Plane size", { from: 50, to: 1200, by: 10, is: 440, as: formatPixels }),
+    planeSize: slider("Plane size", { from: 50, to: 1200, by: 10, is: 440, as: pixels }),
     ...cardRatio(),
-    gap: slider("Gap", { from: 0, to: 80, is: 24, as: formatPixels }),
-    cornerRadius: slider("Corners", { from: 0, to: 120, is: 24, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
+    gap: slider("Gap", { from: 0, to: 80, is: 24, as: pixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 120, is: 24, as: pixels }),
+    shadow: cardShadow(percent),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
-    speed: slider("Speed", { from: 0.3, to: 6, by: 0.1, is: 2, as: formatSeconds }),
+    speed: slider("Speed", { from: 0.3, to: 6, by: 0.1, is: 2, as: seconds }),
     videoLoop: toggle("Loop videos"),
   },
   Interpolation: {

@@ -2,7 +2,6 @@ import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { easeThrough } from "../../draw/easing";
 import { cyclesOf } from "../../draw/params";
-import { formatDegreesTenths, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   again,
@@ -14,6 +13,7 @@ import {
   slider,
   withoutControl,
 } from "../../registry/settings";
+import { degreeTenths, percent, pixels, seconds } from "../../registry/units";
 
 const formatWholeFrames = (frames: number) => `${Math.round(frames)}f`;
 
@@ -33,22 +33,22 @@ export const FRAMES = settings({
         },
       ),
     ),
-    planeSize: slider("Plane size", { from: 20, to: 200, is: 100, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 20, to: 200, is: 100, as: percent }),
     ...cardRatio(),
-    gap: slider("Gap", { from: 0, to: 300, is: 0, as: formatPixels }),
-    cornerRadius: slider("Corners", { from: 0, to: 100, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    gap: slider("Gap", { from: 0, to: 300, is: 0, as: pixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 100, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     cycles: withoutControl({ is: 1 }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
-    duration: slider("Cycle time", { from: 2, to: 15, by: 0.1, is: 8.2, as: formatSeconds }),
+    duration: slider("Cycle time", { from: 2, to: 15, by: 0.1, is: 8.2, as: seconds }),
     rowsSkipped: slider("Rows skipped", { from: 0, to: 2, is: 1 }),
     sweep: slider("Sweep", { from: 0.4, to: 1, by: 0.3, is: 0.4 }),
     hold: slider("Hold", { from: 0, to: 10, is: 0, as: formatWholeFrames }),
-    tilt: slider("Tilt", { from: -15, to: 15, by: 0.5, is: 0, as: formatDegreesTenths }),
+    tilt: slider("Tilt", { from: -15, to: 15, by: 0.5, is: 0, as: degreeTenths }),
   },
   Interpolation: {
     bezier: curve("Feel", easeThrough(0.7, 0, 0.3, 1)),

@@ -2,7 +2,7 @@ import type { TemplateParams } from "@document/world/templates";
 import { EASE_SNAP } from "../../draw/easing";
 import { cyclesOf } from "../../draw/params";
 import { GRID_DEFAULT_PATH, readWaypoints } from "../../draw/waypoints";
-import { formatPercent, formatPixels, formatSeconds, restAtStops } from "../../registry/controls";
+import { restAtStops } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cameraPath,
@@ -15,31 +15,26 @@ import {
   slider,
   withoutControl,
 } from "../../registry/settings";
+import { percent, pixels, seconds } from "../../registry/units";
 
 export const GRID = settings({
   Scene: {
     zoom: choice("Zoom", OFF_ON, { is: "off" }),
-    zoomAmount: slider("Zoom amount", { from: 0, to: 50, is: 20, as: formatPercent, when: { zoom: "on" } }),
+    zoomAmount: slider("Zoom amount", { from: 0, to: 50, is: 20, as: percent, when: { zoom: "on" } }),
     breath: choice("Breath", OFF_ON, { is: "off" }),
-    breathAmount: slider("Breath amount", {
-      from: 0,
-      to: 500,
-      is: 50,
-      as: formatPercent,
-      when: { breath: "on" },
-    }),
-    planeSize: slider("Plane size", { from: 100, to: 3000, is: 700, as: formatPixels }),
+    breathAmount: slider("Breath amount", { from: 0, to: 500, is: 50, as: percent, when: { breath: "on" } }),
+    planeSize: slider("Plane size", { from: 100, to: 3000, is: 700, as: pixels }),
     ...cardRatio(),
-    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
-    gap: slider("Gap", { from: 0, to: 2000, is: 80, as: formatPixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
+    gap: slider("Gap", { from: 0, to: 2000, is: 80, as: pixels }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 17.6, as: formatSeconds }),
+    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 17.6, as: seconds }),
     delay: slider("Delay", {
-      ...{ from: 0, to: 2, by: 0.1, is: 0, as: formatSeconds },
+      ...{ from: 0, to: 2, by: 0.1, is: 0, as: seconds },
       write: restAtStops("delay", ({ waypoints }) =>
         Math.max(1, (Array.isArray(waypoints) ? waypoints.length : 0) - 1),
       ),

@@ -2,42 +2,42 @@ import type { TemplateParams } from "@document/world/templates";
 import { clampRound } from "@ground/basics";
 import { easeThrough } from "../../draw/easing";
 import { cyclesOf } from "../../draw/params";
-import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";
 import { curve, type Stored, settings, slider, withoutControl } from "../../registry/settings";
+import { percent, pixels, seconds } from "../../registry/units";
 
 export const MAGAZINE01 = settings({
   Scene: {
     count: slider("Pages", { from: 3, to: 20, is: 5 }),
-    pageSize: slider("Page size", { from: 10, to: 200, is: 55, as: formatPercent }),
-    curveAmount: slider("Curve amount", { from: 0, to: 30, is: 15, as: formatPercent }),
-    restCurve: slider("Rest curve", { from: 0, to: 15, is: 6, as: formatPercent }),
+    pageSize: slider("Page size", { from: 10, to: 200, is: 55, as: percent }),
+    curveAmount: slider("Curve amount", { from: 0, to: 30, is: 15, as: percent }),
+    restCurve: slider("Rest curve", { from: 0, to: 15, is: 6, as: percent }),
     segments: slider("Segments", { from: 4, to: 30, is: 20 }),
-    lightIntensity: slider("Light intensity", { from: 0, to: 200, by: 5, is: 100, as: formatPercent }),
-    lightAmbient: slider("Light ambient", { from: 0, to: 100, is: 60, as: formatPercent }),
-    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
+    lightIntensity: slider("Light intensity", { from: 0, to: 200, by: 5, is: 100, as: percent }),
+    lightAmbient: slider("Light ambient", { from: 0, to: 100, is: 60, as: percent }),
+    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: percent }),
     distance: slider("Distance", { from: -3000, to: 3000, by: 50, is: 0 }),
-    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: pixels }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     coverStart: withoutControl({ is: false }),
     fullFlip: withoutControl({ is: false }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 10, as: formatSeconds }),
+    duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 10, as: seconds }),
     coverPause: slider("Cover pause", {
       from: 0,
       to: 15,
       by: 0.1,
       is: 3,
-      as: formatSeconds,
+      as: seconds,
       when: ({ coverStart, fullFlip }: Stored<"coverStart" | "fullFlip">) =>
         coverStart === true || fullFlip === true,
     }),
-    flipDuration: slider("Flip duration", { from: 0.3, to: 8, by: 0.1, is: 2, as: formatSeconds }),
-    stagger: slider("Stagger", { from: 0, to: 3, by: 0.02, is: 0.72, as: formatSeconds }),
+    flipDuration: slider("Flip duration", { from: 0.3, to: 8, by: 0.1, is: 2, as: seconds }),
+    stagger: slider("Stagger", { from: 0, to: 3, by: 0.02, is: 0.72, as: seconds }),
   },
   Interpolation: {
     bezier: curve("Feel", easeThrough(0.333, 0, 0.571, 1)),
@@ -49,8 +49,7 @@ export type Opening = "spread" | "cover" | "through";
 
 export const readMagazine = (params: TemplateParams) => {
   const read = MAGAZINE01.read(params);
-  const opening: Opening =
-    params.fullFlip === true ? "through" : params.coverStart === true ? "cover" : "spread";
+  const opening: Opening = read.fullFlip ? "through" : read.coverStart ? "cover" : "spread";
   return {
     ...read,
     opening,

@@ -1,21 +1,15 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_LINEAR } from "../../draw/easing";
-import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { choice, curve, settings, slider, withoutControl } from "../../registry/settings";
+import { degrees, percent, pixels, seconds } from "../../registry/units";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
 
 export const BOOK = settings({
   Scene: {
     direction: choice("Direction", { forward: "Forward", reverse: "Reverse" }, { is: "forward" }),
     spineWidth: choice("Spine width", { "from image": "From image", manual: "Manual" }, { is: "from image" }),
-    thickness: slider("Thickness", {
-      from: 2,
-      to: 60,
-      is: 20,
-      as: formatPercent,
-      when: { spineWidth: "manual" },
-    }),
+    thickness: slider("Thickness", { from: 2, to: 60, is: 20, as: percent, when: { spineWidth: "manual" } }),
     foredge: choice("Foredge", { lines: "Lines", image: "Image" }, { is: "lines" }),
     finish: choice("Finish", { flat: "Flat", matte: "Matte", glossy: "Glossy" }, { is: "matte" }),
     lightIntensity: slider("Light intensity", {
@@ -23,38 +17,32 @@ export const BOOK = settings({
       to: 200,
       by: 5,
       is: 100,
-      as: formatPercent,
+      as: percent,
       unless: { finish: "flat" },
     }),
-    lightAngle: slider("Light angle", {
-      from: 0,
-      to: 360,
-      is: 30,
-      as: formatDegrees,
-      unless: { finish: "flat" },
-    }),
+    lightAngle: slider("Light angle", { from: 0, to: 360, is: 30, as: degrees, unless: { finish: "flat" } }),
     lightHeight: slider("Light height", {
       from: -20,
       to: 85,
       is: 40,
-      as: formatDegrees,
+      as: degrees,
       unless: { finish: "flat" },
     }),
-    planeSize: slider("Plane size", { from: 200, to: 2000, by: 10, is: 1300, as: formatPixels }),
-    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
-    distance: slider("Distance", { from: 500, to: 6000, by: 10, is: 2200, as: formatPixels }),
-    rotationX: slider("Tilt X", { from: -90, to: 90, is: 0, as: formatDegrees }),
-    rotationY: slider("Tilt Y", { from: -180, to: 180, is: 0, as: formatDegrees }),
-    rotationZ: slider("Tilt Z", { from: -90, to: 90, is: 0, as: formatDegrees }),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 200, to: 2000, by: 10, is: 1300, as: pixels }),
+    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: percent }),
+    distance: slider("Distance", { from: 500, to: 6000, by: 10, is: 2200, as: pixels }),
+    rotationX: slider("Tilt X", { from: -90, to: 90, is: 0, as: degrees }),
+    rotationY: slider("Tilt Y", { from: -180, to: 180, is: 0, as: degrees }),
+    rotationZ: slider("Tilt Z", { from: -90, to: 90, is: 0, as: degrees }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 2 }),
-    duration: slider("Duration", { from: 1, to: 30, by: 0.1, is: 6, as: formatSeconds }),
-    cycleDeg: slider("Cycle deg", { from: 30, to: 720, by: 5, is: 180, as: formatDegrees }),
-    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: formatSeconds }),
+    duration: slider("Duration", { from: 1, to: 30, by: 0.1, is: 6, as: seconds }),
+    cycleDeg: slider("Cycle deg", { from: 30, to: 720, by: 5, is: 180, as: degrees }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: seconds }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_LINEAR),

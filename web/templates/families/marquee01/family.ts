@@ -2,7 +2,6 @@ import type { TemplateParams } from "@document/world/templates";
 import { clampRound } from "@ground/basics";
 import { EASE_LINEAR_SIXTHS } from "../../draw/easing";
 import { cyclesOf } from "../../draw/params";
-import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardRatio,
@@ -16,12 +15,13 @@ import {
   slider,
   withoutControl,
 } from "../../registry/settings";
+import { degrees, percent, pixels, seconds } from "../../registry/units";
 import { followInLanes } from "../../slots/places";
 
 const lanesOf = ({ lanes }: Stored<"lanes">) => Number(lanes ?? 3);
 const hasSeveral = (params: Stored<"lanes">) => lanesOf(params) > 1;
 const hasLane = (lane: number) => (params: Stored<"lanes">) => hasSeveral(params) && lanesOf(params) >= lane;
-const shift = { from: -100, to: 100, is: 0, as: formatPercent };
+const shift = { from: -100, to: 100, is: 0, as: percent };
 
 export const MARQUEE = settings({
   Scene: {
@@ -35,12 +35,12 @@ export const MARQUEE = settings({
     alternate: choice("Alternate", OFF_ON, { is: "on", when: hasSeveral }),
     lanes: slider("Columns", { from: 1, to: 6, is: 3 }),
     count: slider("Count", { from: 0, to: 40, is: 0 }),
-    planeSize: slider("Plane size", { from: 10, to: 500, is: 100, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 10, to: 500, is: 100, as: percent }),
     ...cardRatio(),
-    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
-    gap: slider("Gap", { from: 0, to: 100, is: 15, as: formatPercent }),
-    angle: slider("Angle", { from: -45, to: 45, is: 0, as: formatDegrees }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
+    gap: slider("Gap", { from: 0, to: 100, is: 15, as: percent }),
+    angle: slider("Angle", { from: -45, to: 45, is: 0, as: degrees }),
     offset1: either(
       slider("Offset", { ...shift, unless: hasSeveral }),
       slider("Column 1 offset", { ...shift, when: hasLane(1) }),
@@ -54,16 +54,16 @@ export const MARQUEE = settings({
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 5, to: 60, by: 0.1, is: 14.03, as: formatSeconds }),
+    duration: slider("Duration", { from: 5, to: 60, by: 0.1, is: 14.03, as: seconds }),
     hold: slider("Hold", {
       from: 0,
       to: 90,
       by: 5,
       is: 35,
-      as: formatPercent,
+      as: percent,
       when: (params: Stored<"lanes" | "motion">) => hasSeveral(params) && params.motion === "stepped",
     }),
-    stagger: slider("Stagger", { from: 0, to: 100, is: 0, as: formatPercent, when: hasSeveral }),
+    stagger: slider("Stagger", { from: 0, to: 100, is: 0, as: percent, when: hasSeveral }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_LINEAR_SIXTHS),

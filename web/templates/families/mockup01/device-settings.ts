@@ -1,14 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
 import { drawnScreenOf } from "../../chrome/screens";
 import { followsFilms } from "../../chrome/slides";
-import {
-  formatDegrees,
-  formatFixed2,
-  formatMultiplier,
-  formatPercentTenths,
-  formatSeconds,
-  type SliderControl,
-} from "../../registry/controls";
+import type { SliderControl } from "../../registry/controls";
 import {
   again,
   choice,
@@ -21,6 +14,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { degrees, hundredths, percentTenths, seconds, times } from "../../registry/units";
 import { printProductOf } from "../../scenes/print/products";
 import { DEVICE_POSE_DEFAULTS as POSE, resolvePose } from "../../scenes/rigs/pose";
 import {
@@ -82,7 +76,7 @@ const [firstLid, ...lids] = DEVICE_RIGS.flatMap(({ key, lid }) =>
         from: lid.minDeg,
         to: lid.maxDeg,
         missing: lid.openDeg,
-        as: formatDegrees,
+        as: degrees,
         keyframe: true,
         chips: LID_ANGLES[key],
         when: has((rig) => rig.key === key),
@@ -102,9 +96,9 @@ const groundFor = (style: unknown, { statusBarBgColor: own }: TemplateParams): T
 };
 
 const millimetres = (value: number) => `${Math.round(value * 2) / 2} mm`;
-const turn = { from: -720, to: 720, as: formatDegrees, keyframe: true };
-const place = { from: -5, to: 5, by: 0.01, as: formatFixed2, keyframe: true };
-const brightness = { from: 0, to: 1.6, by: 0.05, as: formatFixed2, keyframe: true };
+const turn = { from: -720, to: 720, as: degrees, keyframe: true };
+const place = { from: -5, to: 5, by: 0.01, as: hundredths, keyframe: true };
+const brightness = { from: 0, to: 1.6, by: 0.05, as: hundredths, keyframe: true };
 
 /** What a device is, how it stands before the camera and in the light. `device` has its control in the contents. */
 export const DEVICE = settings(
@@ -136,7 +130,7 @@ export const DEVICE = settings(
         to: 12,
         by: 0.5,
         is: UNIVERSAL.screenCornerFrac * 100,
-        as: formatPercentTenths,
+        as: percentTenths,
         when: isCard,
       }),
       cardThickness: slider("Thickness", {
@@ -144,10 +138,10 @@ export const DEVICE = settings(
         to: 10,
         by: 0.1,
         is: 3.5,
-        as: formatPercentTenths,
+        as: percentTenths,
         when: (params: Stored<"device" | "cardMaterial">) => isCard(params) && params.cardMaterial !== "flat",
       }),
-      exposure: slider("Exposure", { from: 0.1, to: 2, by: 0.05, is: 0.75, as: formatMultiplier }),
+      exposure: slider("Exposure", { from: 0.1, to: 2, by: 0.05, is: 0.75, as: times }),
     }),
     Transform: during(isInSpace, {
       tiltX: slider("X Rotation", { ...turn, is: POSE.tiltX, unless: isDeskSurface }),
@@ -278,7 +272,7 @@ export const DEVICE = settings(
         to: 20,
         by: 0.5,
         is: 6,
-        as: (seconds) => formatSeconds(seconds, 1),
+        as: (length) => seconds(length, 1),
         unless: followsFilms,
       }),
       easing: withoutControl({ is: { h1x: 0.86, h1y: 0.14, h2x: 0.14, h2y: 0.86 } }),

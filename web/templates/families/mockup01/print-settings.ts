@@ -1,5 +1,4 @@
 import type { TemplateParams } from "@document/world/templates";
-import { formatDegrees, formatFixed2, formatPercentRounded } from "../../registry/controls";
 import {
   again,
   choice,
@@ -13,6 +12,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { degrees, hundredths, wholePercent } from "../../registry/units";
 import { defaultPrintParams, GSM_TO_MM, PRINT_PARAM_KEYS, type PrintField } from "../../scenes/print/params";
 import { type PrintProduct, printInnerLeafCount, printProductOf } from "../../scenes/print/products";
 import { DEVICE, isPrintMockup } from "./device-settings";
@@ -137,12 +137,12 @@ const isVarnished = hasInk("varnish");
 const isSized = (params: Stored<"device" | "printFit">) =>
   isPrintMockup(params) && !isCredit(params) && params.printFit !== true;
 
-const degrees = { by: 1, as: formatDegrees, keyframe: true };
+const bent = { by: 1, as: degrees, keyframe: true };
 const lift = { from: 0, to: 12, by: 0.1, as: millimetres, keyframe: true };
 /** Plastic hardly bends. */
 const stiff = { ...lift, to: 1, by: 0.01, when: isCredit };
-const leaves = { from: 0, by: 0.01, as: formatFixed2, keyframe: true };
-const share = { from: 0, to: 1, by: 0.01, as: formatFixed2 };
+const leaves = { from: 0, by: 0.01, as: hundredths, keyframe: true };
+const share = { from: 0, to: 1, by: 0.01, as: hundredths };
 const edge = { from: 0.05, to: 0.5, by: 0.01, as: millimetres };
 const relief = { from: -0.6, to: 0.6, by: 0.01, as: millimetres };
 
@@ -199,9 +199,9 @@ export const PRINTS = settings(
     },
     Shape: {
       printBend: either(
-        print("Bend", { ...degrees, from: -45, to: 45, when: isSheet }),
-        print("Bend", { ...degrees, from: -12, to: 12, when: isCredit }),
-        print("Bend", { ...degrees, from: 0, to: 45, when: isBound }),
+        print("Bend", { ...bent, from: -45, to: 45, when: isSheet }),
+        print("Bend", { ...bent, from: -12, to: 12, when: isCredit }),
+        print("Bend", { ...bent, from: 0, to: 45, when: isBound }),
       ),
       printCurlTL: either(print("Top left lift", { ...lift, when: isSheet }), print("Top left lift", stiff)),
       printCurlTR: either(
@@ -217,13 +217,13 @@ export const PRINTS = settings(
         print("Bottom right lift", { ...lift, when: isSheet }),
         print("Bottom right lift", stiff),
       ),
-      printFold: print("Fold", { ...degrees, from: 0, to: 165, when: isSheet }),
+      printFold: print("Fold", { ...bent, from: 0, to: 165, when: isSheet }),
       printFoldPosition: print("Fold position", {
-        ...{ from: 15, to: 85, as: formatPercentRounded, keyframe: true, when: isSheet },
+        ...{ from: 15, to: 85, as: wholePercent, keyframe: true, when: isSheet },
       }),
       printOpening: either(
-        print("Book opening", { ...degrees, from: 0, to: 180, when: isBooklet }),
-        print("Book opening", { ...degrees, from: 0, to: 160, when: isBook }),
+        print("Book opening", { ...bent, from: 0, to: 180, when: isBooklet }),
+        print("Book opening", { ...bent, from: 0, to: 160, when: isBook }),
       ),
       printTurn: either(
         print("Turn pages", { ...leaves, to: 9, when: isBook }),
@@ -233,9 +233,9 @@ export const PRINTS = settings(
           when: (params: Stored<"device" | "printPages">) => isBooklet(params) && hasLeaves(params),
         }),
       ),
-      printCoverLift: print("Cover lift", { ...degrees, from: 0, to: 100, when: isBook }),
+      printCoverLift: print("Cover lift", { ...bent, from: 0, to: 100, when: isBook }),
       printFan: print("Fan pages", { ...share, when: isBound }),
-      printPartition: print("Open at", { from: 0, to: 100, as: formatPercentRounded, when: isBook }),
+      printPartition: print("Open at", { from: 0, to: 100, as: wholePercent, when: isBook }),
     },
     Material: during(isPrintMockup, {
       printWarmth: print("Warmth", share),

@@ -29,7 +29,6 @@ import { withProgressKeys } from "../../chrome/progress-keys";
 import { drawnScreenOf } from "../../chrome/screens";
 import { slideLengthMode, socialSlideCount } from "../../chrome/slides";
 import { storyChromeFlags } from "../../chrome/story";
-import { formatPercent, formatPercentTenths } from "../../registry/controls";
 import {
   again,
   type Control,
@@ -45,6 +44,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { percent, percentTenths } from "../../registry/units";
 import type { ScreenChrome } from "../../scenes/rigs/rigs";
 import { DEVICE } from "./device-settings";
 
@@ -127,11 +127,11 @@ const story = during(shows("story"), {
   storyName: text("Name", "your.name"),
   storyTimestamp: text("Time", "1h"),
   avatar,
-  storyTopPad: slider("Padding", { from: 0, to: 30, missing: 0, as: formatPercent, keyframe: false }),
+  storyTopPad: slider("Padding", { from: 0, to: 30, missing: 0, as: percent, keyframe: false }),
   ...during(
     { device: "story" },
     {
-      cardCorner: slider("Corners", { from: 0, to: 12, by: 0.5, as: formatPercentTenths }),
+      cardCorner: slider("Corners", { from: 0, to: 12, by: 0.5, as: percentTenths }),
       flatPhone: flatDevice,
     },
   ),
@@ -213,7 +213,7 @@ const animation = (screen: "home" | "dock", ways: Readonly<Record<string, string
     write: (value, params) => ({ [key]: value, ...withProgressKeys(params, `${screen}Progress`, value) }),
   });
 };
-const progress = { from: 0, to: 100, missing: 0, as: formatPercent, keyframe: true };
+const progress = { from: 0, to: 100, missing: 0, as: percent, keyframe: true };
 const glass = (label: string, missing: number) =>
   slider(label, { from: 0, to: 100, missing, keyframe: false, when: isLiquid });
 

@@ -1,20 +1,20 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";
 import { curve, settings, slider, withoutControl } from "../../registry/settings";
+import { percent, pixels, seconds } from "../../registry/units";
 
 export const MOSAIC = settings({
   Scene: {
     cols: slider("Cols", { from: 2, to: 12, is: 6 }),
-    gap: slider("Gap", { from: 0, to: 60, is: 6, as: formatPixels }),
-    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
-    scatter: slider("Scatter", { from: 0, to: 100, is: 60, as: formatPercent }),
+    gap: slider("Gap", { from: 0, to: 60, is: 6, as: pixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: pixels }),
+    scatter: slider("Scatter", { from: 0, to: 100, is: 60, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
-    duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 8, as: formatSeconds }),
-    hold: slider("Hold", { from: 0, to: 80, by: 5, is: 30, as: formatPercent }),
+    duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 8, as: seconds }),
+    hold: slider("Hold", { from: 0, to: 80, by: 5, is: 30, as: percent }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),

@@ -1,8 +1,8 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
-import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import type { TemplateFamily } from "../../registry/family";
 import { choice, curve, OFF_ON, ON_OFF, settings, slider, withoutControl } from "../../registry/settings";
+import { degrees, percent, pixels, seconds } from "../../registry/units";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
 import { followInCircle } from "../../slots/places";
 
@@ -21,23 +21,23 @@ export const ORBIT = settings({
       { missing: "show", when: { autoFaceCamera: "off" } },
     ),
     count: slider("Count", { from: 2, to: 20, is: 7 }),
-    planeSize: slider("Plane size", { from: 50, to: 3000, is: 370, as: formatPixels }),
-    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
-    orbitRadius: slider("Orbit radius", { from: 20, to: 1000, is: 420, as: formatPixels }),
-    rotationX: slider("Rotation X", { from: 0, to: 360, is: 0, as: formatDegrees }),
-    rotationY: slider("Rotation Y", { from: 0, to: 360, is: 0, as: formatDegrees }),
-    rotationZ: slider("Rotation Z", { from: 0, to: 360, is: 0, as: formatDegrees }),
+    planeSize: slider("Plane size", { from: 50, to: 3000, is: 370, as: pixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: pixels }),
+    orbitRadius: slider("Orbit radius", { from: 20, to: 1000, is: 420, as: pixels }),
+    rotationX: slider("Rotation X", { from: 0, to: 360, is: 0, as: degrees }),
+    rotationY: slider("Rotation Y", { from: 0, to: 360, is: 0, as: degrees }),
+    rotationZ: slider("Rotation Z", { from: 0, to: 360, is: 0, as: degrees }),
     distance: slider("Distance", {
       from: 200,
       to: 5000,
       by: 10,
       fallback: (params) => orbitDistance(params),
-      as: formatPixels,
+      as: pixels,
     }),
-    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: formatPercent }),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    fade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    perspective: slider("Perspective", { from: 10, to: 300, by: 5, is: 100, as: percent }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    fade: slider("Fade", { from: 0, to: 100, is: 0, as: percent }),
     solo: choice("Solo", OFF_ON, { is: "off", display: "segmented" }),
     fadeBg: withoutControl({ is: "#000000" }),
     flipImage: withoutControl({ missing: "" }),
@@ -45,8 +45,8 @@ export const ORBIT = settings({
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 4, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 2, to: 30, is: 8, as: formatSeconds }),
-    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: formatSeconds }),
+    duration: slider("Duration", { from: 2, to: 30, is: 8, as: seconds }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: seconds }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),

@@ -1,21 +1,16 @@
 import { easeThrough } from "../../draw/easing";
 import {
-  formatFractionAsPercent,
-  formatPercentRounded,
-  formatPercentTenths,
-  formatPixels,
-  formatSeconds,
-} from "../../registry/controls";
-import {
   cardRatio,
   cardShadow,
   choice,
   curve,
+  during,
   settings,
   slider,
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { percentTenths, pixels, seconds, shareInPercent, wholePercent } from "../../registry/units";
 
 export const PILE = settings({
   Scene: {
@@ -32,21 +27,21 @@ export const PILE = settings({
       { is: "circle" },
     ),
     count: slider("Count", { from: 2, to: 24, is: 9 }),
-    planeSize: slider("Plane size", { from: 10, to: 200, is: 60, as: formatPercentRounded }),
+    planeSize: slider("Plane size", { from: 10, to: 200, is: 60, as: wholePercent }),
     ...cardRatio({ is: "auto", label: "Crop" }),
-    sizeVariance: slider("Size variance", { from: 0, to: 1, by: 0.01, is: 0, as: formatFractionAsPercent }),
-    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercentRounded),
-    border: slider("Border", { from: 0, to: 20, by: 0.5, missing: 0, as: formatPercentRounded }),
-    tape: slider("Tape", { from: 0, to: 100, by: 5, missing: 0, as: formatPercentRounded }),
+    sizeVariance: slider("Size variance", { from: 0, to: 1, by: 0.01, is: 0, as: shareInPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: pixels }),
+    shadow: cardShadow(wholePercent),
+    border: slider("Border", { from: 0, to: 20, by: 0.5, missing: 0, as: wholePercent }),
+    tape: slider("Tape", { from: 0, to: 100, by: 5, missing: 0, as: wholePercent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     endless: toggle("Endless"),
     startEmpty: toggle("Start empty", { is: false, unless: { endless: true } }),
-    duration: slider("Pop every", { from: 0.05, to: 5, by: 0.05, is: 0.5, as: formatSeconds }),
+    duration: slider("Pop every", { from: 0.05, to: 5, by: 0.05, is: 0.5, as: seconds }),
     cycles: slider("Cycles", { from: 1, to: 4, is: 1, unless: { endless: true } }),
-    hold: slider("Hold", { from: 0, to: 5, by: 0.1, is: 0, as: formatSeconds, unless: { endless: true } }),
+    hold: slider("Hold", { from: 0, to: 5, by: 0.1, is: 0, as: seconds, unless: { endless: true } }),
     exit: toggle("Exit", { is: true, unless: { endless: true } }),
     exitFrom: choice(
       "Exit from",
@@ -58,35 +53,27 @@ export const PILE = settings({
       to: 5,
       by: 0.1,
       is: 0.5,
-      as: formatSeconds,
+      as: seconds,
       when: { endless: false, exit: true },
     }),
   },
   Paper: {
     printLook: toggle("Print look"),
-    grain: slider("Grain", {
-      from: 0,
-      to: 20,
-      by: 0.1,
-      missing: 10,
-      as: formatPercentTenths,
-      when: { printLook: true },
-    }),
-    grainMode: choice(
-      "Grain moves",
-      { "per-step": "Per step", continuous: "Every frame", static: "Still" },
-      { missing: "per-step", when: { printLook: true } },
+    ...during(
+      { printLook: true },
+      {
+        grain: slider("Grain", { from: 0, to: 20, by: 0.1, missing: 10, as: percentTenths }),
+        grainMode: choice(
+          "Grain moves",
+          { "per-step": "Per step", continuous: "Every frame", static: "Still" },
+          { missing: "per-step" },
+        ),
+        blackLift: slider("Black floor", { from: 0, to: 60, missing: 15 }),
+        whiteCeiling: slider("White ceiling", { from: 200, to: 255, missing: 245 }),
+        saturation: slider("Saturation", { from: 0, to: 100, missing: 70, as: wholePercent }),
+        warmth: slider("Warmth", { from: -10, to: 10, by: 0.1, missing: 1.5 }),
+      },
     ),
-    blackLift: slider("Black floor", { from: 0, to: 60, missing: 15, when: { printLook: true } }),
-    whiteCeiling: slider("White ceiling", { from: 200, to: 255, missing: 245, when: { printLook: true } }),
-    saturation: slider("Saturation", {
-      from: 0,
-      to: 100,
-      missing: 70,
-      as: formatPercentRounded,
-      when: { printLook: true },
-    }),
-    warmth: slider("Warmth", { from: -10, to: 10, by: 0.1, missing: 1.5, when: { printLook: true } }),
   },
   Interpolation: {
     bezier: curve("Feel", easeThrough(0, 0, 0.3, 1)),

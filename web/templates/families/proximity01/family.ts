@@ -1,7 +1,6 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { waypoints } from "../../draw/waypoints";
-import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cameraPath,
@@ -13,6 +12,7 @@ import {
   slider,
   withoutControl,
 } from "../../registry/settings";
+import { degrees, percent, pixels, seconds } from "../../registry/units";
 
 export const DEFAULT_TOUR_PINS = waypoints(
   [3, 3, 0],
@@ -32,26 +32,26 @@ export const PROXIMITY = settings({
     buildInOut: choice("Intro", OFF_ON, { is: "off" }),
     imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fill" }),
     count: slider("Count", { from: 50, to: 800, by: 10, is: 500 }),
-    cornerRadius: slider("Corners", { from: 0, to: 100, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
-    tilt: slider("Tilt", { from: 0, to: 45, is: 0, as: formatDegrees }),
-    sizeMix: slider("Size mix", { from: 0, to: 100, is: 0, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 100, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
+    tilt: slider("Tilt", { from: 0, to: 45, is: 0, as: degrees }),
+    sizeMix: slider("Size mix", { from: 0, to: 100, is: 0, as: percent }),
     cycles: withoutControl({ is: 1 }),
     audioReact: withoutControl({ is: 0 }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Proximity: {
-    minScale: slider("Min scale", { from: 0, to: 100, is: 5, as: formatPercent }),
-    maxScale: slider("Max scale", { from: 0, to: 200, is: 60, as: formatPercent }),
-    maxDist: slider("Max distance", { from: 5, to: 100, is: 28, as: formatPercent }),
-    atmosphere: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    minScale: slider("Min scale", { from: 0, to: 100, is: 5, as: percent }),
+    maxScale: slider("Max scale", { from: 0, to: 200, is: 60, as: percent }),
+    maxDist: slider("Max distance", { from: 5, to: 100, is: 28, as: percent }),
+    atmosphere: slider("Fade", { from: 0, to: 100, is: 0, as: percent }),
   },
   Effects: {
-    blur: slider("Blur", { from: 0, to: 100, is: 0, as: formatPercent }),
+    blur: slider("Blur", { from: 0, to: 100, is: 0, as: percent }),
   },
   Timing: {
-    duration: slider("Duration", { from: 4, to: 30, by: 0.1, is: 14.3, as: formatSeconds }),
-    panRange: slider("Pan range", { from: 0, to: 200, by: 5, is: 100, as: formatPercent }),
+    duration: slider("Duration", { from: 4, to: 30, by: 0.1, is: 14.3, as: seconds }),
+    panRange: slider("Pan range", { from: 0, to: 200, by: 5, is: 100, as: percent }),
   },
   "Camera path": {
     waypoints: cameraPath(DEFAULT_TOUR_PINS),

@@ -1,5 +1,5 @@
-import { formatFractionAsPercent } from "../../registry/controls";
 import { choice, type Stored, settings, slider, toggle, withoutControl } from "../../registry/settings";
+import { shareInPercent } from "../../registry/units";
 import { CURSOR_STYLES } from "./edit";
 import { decodeCursorTrackCached } from "./pointer-track";
 import { CURSOR_GLYPH_SETS, svgIconFromPaths } from "./pointers";
@@ -10,7 +10,7 @@ export const hasCursorData = ({ cursorData }: Stored<"cursorData">): boolean =>
 const showsCursor = ({ cursorShow, ...params }: Stored<"cursorData" | "cursorShow">) =>
   hasCursorData(params) && cursorShow !== false;
 
-const share = { from: 0, to: 1, by: 0.01, as: formatFractionAsPercent };
+const share = { from: 0, to: 1, by: 0.01, as: shareInPercent };
 const styles = CURSOR_STYLES.map((value) => ({
   value,
   label: `${value[0].toUpperCase()}${value.slice(1)}`,

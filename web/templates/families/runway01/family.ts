@@ -1,14 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
 import { easeThrough } from "../../draw/easing";
 import { cyclesOf } from "../../draw/params";
-import {
-  changedPath,
-  formatDegreesTenths,
-  formatPercentRounded,
-  formatPixels,
-  formatSeconds,
-  restAtStops,
-} from "../../registry/controls";
+import { changedPath, restAtStops } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardRatio,
@@ -20,6 +13,7 @@ import {
   slider,
   withoutControl,
 } from "../../registry/settings";
+import { degreeTenths, pixels, seconds, wholePercent } from "../../registry/units";
 import { runwayPathPointCount } from "./paths";
 
 /** A path's name, and what it is called beside that where it goes sideways. */
@@ -35,28 +29,22 @@ export const RUNWAY = settings({
   Scene: {
     direction: choice("Direction", { vertical: "Vertical", horizontal: "Horizontal" }, { is: "vertical" }),
     zoom: choice("Zoom", OFF_ON, { is: "off" }),
-    zoomAmount: slider("Zoom amount", {
-      from: 0,
-      to: 50,
-      is: 20,
-      as: formatPercentRounded,
-      when: { zoom: "on" },
-    }),
+    zoomAmount: slider("Zoom amount", { from: 0, to: 50, is: 20, as: wholePercent, when: { zoom: "on" } }),
     ...cardRatio({ is: "auto", label: "Cell ratio" }),
-    planeSize: slider("Plane size", { from: 10, to: 200, is: 55, as: formatPercentRounded }),
-    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercentRounded),
-    gap: slider("Gap", { from: 0, to: 500, is: 6, as: formatPixels }),
-    parallax: slider("Parallax", { from: 0, to: 200, is: 100, as: formatPercentRounded }),
+    planeSize: slider("Plane size", { from: 10, to: 200, is: 55, as: wholePercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: pixels }),
+    shadow: cardShadow(wholePercent),
+    gap: slider("Gap", { from: 0, to: 500, is: 6, as: pixels }),
+    parallax: slider("Parallax", { from: 0, to: 200, is: 100, as: wholePercent }),
     brick: choice("Brick", OFF_ON, { is: "off" }),
-    rotate: slider("Rotate", { from: -45, to: 45, by: 0.5, is: 0, as: formatDegreesTenths }),
+    rotate: slider("Rotate", { from: -45, to: 45, by: 0.5, is: 0, as: degreeTenths }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 15, as: formatSeconds }),
+    duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 15, as: seconds }),
     delay: slider("Delay", {
-      ...{ from: 0, to: 5, by: 0.05, is: 1.75, as: formatSeconds },
+      ...{ from: 0, to: 5, by: 0.05, is: 1.75, as: seconds },
       write: restAtStops("delay", ({ pathShape }) => runwayPathPointCount(pathShape)),
     }),
   },

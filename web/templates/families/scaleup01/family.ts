@@ -1,7 +1,6 @@
 import type { TemplateParams } from "@document/world/templates";
 import { easeThrough } from "../../draw/easing";
 import { cyclesOf } from "../../draw/params";
-import { formatDegrees, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardRatio,
@@ -13,6 +12,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { degrees, percent, pixels, seconds } from "../../registry/units";
 import { followInCircle } from "../../slots/places";
 
 export const SCALEUP = settings({
@@ -34,22 +34,22 @@ export const SCALEUP = settings({
     imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fit" }),
     ...cardRatio(),
     count: slider("Count", { from: 2, to: 20, is: 10 }),
-    planeSize: slider("Plane size", { from: 5, to: 400, is: 100, as: formatPercent }),
-    sizeStep: slider("Size step", { from: -30, to: 30, missing: 0, as: formatPercent }),
-    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 5, to: 400, is: 100, as: percent }),
+    sizeStep: slider("Size step", { from: -30, to: 30, missing: 0, as: percent }),
+    cornerRadius: slider("Corners", { from: 0, to: 200, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     cycles: withoutControl({ is: 1 }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
-    duration: slider("Duration", { from: 0.3, to: 6, by: 0.1, is: 2, as: formatSeconds }),
-    stagger: slider("Stagger", { from: 0.05, to: 3, by: 0.05, is: 0.4, as: formatSeconds }),
+    duration: slider("Duration", { from: 0.3, to: 6, by: 0.1, is: 2, as: seconds }),
+    stagger: slider("Stagger", { from: 0.05, to: 3, by: 0.05, is: 0.4, as: seconds }),
     videoLoop: toggle("Loop videos"),
   },
   Style: {
-    spin: slider("Spin", { from: -180, to: 180, by: 5, is: 0, as: formatDegrees }),
+    spin: slider("Spin", { from: -180, to: 180, by: 5, is: 0, as: degrees }),
   },
   Interpolation: {
     bezier: curve("Feel", easeThrough(0, 0, 0, 0.99)),

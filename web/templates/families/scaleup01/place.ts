@@ -95,10 +95,10 @@ export const drawScaleup01: PlaceCards = ({ params, slots, time, width, height }
 
 /** The film in a slot begins anew with each card that shows it. */
 export function scaleup01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
-  const { count, stagger, shown, isReceding } = readScaleup(params);
+  const { count, stagger, shown, isReceding, videoLoop } = readScaleup(params);
   const isWholeBelt = !isReceding && shown >= count;
   const wouldShowTwice = count > slots && slots < shown;
-  if (params.videoLoop !== true || count < 2 || isWholeBelt || wouldShowTwice) return time;
+  if (!videoLoop || count < 2 || isWholeBelt || wouldShowTwice) return time;
   const starts = Array.from({ length: count }, (_, card) => card)
     .filter((card) => card % slots === slot)
     .map((card) => card * stagger);

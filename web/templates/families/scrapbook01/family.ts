@@ -1,11 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clamp, clampRound } from "@ground/basics";
-import {
-  formatDegreesTenths,
-  formatPercentRounded,
-  formatPercentTenths,
-  formatPixelsTenths,
-} from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardRatio,
@@ -18,6 +12,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { degreeTenths, percentTenths, pixelTenths, wholePercent } from "../../registry/units";
 import { followInCircle } from "../../slots/places";
 
 const formatSteps = (value: number) => `${Math.round(value)} step${Math.round(value) === 1 ? "" : "s"}`;
@@ -33,52 +28,25 @@ export const SCRAPBOOK = settings(
       cols: slider("Columns", { from: 2, to: 6, is: 3, when: { kind: "grid" } }),
       rows: slider("Rows", { from: 2, to: 6, is: 4, when: { kind: "grid" } }),
       count: slider("Cards", { from: 2, to: 12, is: 4 }),
-      seam: slider("Seam", { from: 30, to: 70, by: 0.5, is: 50, as: formatPercentTenths, when: isHalved }),
-      marginLeft: slider("Margin left", {
-        from: 0,
-        to: 25,
-        by: 0.1,
-        is: 4000 / 1080,
-        as: formatPercentTenths,
-      }),
-      marginRight: slider("Margin right", {
-        from: 0,
-        to: 25,
-        by: 0.1,
-        is: 4000 / 1080,
-        as: formatPercentTenths,
-      }),
-      marginTop: slider("Margin top", { from: 0, to: 25, by: 0.1, is: 4000 / 1920, as: formatPercentTenths }),
-      marginBottom: slider("Margin bottom", {
-        from: 0,
-        to: 25,
-        by: 0.1,
-        is: 4000 / 1920,
-        as: formatPercentTenths,
-      }),
-      gap: slider("Gap", { from: 0, to: 30, by: 0.5, is: 8, as: formatPixelsTenths }),
-      torn: slider("Torn edge", { from: 0, to: 8, by: 0.1, is: 1, as: formatPixelsTenths }),
-      corner: slider("Corners", { from: 0, to: 20, by: 0.5, is: 5, as: formatPixelsTenths }),
+      seam: slider("Seam", { from: 30, to: 70, by: 0.5, is: 50, as: percentTenths, when: isHalved }),
+      marginLeft: slider("Margin left", { from: 0, to: 25, by: 0.1, is: 4000 / 1080, as: percentTenths }),
+      marginRight: slider("Margin right", { from: 0, to: 25, by: 0.1, is: 4000 / 1080, as: percentTenths }),
+      marginTop: slider("Margin top", { from: 0, to: 25, by: 0.1, is: 4000 / 1920, as: percentTenths }),
+      marginBottom: slider("Margin bottom", { from: 0, to: 25, by: 0.1, is: 4000 / 1920, as: percentTenths }),
+      gap: slider("Gap", { from: 0, to: 30, by: 0.5, is: 8, as: pixelTenths }),
+      torn: slider("Torn edge", { from: 0, to: 8, by: 0.1, is: 1, as: pixelTenths }),
+      corner: slider("Corners", { from: 0, to: 20, by: 0.5, is: 5, as: pixelTenths }),
       paper: color("Paper", { is: "#E9E7E3" }),
       ...during({ mode: "reveal" }, cardRatio()),
       pin: toggle("Pin", { is: false, when: { mode: "reveal" } }),
-      pinSize: slider("Pin size", {
-        from: 2,
-        to: 30,
-        by: 0.5,
-        is: 11,
-        as: formatPercentTenths,
-        when: { mode: "reveal", pin: true },
-      }),
-      pinGap: slider("Pin gap", {
-        from: 0,
-        to: 25,
-        by: 0.5,
-        is: 3.5,
-        as: formatPercentTenths,
-        when: { mode: "reveal", pin: true },
-      }),
-      pinColor: color("Pin color", { is: "#E9E1CF", when: { mode: "reveal", pin: true } }),
+      ...during(
+        { mode: "reveal", pin: true },
+        {
+          pinSize: slider("Pin size", { from: 2, to: 30, by: 0.5, is: 11, as: percentTenths }),
+          pinGap: slider("Pin gap", { from: 0, to: 25, by: 0.5, is: 3.5, as: percentTenths }),
+          pinColor: color("Pin color", { is: "#E9E1CF" }),
+        },
+      ),
       fadeBg: withoutControl({ is: "#000000" }),
     },
     Timing: {
@@ -119,41 +87,33 @@ export const SCRAPBOOK = settings(
         { "per-step": "Per step", "per-flip": "Per flip", fixed: "Fixed" },
         { is: "per-step" },
       ),
-      jitterX: slider("Nudge X", { from: 0, to: 32, by: 0.5, is: 3, as: formatPixelsTenths }),
-      jitterY: slider("Nudge Y", { from: 0, to: 58, by: 0.5, is: 3, as: formatPixelsTenths }),
-      jitterRot: slider("Tilt", { from: 0, to: 3, by: 0.1, is: 0.4, as: formatDegreesTenths }),
+      jitterX: slider("Nudge X", { from: 0, to: 32, by: 0.5, is: 3, as: pixelTenths }),
+      jitterY: slider("Nudge Y", { from: 0, to: 58, by: 0.5, is: 3, as: pixelTenths }),
+      jitterRot: slider("Tilt", { from: 0, to: 3, by: 0.1, is: 0.4, as: degreeTenths }),
       jitterSpread: choice("Tilt spread", { uniform: "Even", lopsided: "Lopsided" }, { is: "uniform" }),
     },
     Seams: {
-      seamThickness: slider("Thickness", { from: 0, to: 15, by: 0.1, is: 5, as: formatPixelsTenths }),
-      seamShadow: slider("Shadow", { from: 0, to: 100, is: 50, as: formatPercentRounded }),
-      seamHighlight: slider("Highlight", { from: 0, to: 100, is: 100, as: formatPercentRounded }),
+      seamThickness: slider("Thickness", { from: 0, to: 15, by: 0.1, is: 5, as: pixelTenths }),
+      seamShadow: slider("Shadow", { from: 0, to: 100, is: 50, as: wholePercent }),
+      seamHighlight: slider("Highlight", { from: 0, to: 100, is: 100, as: wholePercent }),
     },
     Paper: {
       printLook: toggle("Print look", { missing: true }),
-      grain: slider("Grain", {
-        from: 0,
-        to: 20,
-        by: 0.1,
-        is: 10,
-        as: formatPercentTenths,
-        when: { printLook: true },
-      }),
-      grainMode: choice(
-        "Grain moves",
-        { "per-step": "Per step", continuous: "Every frame", static: "Still" },
-        { is: "per-step", when: { printLook: true } },
+      ...during(
+        { printLook: true },
+        {
+          grain: slider("Grain", { from: 0, to: 20, by: 0.1, is: 10, as: percentTenths }),
+          grainMode: choice(
+            "Grain moves",
+            { "per-step": "Per step", continuous: "Every frame", static: "Still" },
+            { is: "per-step" },
+          ),
+          blackLift: slider("Black floor", { from: 0, to: 60, is: 15 }),
+          whiteCeiling: slider("White ceiling", { from: 200, to: 255, is: 245 }),
+          saturation: slider("Saturation", { from: 0, to: 100, is: 70, as: wholePercent }),
+          warmth: slider("Warmth", { from: -10, to: 10, by: 0.1, is: 1.5 }),
+        },
       ),
-      blackLift: slider("Black floor", { from: 0, to: 60, is: 15, when: { printLook: true } }),
-      whiteCeiling: slider("White ceiling", { from: 200, to: 255, is: 245, when: { printLook: true } }),
-      saturation: slider("Saturation", {
-        from: 0,
-        to: 100,
-        is: 70,
-        as: formatPercentRounded,
-        when: { printLook: true },
-      }),
-      warmth: slider("Warmth", { from: -10, to: 10, by: 0.1, is: 1.5, when: { printLook: true } }),
     },
   },
   { Jitter: { collapsible: true }, Seams: { collapsible: true }, Paper: { collapsible: true } },

@@ -49,10 +49,10 @@ export function spinningCard({ params, slots, time, width, height }: TemplateFra
   if (!picture || Math.abs(Math.cos(angle)) <= MIN_BREADTH) return null;
 
   const share = Math.max(0.1, spin.imageScale / 100);
-  const scale = scaleToShow(picture, { width, height }, share, params.isShareOfFrame === true);
+  const scale = scaleToShow(picture, { width, height }, share, spin.isShareOfFrame);
   const size = { width: picture.width * scale, height: picture.height * scale };
   const perspective = clamp(spin.perspective, 0, 100);
-  const isOtherTurn = params.alternateAxis === true && Math.floor(turned) % 2 === 1;
+  const isOtherTurn = spin.alternateAxis && Math.floor(turned) % 2 === 1;
   const isSideways = (spin.axis !== "x") !== isOtherTurn;
   const reach = (isSideways ? size.width : size.height) / 2;
   const eye = perspective > 0.001 ? (Math.max(size.width, size.height) * 100) / perspective : FAR;
@@ -94,7 +94,7 @@ export const openSpin: OpenPainter = () => {
 export function spin01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
   const spin = readSpin(params);
   const { count, duration, period, turning } = spin;
-  if (params.videoLoop !== true || slots < 2) return time;
+  if (!spin.videoLoop || slots < 2) return time;
   const bezier = spin.bezier;
   const halfway = solveMonotoneInverse((share) => evaluateEasing(share, bezier), 0.5);
   const starts = Array.from({ length: count }, (_, side) => side)

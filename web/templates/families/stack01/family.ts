@@ -1,6 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT } from "../../draw/easing";
-import { formatFrames, formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardRatio,
@@ -12,30 +11,31 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { frames, percent, pixels, seconds } from "../../registry/units";
 import { followInTurn } from "../../slots/places";
 
 export const STACK01 = settings({
   Scene: {
     direction: directions("Direction", { down: "Down", up: "Up" }, { is: "down" }),
     count: slider("Count", { from: 2, to: 20, is: 6 }),
-    planeSize: slider("Plane size", { from: 10, to: 200, is: 38, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 10, to: 200, is: 38, as: percent }),
     ...cardRatio(),
-    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
     visible: slider("Visible", { from: 2, to: 8, is: 3 }),
     perspective: slider("Perspective", { from: 0, to: 1000, is: 50 }),
-    zoom: slider("Zoom", { from: 50, to: 300, is: 100, as: formatPercent }),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    depthFade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    zoom: slider("Zoom", { from: 50, to: 300, is: 100, as: percent }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    depthFade: slider("Fade", { from: 0, to: 100, is: 0, as: percent }),
     solo: toggle("Solo", { is: false }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 0.1, to: 10, by: 0.05, is: 1.33, as: formatSeconds }),
-    stagger: slider("Stagger", { from: 0, to: 0.5, by: 1 / 30, is: 1 / 30, as: formatFrames }),
-    delay: slider("Delay", { from: 0, to: 5, by: 1 / 30, is: 0.67, as: formatFrames }),
+    duration: slider("Duration", { from: 0.1, to: 10, by: 0.05, is: 1.33, as: seconds }),
+    stagger: slider("Stagger", { from: 0, to: 0.5, by: 1 / 30, is: 1 / 30, as: frames }),
+    delay: slider("Delay", { from: 0, to: 5, by: 1 / 30, is: 0.67, as: frames }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_IN_OUT),

@@ -70,7 +70,7 @@ export const drawStack01: PlaceCards = ({ params, slots, time, width, height }) 
     placed.push({ card, at });
   }
   placed.sort((a, b) => a.at - b.at);
-  if (params.solo !== true) return placed.map(({ card }) => card);
+  if (!stack.solo) return placed.map(({ card }) => card);
   const away = ({ at }: { at: number }) => Math.abs(at - (places - 1));
   return placed
     .sort((a, b) => away(a) - away(b))

@@ -1,7 +1,6 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clampRound } from "@ground/basics";
 import { easeThrough } from "../../draw/easing";
-import { formatDegreesExact, formatPercent, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardRatio,
@@ -12,6 +11,7 @@ import {
   slider,
   withoutControl,
 } from "../../registry/settings";
+import { exactDegrees, percent, seconds } from "../../registry/units";
 import { followInCircle } from "../../slots/places";
 
 export const STACK3D = settings({
@@ -26,21 +26,21 @@ export const STACK3D = settings({
     ),
     count: slider("Count", { from: 2, to: 24, is: 9 }),
     visible: slider("Visible", { from: 1, to: 24, is: 3 }),
-    planeSize: slider("Plane size", { from: 20, to: 500, is: 20, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 20, to: 500, is: 20, as: percent }),
     ...cardRatio(),
-    cornerRadius: slider("Corners", { from: 0, to: 100, is: 20, as: formatPercent }),
-    contrast: slider("Contrast", { from: 0, to: 100, is: 49, as: formatPercent }),
-    roll: slider("Roll", { from: 0, to: 20, by: 0.5, is: 0, as: formatDegreesExact }),
-    fade: slider("Fade", { from: 0, to: 100, is: 0, as: formatPercent }),
+    cornerRadius: slider("Corners", { from: 0, to: 100, is: 20, as: percent }),
+    contrast: slider("Contrast", { from: 0, to: 100, is: 49, as: percent }),
+    roll: slider("Roll", { from: 0, to: 20, by: 0.5, is: 0, as: exactDegrees }),
+    fade: slider("Fade", { from: 0, to: 100, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
     sizeBy: withoutControl({ missing: "" }),
   },
   Distribution: {
     anchor: choice("Anchor", { front: "Front", free: "Center" }, { is: "front" }),
-    gap: slider("Gap", { from: 10, to: 200, is: 100, as: formatPercent }),
-    stepX: slider("Step X", { from: -60, to: 60, is: 0, as: formatPercent }),
-    stepY: slider("Step Y", { from: -60, to: 60, is: 15, as: formatPercent }),
-    spread: slider("Spread", { from: -180, to: 180, is: 0, as: formatDegreesExact }),
+    gap: slider("Gap", { from: 10, to: 200, is: 100, as: percent }),
+    stepX: slider("Step X", { from: -60, to: 60, is: 0, as: percent }),
+    stepY: slider("Step Y", { from: -60, to: 60, is: 15, as: percent }),
+    spread: slider("Spread", { from: -180, to: 180, is: 0, as: exactDegrees }),
     spreadMode: choice(
       "Spread mode",
       { flat: "Flat", radial: "Radial" },
@@ -50,42 +50,36 @@ export const STACK3D = settings({
       from: -180,
       to: 180,
       is: 40,
-      as: formatDegreesExact,
+      as: exactDegrees,
       unless: { spread: 0 },
     }),
-    spreadAmp: slider("Spread amplitude", {
-      from: 0,
-      to: 300,
-      is: 95,
-      as: formatPercent,
-      unless: { spread: 0 },
-    }),
+    spreadAmp: slider("Spread amplitude", { from: 0, to: 300, is: 95, as: percent, unless: { spread: 0 } }),
   },
   Camera: {
-    rotationX: slider("Tilt X", { from: -180, to: 180, is: 0, as: formatDegreesExact }),
-    rotationY: slider("Tilt Y", { from: -180, to: 180, is: 0, as: formatDegreesExact }),
-    rotationZ: slider("Tilt Z", { from: -180, to: 180, is: 0, as: formatDegreesExact }),
+    rotationX: slider("Tilt X", { from: -180, to: 180, is: 0, as: exactDegrees }),
+    rotationY: slider("Tilt Y", { from: -180, to: 180, is: 0, as: exactDegrees }),
+    rotationZ: slider("Tilt Z", { from: -180, to: 180, is: 0, as: exactDegrees }),
     distance: slider("Distance", { from: 10, to: 1000, is: 130 }),
     perspective: slider("Perspective", { from: 0, to: 2000, is: 100 }),
-    offsetX: slider("Offset X", { from: -100, to: 100, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, is: 0, as: formatPercent }),
+    offsetX: slider("Offset X", { from: -100, to: 100, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, is: 0, as: percent }),
   },
   Motion: {
-    cutAt: slider("Cut at", { from: 5, to: 95, missing: 72, as: formatPercent, when: { style: "cut" } }),
+    cutAt: slider("Cut at", { from: 5, to: 95, missing: 72, as: percent, when: { style: "cut" } }),
     frontTilt: slider("Front angle", {
       from: -360,
       to: 360,
       is: 90,
-      as: formatDegreesExact,
+      as: exactDegrees,
       when: { style: "front" },
     }),
     entry: choice("Entry", { movefade: "Fade", move: "Move", pop: "Pop" }, { is: "movefade" }),
-    entryOffset: slider("Travel", { from: -100, to: 100, is: -35, as: formatPercent }),
+    entryOffset: slider("Travel", { from: -100, to: 100, is: -35, as: percent }),
   },
   Timing: {
-    duration: slider("Duration", { from: 0.5, to: 45, by: 0.5, is: 13.5, as: formatSeconds }),
-    pause: slider("Pause", { from: 0, to: 3, by: 0.01, is: 0, as: formatSeconds }),
-    stagger: slider("Stagger", { from: 0, to: 0.5, by: 0.01, missing: 0, as: formatSeconds }),
+    duration: slider("Duration", { from: 0.5, to: 45, by: 0.5, is: 13.5, as: seconds }),
+    pause: slider("Pause", { from: 0, to: 3, by: 0.01, is: 0, as: seconds }),
+    stagger: slider("Stagger", { from: 0, to: 0.5, by: 0.01, missing: 0, as: seconds }),
   },
   Interpolation: {
     bezier: curve("Feel", easeThrough(0.8, 0, 0.2, 1)),

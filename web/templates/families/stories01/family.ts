@@ -2,7 +2,6 @@ import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { EASE_IN_OUT } from "../../draw/easing";
 import { cyclesOf } from "../../draw/params";
-import { formatPercent, formatPixels, formatPixelsTenths, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardShadow,
@@ -13,6 +12,7 @@ import {
   slider,
   withoutControl,
 } from "../../registry/settings";
+import { percent, pixels, pixelTenths, seconds } from "../../registry/units";
 import { followInCircle } from "../../slots/places";
 
 export const STORIES = settings({
@@ -24,24 +24,24 @@ export const STORIES = settings({
     ),
     thumbAspect: choice("Thumb aspect", { "1:1": "1:1", "3:4": "3:4", "4:3": "4:3" }, { is: "1:1" }),
     count: slider("Count", { from: 3, to: 12, is: 8 }),
-    bigScale: slider("Big scale", { from: 100, to: 200, is: 115, as: formatPercent }),
-    bigDrift: slider("Big drift", { from: 0, to: 200, is: 40, as: formatPixels }),
-    cornerRadius: slider("Corners", { from: 0, to: 30, by: 0.5, is: 6, as: formatPixelsTenths }),
-    shadow: cardShadow(formatPercent),
-    thumbSize: slider("Thumb size", { from: 40, to: 200, is: 85, as: formatPixels }),
-    containerOpacity: slider("Container opacity", { from: 0, to: 100, is: 40, as: formatPercent }),
-    containerBlur: slider("Container blur", { from: 0, to: 100, is: 60, as: formatPixels }),
-    selectorPad: slider("Selector pad", { from: 0, to: 20, by: 0.5, is: 5, as: formatPixelsTenths }),
-    selectorStroke: slider("Selector stroke", { from: 0, to: 3, by: 0.5, is: 2, as: formatPixelsTenths }),
-    dimAmount: slider("Dim amount", { from: 0, to: 100, is: 20, as: formatPercent }),
-    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
-    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: formatPercent }),
+    bigScale: slider("Big scale", { from: 100, to: 200, is: 115, as: percent }),
+    bigDrift: slider("Big drift", { from: 0, to: 200, is: 40, as: pixels }),
+    cornerRadius: slider("Corners", { from: 0, to: 30, by: 0.5, is: 6, as: pixelTenths }),
+    shadow: cardShadow(percent),
+    thumbSize: slider("Thumb size", { from: 40, to: 200, is: 85, as: pixels }),
+    containerOpacity: slider("Container opacity", { from: 0, to: 100, is: 40, as: percent }),
+    containerBlur: slider("Container blur", { from: 0, to: 100, is: 60, as: pixels }),
+    selectorPad: slider("Selector pad", { from: 0, to: 20, by: 0.5, is: 5, as: pixelTenths }),
+    selectorStroke: slider("Selector stroke", { from: 0, to: 3, by: 0.5, is: 2, as: pixelTenths }),
+    dimAmount: slider("Dim amount", { from: 0, to: 100, is: 20, as: percent }),
+    offsetX: slider("Offset X", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
+    offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 13.3, as: formatSeconds }),
-    delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0.33, as: formatSeconds }),
+    duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 13.3, as: seconds }),
+    delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0.33, as: seconds }),
   },
   Interpolation: {
     bezier: curve("Feel", EASE_IN_OUT),

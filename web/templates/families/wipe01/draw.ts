@@ -118,9 +118,9 @@ export const openWipe: OpenPainter = () => {
       paintLeaving(context, moved(progress));
       context.restore();
     }
-    if (params.edgeLine === true && progress > 0 && isChanging) {
+    if (wipe.edgeLine && progress > 0 && isChanging) {
       const at = progress * (length + feather) - feather / 2;
-      drawEdge(context, params, (lineWidth) => strip(at - lineWidth / 2, at + lineWidth / 2));
+      drawEdge(context, wipe, (lineWidth) => strip(at - lineWidth / 2, at + lineWidth / 2));
     }
     context.restore();
 
@@ -135,24 +135,25 @@ export const openWipe: OpenPainter = () => {
   return { draw: drawWipe01, release: layer.release };
 };
 
-function drawEdge(context: Context2D, params: TemplateParams, lineOf: (width: number) => Box): void {
-  const { edgeWidth = 1, edgeOpacity = 100, edgeColor } = params;
-  const { x, y, width, height } = lineOf(Math.max(0, Number(edgeWidth) || 0));
+type Edge = Pick<ReturnType<typeof readWipe>, "edgeWidth" | "edgeOpacity" | "edgeColor">;
+
+function drawEdge(context: Context2D, edge: Edge, lineOf: (width: number) => Box): void {
+  const { x, y, width, height } = lineOf(Math.max(0, edge.edgeWidth));
   context.save();
-  context.globalAlpha *= clamp(Number(edgeOpacity) || 0, 0, 100) / 100;
+  context.globalAlpha *= clamp(edge.edgeOpacity, 0, 100) / 100;
   context.fillStyle = "#ffffff";
   // One that is no colour leaves it white.
-  if (typeof edgeColor === "string") context.fillStyle = edgeColor;
+  context.fillStyle = edge.edgeColor;
   context.fillRect(x, y, width, height);
   context.restore();
 }
 
 /** The film in a slot begins anew each time its picture comes in. */
 export function wipe01SlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
-  const { count, period } = readWipe(params);
+  const { count, period, videoLoop } = readWipe(params);
   // Where the last picture is also the first one it stays in view, and its film goes on.
   const isShownTwice = count > slots && (count - 1) % slots === 0;
-  if (params.videoLoop !== true || count < 3 || slots < 2 || isShownTwice) return time;
+  if (!videoLoop || count < 3 || slots < 2 || isShownTwice) return time;
   const starts = Array.from({ length: count }, (_, position) => position)
     .filter((position) => position % slots === slot)
     .map((position) => ((position + count - 1) % count) * period);

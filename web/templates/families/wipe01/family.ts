@@ -1,7 +1,6 @@
 import type { TemplateParams } from "@document/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { cyclesOf } from "../../draw/params";
-import { formatPercent, formatPixels, formatSeconds } from "../../registry/controls";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import {
   cardShadow,
@@ -14,6 +13,7 @@ import {
   toggle,
   withoutControl,
 } from "../../registry/settings";
+import { percent, pixels, seconds } from "../../registry/units";
 import { followInTurn } from "../../slots/places";
 
 export const WIPE = settings({
@@ -30,37 +30,32 @@ export const WIPE = settings({
     ),
     imageFit: choice("Crop", { fit: "Fit", fill: "Fill" }, { is: "fit" }),
     count: slider("Count", { from: 2, to: 20, is: 5 }),
-    planeSize: slider("Plane size", { from: 10, to: 200, is: 100, as: formatPercent }),
-    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: formatPixels }),
-    shadow: cardShadow(formatPercent),
-    scale: slider("Scale", { from: 0, to: 25, is: 4, as: formatPercent }),
+    planeSize: slider("Plane size", { from: 10, to: 200, is: 100, as: percent }),
+    cornerRadius: slider("Corners", { from: 0, to: 500, is: 0, as: pixels }),
+    shadow: cardShadow(percent),
+    scale: slider("Scale", { from: 0, to: 25, is: 4, as: percent }),
     feather: slider("Feather", {
       from: 0,
       to: 20,
       by: 0.5,
       is: 0,
-      as: formatPercent,
+      as: percent,
       unless: { transition: "push" },
     }),
     edgeLine: toggle("Edge line"),
-    edgeWidth: slider("Line width", {
-      from: 1,
-      to: 20,
-      missing: 1,
-      as: formatPixels,
-      when: { edgeLine: true },
-    }),
+    edgeWidth: slider("Line width", { from: 1, to: 20, missing: 1, as: pixels, when: { edgeLine: true } }),
     edgeColor: color("Line color", {
       missing: "#ffffff",
       opacityKey: "edgeOpacity",
       when: { edgeLine: true },
     }),
+    edgeOpacity: withoutControl({ missing: 100 }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
   Timing: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
-    duration: slider("Duration", { from: 0.1, to: 10, by: 0.1, is: 1.67, as: formatSeconds }),
-    delay: slider("Delay", { from: 0, to: 5, by: 0.1, is: 0, as: formatSeconds }),
+    duration: slider("Duration", { from: 0.1, to: 10, by: 0.1, is: 1.67, as: seconds }),
+    delay: slider("Delay", { from: 0, to: 5, by: 0.1, is: 0, as: seconds }),
     videoLoop: toggle("Loop videos"),
   },
   Interpolation: {
