@@ -1,7 +1,7 @@
-import type { TemplateParams } from "@document/world/templates";
 import { splitGraphemes } from "@ground/basics";
 import { drawCovering, type SlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
 import { type FillKeys, readFill, type TemplateGradient } from "../registry/fills";
 
 /** What all drawn screens have in common. */
@@ -74,7 +74,7 @@ export const AVATAR_KEYS = {
 export function drawAvatar(
   context: Context2D,
   keys: FillKeys,
-  params: TemplateParams,
+  params: MockupParams,
   find: FindPicture,
   x: number,
   y: number,
@@ -110,8 +110,10 @@ export const setFont = (context: Context2D, weight: number, size: number) => {
 export const ensureStoryFonts = (): Promise<unknown> =>
   Promise.all([400, 500, 600].map((weight) => document.fonts.load(`${weight} 12px "Inter"`))).catch(() => {});
 
-export const textOf = (params: TemplateParams, key: string, fallback: string): string =>
-  typeof params[key] === "string" ? params[key] : fallback;
+export const textOf = (params: MockupParams, key: keyof MockupParams, fallback: string): string => {
+  const value = params[key];
+  return typeof value === "string" ? value : fallback;
+};
 
 /** More than any room has, so that a pasted page costs no more than a name. */
 const MOST_LETTERS = 120;

@@ -1,8 +1,9 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import type { SlotPicture } from "../draw/paint";
 import type { HeldPart, Placed } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
+import type { Stored } from "../registry/settings";
 import { type Box, type FindPicture, setFont, textOf } from "./brush";
 import { visibleDockOrder } from "./dock-order";
 import { type Backdrop, drawGlassPane } from "./glass";
@@ -17,16 +18,16 @@ const RADIUS = 15;
 const ICON_CORNER = 0.226;
 const MAX_BLUR = 128;
 
-export const hasDarkDock = ({ dockTheme }: TemplateParams): boolean => dockTheme === "dark";
-export const isLiquid = ({ dockMaterial }: TemplateParams): boolean => dockMaterial === "liquid";
-const barHeight = (params: TemplateParams) => (isLiquid(params) ? 55 : 57);
-export const dockBlurOf = (params: TemplateParams): number =>
+export const hasDarkDock = ({ dockTheme }: Stored<"dockTheme">): boolean => dockTheme === "dark";
+export const isLiquid = ({ dockMaterial }: Stored<"dockMaterial">): boolean => dockMaterial === "liquid";
+const barHeight = (params: MockupParams) => (isLiquid(params) ? 55 : 57);
+export const dockBlurOf = (params: Stored<"dockBlur" | "dockMaterial">): number =>
   Math.max(0, typeof params.dockBlur === "number" ? params.dockBlur : isLiquid(params) ? 8 : 13);
 
 const widthOf = (icons: number) => icons * ICON + (icons - 1) * GAP + 2 * PADDING;
 
 /** The width of a dock beside its height. */
-export const dockAspect = (params: TemplateParams): number =>
+export const dockAspect = (params: MockupParams): number =>
   widthOf(Math.max(1, visibleDockOrder(params).length)) / barHeight(params);
 
 const share = (time: number, from: number, length: number) => clamp((time - from) / length, 0, 1);
@@ -41,7 +42,7 @@ interface Motion {
 }
 const STILL: Motion = { open: 1, grow: 1, lift: 0, wave: null };
 
-function motionOf(params: TemplateParams, time: number, hasOwn: boolean): Motion {
+function motionOf(params: MockupParams, time: number, hasOwn: boolean): Motion {
   const length = Math.max(0.5, Number(params.duration) || 6);
   const now = ((time % length) + length) % length;
   const progress = typeof params.dockProgress === "number" ? clamp(params.dockProgress / 100, 0, 1) : null;
@@ -88,7 +89,7 @@ function moveGap(gap: DockGap, held: HeldPart | null, centres: readonly number[]
 }
 
 export interface DockChrome {
-  params: TemplateParams;
+  params: MockupParams;
   time: number;
   find: FindPicture;
   /** The person's icon while they chose none. */
@@ -185,7 +186,7 @@ function drawRunningDot(
   context: Context2D,
   x: number,
   bottom: number,
-  params: TemplateParams,
+  params: MockupParams,
   isDark: boolean,
 ) {
   context.save();
@@ -248,7 +249,7 @@ function backdropOf(context: Context2D, box: Box, margin: number): Backdrop | nu
   return { canvas, x, y, width, height };
 }
 
-function drawBar(context: Context2D, bar: Box, params: TemplateParams, isDark: boolean): void {
+function drawBar(context: Context2D, bar: Box, params: MockupParams, isDark: boolean): void {
   const { a, b } = context.getTransform();
   const scale = Math.hypot(a, b);
   const blur = Math.min(MAX_BLUR, dockBlurOf(params) * scale);

@@ -1,10 +1,11 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { untilOnline } from "@ground/page";
 import { fetchDeviceFile } from "../draw/device-files";
 import { type BezierEasing, EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
+import type { Stored } from "../registry/settings";
 import { isPlaceholderImage } from "../slots/placeholders";
 import { clipRounded, drawPicture } from "./brush";
 import { drawStatusBar } from "./status-bar";
@@ -128,7 +129,7 @@ export function pickFlatVariant(model: string, finish: string, orientation: stri
 
 /** The phones that stories and posts can be shown on. */
 export const FLAT_PHONE_CHOICES = FLAT_DEVICE_VARIANTS.slice(0, 5);
-export const hasFlatPhoneVariant = ({ flatPhone }: TemplateParams): boolean =>
+export const hasFlatPhoneVariant = ({ flatPhone }: Stored<"flatPhone">): boolean =>
   FLAT_PHONE_CHOICES.some(({ value }) => value === flatPhone);
 
 /** How a bar of a flat device is drawn. */
@@ -230,7 +231,7 @@ function pingPongProgress(
 }
 
 /** How far down a long picture is, from 0 to 1. */
-export function scrollAt(params: TemplateParams, time: number): number {
+export function scrollAt(params: MockupParams, time: number): number {
   if (params.phoneScroll !== true) return 0;
   const { duration, phoneScrollHold, phoneScrollLoop, easing } = params;
   const curve = { ...EASE_IN_OUT, ...(easing as Partial<BezierEasing> | undefined) };
@@ -247,7 +248,7 @@ export function drawFlatScreen(
   width: number,
   height: number,
   pictures: readonly SlotPicture[],
-  params: TemplateParams,
+  params: MockupParams,
   time: number,
 ): void {
   const shown = flatVariantOf(params.flatPhone);

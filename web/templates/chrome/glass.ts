@@ -1,6 +1,6 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
 import { type Box, clipRounded } from "./brush";
 import { BLUR, GLASS, QUAD } from "./glass-shaders";
 
@@ -21,7 +21,7 @@ export const GLASS_DEFAULTS = {
   dockSplay: 20,
   dockLight: 10,
 };
-const shareOf = (params: TemplateParams, key: keyof typeof GLASS_DEFAULTS) => {
+const shareOf = (params: MockupParams, key: keyof typeof GLASS_DEFAULTS) => {
   const value = params[key];
   const percent = typeof value === "number" && Number.isFinite(value) ? value : GLASS_DEFAULTS[key];
   return clamp(percent, 0, 100) / 100;
@@ -187,7 +187,7 @@ export function drawGlassPane(
   pane: Box,
   radius: number,
   backdrop: Backdrop | null,
-  params: TemplateParams,
+  params: MockupParams,
   blur: number,
   isDark: boolean,
 ): void {

@@ -1,8 +1,8 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { HeldPart, Placed } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
 import { type FillKeys, readFill } from "../registry/fills";
 import { HOME_ICON_CORNER } from "./app-icons";
 import {
@@ -51,7 +51,7 @@ const easeBack = (share: number) => 1 + 2.3 * (share - 1) ** 3 + 1.3 * (share - 
 const stage = (progress: number, from: number, length: number) => clamp((progress - from) / length, 0, 1);
 
 /** How far an icon is installed or an application opened. Without keyframes it goes by itself. */
-function progressOf(params: TemplateParams, time: number): number {
+function progressOf(params: MockupParams, time: number): number {
   if (typeof params.homeProgress === "number") return clamp(params.homeProgress / 100, 0, 1);
   const loop = Math.max(0.5, Number(params.duration) || 10);
   const now = ((time % loop) + loop) % loop;
@@ -64,7 +64,7 @@ function progressOf(params: TemplateParams, time: number): number {
 
 interface HomeChrome {
   context: Context2D;
-  params: TemplateParams;
+  params: MockupParams;
   find: FindPicture;
   icons: IconSet;
   isDark: boolean;
@@ -76,7 +76,7 @@ interface HomeChrome {
 
 function resolveHomeChrome(
   context: Context2D,
-  params: TemplateParams,
+  params: MockupParams,
   time: number,
   find: FindPicture,
   isHeld: boolean,
@@ -101,7 +101,7 @@ export function drawHome(
   width: number,
   height: number,
   screen: SlotPicture | null,
-  params: TemplateParams,
+  params: MockupParams,
   time: number,
   find: FindPicture,
   held: HeldPart | null = null,

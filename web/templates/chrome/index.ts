@@ -1,9 +1,9 @@
-import type { TemplateParams } from "@document/world/templates";
 import { untilOnline } from "@ground/page";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
 import type { HeldPart, OpenPainter, Placed, TemplatePainter } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
 import { mockupRigOf, type ScreenChrome } from "../scenes/rigs/rigs";
 import { noteStill } from "../slots/pictures";
 import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
@@ -28,7 +28,7 @@ type Pictures = readonly (SlotPicture | null)[];
 const given = (pictures: Pictures) => pictures.filter((picture) => picture !== null);
 
 /** The device that a drawn screen is shown on, seen from the front. */
-const flatDeviceOf = (chrome: ScreenChrome, params: TemplateParams): FlatVariant | null => {
+const flatDeviceOf = (chrome: ScreenChrome, params: MockupParams): FlatVariant | null => {
   const isInDevice =
     chrome === "flat" || ((chrome === "story" || chrome === "post") && hasFlatPhoneVariant(params));
   return isInDevice ? flatVariantOf(params.flatPhone) : null;

@@ -1,10 +1,10 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp, directionOf, hasRightToLeft, splitWords, wordsTouch } from "@ground/basics";
 import { arrangeDirections } from "@picture/text";
 import type { PictureSize } from "../draw/cards";
 import { EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
 import type { FillKeys } from "../registry/fills";
 import { AVATAR_KEYS, drawAvatar, drawPicture, type FindPicture, fitText, setFont, textOf } from "./brush";
 import { slideAtTime, socialSlideCount, wrapIndex } from "./slides";
@@ -42,9 +42,9 @@ const DARK = {
 };
 type Palette = typeof LIGHT;
 
-const isOn = (params: TemplateParams, key: string) => params[key] !== false;
+const isOn = (params: MockupParams, key: keyof MockupParams) => params[key] !== false;
 
-export function postBandsOf(params: TemplateParams) {
+export function postBandsOf(params: MockupParams) {
   return {
     header: isOn(params, "postHeader"),
     dots: socialSlideCount(params, "post") > 1 && isOn(params, "postDots"),
@@ -64,13 +64,13 @@ const heightBelow = ({ dots, actions, liked, caption }: PostBands) =>
 const postMediaHeight = (aspect: number): number => WIDTH / clamp(aspect, 0.75, 1.91);
 
 /** The shape of a post's pictures: one that was chosen, else that of the first; `postEmptyAspect` stands in for none. */
-function aspectOf(params: TemplateParams, picture: PictureSize | null): number {
+function aspectOf(params: MockupParams, picture: PictureSize | null): number {
   const { postAspect: chosen, postEmptyAspect: empty } = params;
   return [chosen, picture && picture.width / picture.height, empty].map(Number).find((one) => one > 0) ?? 0.8;
 }
 
 /** The height of a post that shows whole, for a width of 1. */
-export function postHeightOf(params: TemplateParams, picture: PictureSize | null): number {
+export function postHeightOf(params: MockupParams, picture: PictureSize | null): number {
   if (params.postScreen === true) return 812 / WIDTH;
   const bands = postBandsOf(params);
   const below = heightBelow(bands);
@@ -89,7 +89,7 @@ export function drawPost(
   height: number,
   pictures: readonly (SlotPicture | null)[],
   time: number,
-  params: TemplateParams,
+  params: MockupParams,
   find: FindPicture,
   isScreen = params.postScreen === true,
 ): void {
@@ -140,7 +140,7 @@ export function drawPost(
 }
 
 /** The phone's screen around a post; answers where its content begins. */
-function drawScreen(context: Context2D, palette: Palette, params: TemplateParams, find: FindPicture): number {
+function drawScreen(context: Context2D, palette: Palette, params: MockupParams, find: FindPicture): number {
   if (isOn(params, "postScreenStatus")) drawStatusBar(context, WIDTH, palette.ink);
   context.fillStyle = context.strokeStyle = palette.ink;
   const hasBar = isOn(params, "postScreenNav");
@@ -186,7 +186,7 @@ function drawScreen(context: Context2D, palette: Palette, params: TemplateParams
 const BADGE =
   "M12 1.5 14.8 4 18.5 3.6 19.2 7.3 22.5 9 21 12.4 22.5 15.8 19.2 17.4 18.5 21 14.8 20.7 12 23.2 9.2 20.7 5.5 21 4.8 17.4 1.5 15.8 3 12.4 1.5 9 4.8 7.3 5.5 3.6 9.2 4Z";
 
-function drawHeader(context: Context2D, palette: Palette, params: TemplateParams, find: FindPicture): void {
+function drawHeader(context: Context2D, palette: Palette, params: MockupParams, find: FindPicture): void {
   drawAvatar(context, AVATAR_KEYS, params, find, 9, 10, 28, palette.empty);
   context.strokeStyle = palette.line;
   context.lineWidth = 0.5;
@@ -231,7 +231,7 @@ function drawMedia(
   palette: Palette,
   pictures: readonly (SlotPicture | null)[],
   time: number,
-  params: TemplateParams,
+  params: MockupParams,
   y: number,
   height: number,
 ): number {
@@ -303,7 +303,7 @@ const REPOST =
   "M4 13V8.5A2.5 2.5 0 0 1 6.5 6H17M13.8 2.8 17 6 13.8 9.2M20 11V15.5A2.5 2.5 0 0 1 17.5 18H7M10.2 21.2 7 18 10.2 14.8";
 const BOOKMARK = "M5.5 3.5H18.5V21L12 15.4 5.5 21Z";
 
-function drawActions(context: Context2D, palette: Palette, params: TemplateParams, top: number): void {
+function drawActions(context: Context2D, palette: Palette, params: MockupParams, top: number): void {
   const hasCounts = isOn(params, "postCounts");
   const isLiked = params.postLiked === undefined ? hasCounts : params.postLiked === true;
   const resting = [14, 51, 87.5, 121.5];
@@ -353,7 +353,7 @@ export const faceKeys = (face: number): FillKeys => ({
 function drawLikedBy(
   context: Context2D,
   palette: Palette,
-  params: TemplateParams,
+  params: MockupParams,
   find: FindPicture,
   top: number,
 ): void {
@@ -393,7 +393,7 @@ interface CaptionWord {
   weight: number;
 }
 
-function drawCaption(context: Context2D, palette: Palette, params: TemplateParams, top: number): void {
+function drawCaption(context: Context2D, palette: Palette, params: MockupParams, top: number): void {
   const name = textOf(params, "postName", "account");
   const texts = splitWords(textOf(params, "postText", POST_TEXT));
   const words = texts.map((word, at): CaptionWord => {

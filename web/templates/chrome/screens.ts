@@ -1,5 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
+import type { MockupParams } from "../families/mockup01/params";
 import { readFill } from "../registry/fills";
+import type { Stored } from "../registry/settings";
 import { deviceByKey, type ScreenChrome } from "../scenes/rigs/rigs";
 import { AVATAR_KEYS } from "./brush";
 import { DOCK_ICON_IDS } from "./dock-order";
@@ -11,7 +13,9 @@ export const hostsHomeScreen = (device: unknown): boolean =>
   device === "iphone18pro" || device === "iphone17pro";
 
 /** The screen that a mockup draws itself, alone or on a device; undefined where it shows plain pictures. */
-export function drawnScreenOf(params: TemplateParams): ScreenChrome | undefined {
+export function drawnScreenOf(
+  params: Stored<"device" | "storyFrame" | "homeFrame">,
+): ScreenChrome | undefined {
   const chrome = deviceByKey(params.device)?.chrome;
   if (chrome) return chrome;
   if (params.storyFrame === "device") return "story";
@@ -19,7 +23,7 @@ export function drawnScreenOf(params: TemplateParams): ScreenChrome | undefined 
 }
 
 /** What happens on a home screen: an application is installed or opened, or nothing. */
-export const homeAnimOf = ({ homeAnim }: TemplateParams): "install" | "open" | "still" =>
+export const homeAnimOf = ({ homeAnim }: MockupParams): "install" | "open" | "still" =>
   homeAnim === "install" || homeAnim === "open" ? homeAnim : "still";
 
 interface ScreenKind {
@@ -62,7 +66,7 @@ const SCREENS: Record<ScreenChrome, ScreenKind> = {
 };
 
 /** Whether the film on a device's screen is heard. */
-export function isScreenHeard(params: TemplateParams): boolean {
+export function isScreenHeard(params: MockupParams): boolean {
   const screen = drawnScreenOf(params);
   return screen === undefined || SCREENS[screen].isHeard;
 }
@@ -77,7 +81,7 @@ function pictureKeysOf(params: TemplateParams): readonly string[] {
 }
 
 /** Whether what is shown stands out by its shape: a phone seen from the front, a story or post on one or with round corners. */
-export function hasOwnOutline(params: TemplateParams): boolean {
+export function hasOwnOutline(params: MockupParams): boolean {
   if (params.device === "phoneflat") return true;
   const isStory = params.device === "story";
   if (!isStory && params.device !== "post") return false;

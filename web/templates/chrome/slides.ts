@@ -1,5 +1,5 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp, clampRound, positiveModulo } from "@ground/basics";
+import type { Stored } from "../registry/settings";
 import { drawnScreenOf } from "./screens";
 
 /** Pictures that a story or a post shows one after another. */
@@ -18,21 +18,27 @@ export const wrapIndex = (index: number, count: number): number =>
 
 type SlideKind = "story" | "post";
 
-export const socialSlideCount = (params: TemplateParams, kind: SlideKind): number =>
+type SlideParams = Stored<
+  | ("device" | "storyFrame" | "homeFrame" | "duration")
+  | ("storyCount" | "postCount" | "storyStartAt" | "postStartAt")
+  | ("slideLength" | "slideSeconds" | "imageHold")
+>;
+
+export const socialSlideCount = (params: SlideParams, kind: SlideKind): number =>
   clampStorySlideCount((kind === "post" ? params.postCount : params.storyCount) ?? DEFAULT_SLIDES);
 
 /** Whether a template shows slides, and of which kind. */
-export function socialSlideKind(params: TemplateParams): SlideKind | null {
+export function socialSlideKind(params: SlideParams): SlideKind | null {
   const screen = drawnScreenOf(params);
   return screen === "story" || screen === "post" ? screen : null;
 }
 
 /** Whether slides show for as long as their films, or all equally long. */
-export const slideLengthMode = ({ slideLength }: TemplateParams): "video" | "equal" =>
+export const slideLengthMode = ({ slideLength }: SlideParams): "video" | "equal" =>
   slideLength === "video" ? "video" : "equal";
 
 /** The lengths of slides that follow their films; null where all are as long. */
-function ownSeconds(params: TemplateParams, count: number): readonly number[] | null {
+function ownSeconds(params: SlideParams, count: number): readonly number[] | null {
   const { slideSeconds } = params;
   if (slideLengthMode(params) === "equal" || !Array.isArray(slideSeconds) || slideSeconds.length < count)
     return null;
@@ -41,12 +47,12 @@ function ownSeconds(params: TemplateParams, count: number): readonly number[] | 
 }
 
 /** How long a slide shows a picture that isn't a film. */
-const imageHoldSeconds = ({ imageHold }: TemplateParams): number =>
+const imageHoldSeconds = ({ imageHold }: SlideParams): number =>
   numberOf(imageHold, 0) > 0 ? clamp(Number(imageHold), 0.5, 20) : 3;
 
 /** How long each slide shows, by the lengths of the films that they show in turn; null stands for a picture. */
 export function slideSecondsFromMedia(
-  params: TemplateParams,
+  params: SlideParams,
   count: number,
   films: readonly (number | null)[],
 ): number[] {
@@ -58,12 +64,12 @@ export function slideSecondsFromMedia(
 }
 
 /** Whether slides last as long as their films: then nothing else decides how long all of them take. */
-export function followsFilms(params: TemplateParams): boolean {
+export function followsFilms(params: SlideParams): boolean {
   const kind = socialSlideKind(params);
   return kind !== null && ownSeconds(params, socialSlideCount(params, kind)) !== null;
 }
 
-export function storyDurationSeconds(params: TemplateParams): number {
+export function storyDurationSeconds(params: SlideParams): number {
   const kind = socialSlideKind(params);
   const own = kind && ownSeconds(params, socialSlideCount(params, kind));
   const pinned = kind ? pinnedSlide(params, kind) : 0;
@@ -82,11 +88,11 @@ export interface StoryProgress {
 }
 
 /** The slide that somebody chose to show all the time, from 1 on; 0 where they change. */
-export const pinnedSlide = (params: TemplateParams, kind: SlideKind) =>
+export const pinnedSlide = (params: SlideParams, kind: SlideKind) =>
   Math.max(0, Math.round(numberOf(kind === "post" ? params.postStartAt : params.storyStartAt, 0)));
 
 /** The pictures that slides show: as many as there are, or the one that somebody chose. */
-export function shownSlides(params: TemplateParams): number | readonly number[] {
+export function shownSlides(params: SlideParams): number | readonly number[] {
   const kind = socialSlideKind(params);
   if (!kind) return Number.POSITIVE_INFINITY;
   const [count, pinned] = [socialSlideCount(params, kind), pinnedSlide(params, kind)];
@@ -94,7 +100,7 @@ export function shownSlides(params: TemplateParams): number | readonly number[] 
 }
 
 /** When each slide begins and how long it shows: as long as its film, or all equally long. */
-function storySlideWindows(params: TemplateParams, count: number): { start: number; seconds: number }[] {
+function storySlideWindows(params: SlideParams, count: number): { start: number; seconds: number }[] {
   const own = ownSeconds(params, count);
   const each = Math.max(0.001, storyDurationSeconds(params)) / count;
   let end = 0;
@@ -106,7 +112,7 @@ function storySlideWindows(params: TemplateParams, count: number): { start: numb
 }
 
 /** The slide that shows at a second; one that is pinned shows all the time. */
-export function slideAtTime(params: TemplateParams, kind: SlideKind, time: number): StoryProgress {
+export function slideAtTime(params: SlideParams, kind: SlideKind, time: number): StoryProgress {
   const count = socialSlideCount(params, kind);
   const total = storyDurationSeconds(params);
   const pinned = pinnedSlide(params, kind);
@@ -120,7 +126,7 @@ export function slideAtTime(params: TemplateParams, kind: SlideKind, time: numbe
 }
 
 /** The second of the film in a slot: it begins with its slide, waits for it before, and goes on after. */
-export function socialSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
+export function socialSlotTime(params: SlideParams, slot: number, time: number, slots: number): number {
   const kind = socialSlideKind(params);
   if (!kind || slot >= slots || pinnedSlide(params, kind)) return time;
   // The slides come round again in a clip that is longer than they are.

@@ -1,6 +1,6 @@
-import type { TemplateParams } from "@document/world/templates";
 import type { Drawable } from "../draw/picture";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
 import { channelsOf } from "../scenes/rigs/finish";
 import { DIGIT_EM_HEIGHT, DIGITS } from "../slots/digits";
 import { derive, type Step } from "../slots/pictures";
@@ -138,7 +138,7 @@ function bandOf(context: Context2D, top: number, height: number): Band | null {
 function decide(
   context: Context2D,
   bar: number,
-  params: TemplateParams,
+  params: MockupParams,
   before: StatusBarDecision | null,
 ): StatusBarDecision {
   const { statusBarStyle: style = "auto", statusBarBg: ground = "solid" } = params;
@@ -166,7 +166,7 @@ export function screenWithStatusBar(
   picture: Drawable,
   size: { width: number; height: number },
   aspect: number,
-  params: TemplateParams,
+  params: MockupParams,
   { scale, isLive }: { scale: number; isLive: boolean },
 ): Drawable {
   if (params.statusBar !== "auto") return picture;

@@ -1,7 +1,8 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { canSeeThrough, type SlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
+import type { MockupParams } from "../families/mockup01/params";
+import type { Stored } from "../registry/settings";
 import { isPlaceholderImage } from "../slots/placeholders";
 import {
   AVATAR_KEYS,
@@ -27,9 +28,12 @@ const AVATAR = { x: 40, y: 244, size: 96 };
 const TEXT = { x: 160, y: 306, size: 39, gap: 20, room: 780 };
 const SCRIM = { height: 420, opacity: 0.45 };
 
+type StoryPart = "storyStatusBar" | "storyReplyBar" | "storyHomeIndicator";
+
 /** Which parts of the screen show: all unless they are off, and without a frame only those that are on. */
-export function storyChromeFlags(params: TemplateParams) {
-  const isOn = (key: string) => (params.storyFrame === "none" ? params[key] === true : params[key] !== false);
+export function storyChromeFlags(params: Stored<"storyFrame" | StoryPart>) {
+  const isOn = (key: StoryPart) =>
+    params.storyFrame === "none" ? params[key] === true : params[key] !== false;
   return {
     showStatusBar: isOn("storyStatusBar"),
     showReplyBar: isOn("storyReplyBar"),
@@ -38,13 +42,13 @@ export function storyChromeFlags(params: TemplateParams) {
 }
 
 /** Whether there is a band above the picture, and one below it. */
-function storyBands(params: TemplateParams): { top: boolean; chin: boolean } {
+function storyBands(params: MockupParams): { top: boolean; chin: boolean } {
   const { showStatusBar, showReplyBar, showHomeIndicator } = storyChromeFlags(params);
   return { top: showStatusBar, chin: showReplyBar || showHomeIndicator };
 }
 
 /** The height of a story that shows whole, for a width of 1. */
-export function storyHeight(params: TemplateParams): number {
+export function storyHeight(params: MockupParams): number {
   const { top, chin } = storyBands(params);
   return (CONTENT_H + (top ? CONTENT_Y : 0) + (chin ? CHIN_H : 0)) / REF_W;
 }
@@ -82,7 +86,7 @@ export function drawStory(
   height: number,
   picture: SlotPicture | null,
   slide: StoryProgress,
-  params: TemplateParams,
+  params: MockupParams,
   find: FindPicture,
 ): void {
   const flags = storyChromeFlags(params);
@@ -123,12 +127,7 @@ function storySegments(count: number): { x: number; width: number }[] {
   return Array.from({ length: count }, (_, index) => ({ x: side + index * (width + gap), width }));
 }
 
-function drawHeader(
-  context: Context2D,
-  slide: StoryProgress,
-  params: TemplateParams,
-  find: FindPicture,
-): void {
+function drawHeader(context: Context2D, slide: StoryProgress, params: MockupParams, find: FindPicture): void {
   const { top, height, idle, filled } = HEADER;
   const bar = (x: number, length: number, opacity: number) => {
     context.fillStyle = `rgba(255, 255, 255, ${opacity})`;

@@ -13,6 +13,7 @@ import { readSlotTrims, visibleImageSlotIndices } from "../../slots/edits";
 import { playsOf } from "../../slots/screen-times";
 import { DEVICE, isInSpace, isPrintMockup } from "./device-settings";
 import { open } from "./open";
+import type { MockupParams } from "./params";
 import { MOCKUP_PRESETS } from "./presets";
 import { PRINTS } from "./print-settings";
 import { SCREENS } from "./screen-settings";
@@ -21,7 +22,7 @@ import { switchMockupDevice } from "./switch-device";
 const SCREENS_TO_SCROLL = 3;
 
 /** Stories and posts have numbered slides, and so has what scrolls; no other screen is shown with a number. */
-const placeholders = (params: TemplateParams): number => {
+const placeholders = (params: MockupParams): number => {
   const screen = drawnScreenOf(params);
   if (screen === "story" || screen === "post") return socialSlideCount(params, screen);
   return screen === "flat" && params.phoneScroll === true ? SCREENS_TO_SCROLL : 1;

@@ -28,6 +28,7 @@ import { readStoredPose, writeStoredPose } from "../../scenes/rigs/stored-pose";
 import { readSlotTrims, writeSlotTrims } from "../../slots/edits";
 import { splitPlay } from "../../slots/screen-times";
 import { DEVICE } from "./device-settings";
+import type { MockupParams } from "./params";
 
 /** Where a camera lies in the screen. */
 const CUTOUTS: Record<string, SlotShape["cutout"]> = {
@@ -95,16 +96,16 @@ function tileRatio(slug: string): number | undefined {
 const COVER_SHAPE = { width: 1398, height: 2034, cornerFrac: 0.08 };
 
 /** The faces that take pictures, in the order of their slots. */
-function printMockupSlotNames(params: TemplateParams) {
+function printMockupSlotNames(params: MockupParams) {
   const product = printProductOf(params.device);
   return product ? printSlotFaces(product, resolvePrintParams(product, params).pages) : null;
 }
 
-const printMockupSlotLabels = (params: TemplateParams) => printMockupSlotNames(params)?.map(printFaceLabel);
+const printMockupSlotLabels = (params: MockupParams) => printMockupSlotNames(params)?.map(printFaceLabel);
 
 const PIXELS_PER_MM = 300 / 25.4;
 /** Printed at 300 dots an inch. Paper that fits its picture, and a spine, have no shape of their own. */
-function printShape(product: PrintProduct, params: TemplateParams, slot: number): SlotShape | null {
+function printShape(product: PrintProduct, params: MockupParams, slot: number): SlotShape | null {
   const { width, height } = resolvePrintParams(product, params);
   if (params.printFit === true || printMockupSlotNames(params)?.[slot] === "spine") return null;
   const [w, h] = [width, height].map((side) => Math.round(side * PIXELS_PER_MM));
@@ -112,7 +113,7 @@ function printShape(product: PrintProduct, params: TemplateParams, slot: number)
 }
 
 /** The screen that a picture is shown on. A plain card takes the shape of its picture. */
-function screenAspectOf(params: TemplateParams, slot: number): SlotShape | null {
+function screenAspectOf(params: MockupParams, slot: number): SlotShape | null {
   const product = printProductOf(params.device);
   if (product) return printShape(product, params, slot);
   const { key, lid, screenRes, screenCornerFrac, supportsPortrait } = mockupRigOf(params);
@@ -125,7 +126,7 @@ function screenAspectOf(params: TemplateParams, slot: number): SlotShape | null 
   return { width: w, height: h, cornerFrac: screenCornerFrac, cutout: CUTOUTS[key] };
 }
 
-function slotsOf(params: TemplateParams): number {
+function slotsOf(params: MockupParams): number {
   const faces = printMockupSlotNames(params);
   if (faces) return faces.length;
   const screen = drawnScreenOf(params);
@@ -158,7 +159,7 @@ function followPictures(
   };
 }
 
-const mockupLoopSeconds = (params: TemplateParams): number => storyDurationSeconds(params);
+const mockupLoopSeconds = (params: MockupParams): number => storyDurationSeconds(params);
 
 export const mockup01: TemplateFamily = {
   id: "mockup01",

@@ -158,6 +158,8 @@ const post = during(shows("post"), {
     postScreenTabs: toggle("Nav bar", isOn),
     postScreenHome: toggle("Home bar", isOn),
   }),
+  postAspect: withoutControl({ missing: 0 }),
+  postEmptyAspect: withoutControl({ missing: 0 }),
   postTheme: choice("Theme", { light: "Light", dark: "Dark" }, { missing: "light" }),
   postName: text("Name", "account"),
   postHeader: toggle("Header", isOn),
@@ -374,6 +376,7 @@ export const SCREENS = settings(
     Dock: dock,
     "Dock icons": during(shows("dock"), {
       own: ownIcon("dockShow_user"),
+      dockOrder: withoutControl({ missing: [] }),
       ...icons("dock", DOCK_ICON_IDS, DOCK_LABELS),
     }),
     "App icon": home,

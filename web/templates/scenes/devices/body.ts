@@ -1,4 +1,3 @@
-import type { TemplateParams } from "@document/world/templates";
 import {
   AnimationMixer,
   Box3,
@@ -21,6 +20,7 @@ import {
 import { clone } from "three/addons/utils/SkeletonUtils.js";
 import type { PictureSize, TemplateFrame } from "../../draw/cards";
 import type { SlotPicture } from "../../draw/paint";
+import type { MockupParams } from "../../families/mockup01/params";
 import type { Pose } from "../rigs/pose";
 import { DEFAULT_STAND_HEIGHT_MM, type DeviceRig, deviceClassOf, MAX_STAND_HEIGHT_MM } from "../rigs/rigs";
 import { SCREEN_LAYER } from "./buffers";
@@ -75,9 +75,9 @@ export interface DeviceBody {
   /** Puts its surroundings around it, turned as given. */
   light(surroundings: Texture, turn: Euler): void;
   /** Moves its lid, stand or fold. */
-  move(pose: Pose, params: TemplateParams): void;
+  move(pose: Pose, params: MockupParams): void;
   /** A card takes the shape of its picture, fills the frame to its edges, and has corners of its own. */
-  applyCardAspect?(params: TemplateParams, picture: PictureSize | null): void;
+  applyCardAspect?(params: MockupParams, picture: PictureSize | null): void;
   applyCardBleed?(frame: PictureSize, device: Group, camera: PerspectiveCamera): void;
   cardCornerFrac?(): number;
   /** How far open a phone is that folds, from 0 to 1. */

@@ -1,4 +1,3 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import {
   type BufferGeometry,
@@ -13,6 +12,7 @@ import {
   Vector3,
 } from "three";
 import { mergeVertices } from "three/addons/utils/BufferGeometryUtils.js";
+import type { MockupParams } from "../../families/mockup01/params";
 import type { DeviceRig } from "../rigs/rigs";
 import { adoptScreenMesh, applyStudioMaterials, type DeviceBody, releaseScreen } from "./body";
 import { spreadPicture } from "./screen";
@@ -64,9 +64,9 @@ const MAX_GROWTH = 1.02;
 const numberOf = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
 
 /** Both in heights of the card. */
-const cornerFrac = (rig: DeviceRig, { cardCorner }: TemplateParams) =>
+const cornerFrac = (rig: DeviceRig, { cardCorner }: MockupParams) =>
   clamp(numberOf(cardCorner, rig.screenCornerFrac * 100) / 100, 0, 0.12);
-const cardThicknessFrac = ({ cardThickness }: TemplateParams) =>
+const cardThicknessFrac = ({ cardThickness }: MockupParams) =>
   clamp(numberOf(cardThickness, 3.5) / 100, 0.004, 0.1);
 
 /** A device without a model: a screen in a metal frame, or nothing but the screen. It is as wide as its picture. */

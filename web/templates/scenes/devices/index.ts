@@ -1,9 +1,9 @@
 import { isDraftPlaybackActive } from "@document/loop";
-import type { TemplateParams } from "@document/world/templates";
 import { untilOnline } from "@ground/page";
 import { loadUntilThere, noteFound, pauseBeforeTry, tellMissing } from "../../draw/missing";
 import type { PainterHost, TemplatePainter } from "../../draw/painter";
 import { contextPixelScale } from "../../draw/shadow";
+import type { MockupParams } from "../../families/mockup01/params";
 import { type DeviceRig, mockupRigOf } from "../rigs/rigs";
 import { createLoadingCover } from "./loading-cover";
 import type { Sampling } from "./view";
@@ -31,7 +31,7 @@ const start = () =>
  */
 export const acquireDeviceView = (
   { mode, repaint, frameRate, isDraft }: PainterHost,
-  stillOf: (params: TemplateParams) => string | null = () => null,
+  stillOf: (params: MockupParams) => string | null = () => null,
 ): TemplatePainter => {
   let opened: { rig: DeviceRig; view: DeviceSceneView } | null = null;
   const life = { releases: 0 };
@@ -63,7 +63,7 @@ export const acquireDeviceView = (
     return view;
   }
 
-  const viewOf = (loaded: DeviceScene, params: TemplateParams): DeviceSceneView => {
+  const viewOf = (loaded: DeviceScene, params: MockupParams): DeviceSceneView => {
     const rig = mockupRigOf(params);
     if (opened?.rig === rig) return opened.view;
     if (opened) {

@@ -1,8 +1,8 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import type { TemplateFrame } from "../../draw/cards";
 import { coverCropRect } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
+import type { MockupParams } from "../../families/mockup01/params";
 
 /** How the cover looks, and how long it takes. */
 const MOCKUP_COVER = {
@@ -56,7 +56,7 @@ function paintPlain(context: Context2D, width: number, height: number): void {
 }
 
 /** Covers a frame while its device is on its way, and fades once it is there. */
-export function createLoadingCover(repaint: () => void, stillOf: (params: TemplateParams) => string | null) {
+export function createLoadingCover(repaint: () => void, stillOf: (params: MockupParams) => string | null) {
   const since = performance.now();
   let shown = 0;
   let share = FIRST_SHARE;

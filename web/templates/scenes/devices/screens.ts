@@ -1,6 +1,6 @@
-import type { TemplateParams } from "@document/world/templates";
 import type { Texture, WebGLRenderer } from "three";
 import type { PictureSize } from "../../draw/cards";
+import type { MockupParams } from "../../families/mockup01/params";
 import type { Pose } from "../rigs/pose";
 import type { DeviceRig } from "../rigs/rigs";
 import type { DeviceBody, DeviceScreen } from "./body";
@@ -39,7 +39,7 @@ export function createScreens(rig: DeviceRig) {
   function applyScreenOrientation(
     made: DeviceBody,
     screen: DeviceScreen,
-    { orientation }: TemplateParams,
+    { orientation }: MockupParams,
   ): number {
     const isUpright = rig.supportsPortrait === true && orientation === "portrait";
     const own = screen.width / screen.height;
@@ -56,7 +56,7 @@ export function createScreens(rig: DeviceRig) {
   function showPictures(
     made: DeviceBody,
     screen: DeviceScreen,
-    params: TemplateParams,
+    params: MockupParams,
     slots: readonly (PictureSize | null)[],
     held: readonly (Texture | null)[],
     pose: Pose,
@@ -81,7 +81,7 @@ export function createScreens(rig: DeviceRig) {
     inner: DeviceScreen,
     outer: DeviceScreen,
     hasOwnPicture: boolean,
-    { foldBlur }: TemplateParams,
+    { foldBlur }: MockupParams,
   ): void {
     const open = made.openness();
     const wipe = (

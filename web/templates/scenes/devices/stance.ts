@@ -1,7 +1,7 @@
-import type { TemplateParams } from "@document/world/templates";
 import { Euler, type Group, type PerspectiveCamera, type Scene, type Texture } from "three";
 import { drawnScreenOf } from "../../chrome/screens";
 import type { PictureSize } from "../../draw/cards";
+import type { MockupParams } from "../../families/mockup01/params";
 import type { Pose } from "../rigs/pose";
 import { isDeskSurface } from "../rigs/rigs";
 import type { DeviceBody } from "./body";
@@ -14,7 +14,7 @@ export function createStance(scene: Scene, device: Group, camera: PerspectiveCam
   return {
     set(
       made: DeviceBody,
-      params: TemplateParams,
+      params: MockupParams,
       pose: Pose,
       size: PictureSize,
       surroundings: Texture | null,

@@ -1,4 +1,3 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
 import { hasGraphicsCard, isCutShort } from "@ground/page";
 import { Group, PerspectiveCamera, Scene, type Texture, Vector4, type WebGLRenderer } from "three";
@@ -7,6 +6,7 @@ import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards
 import { type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
 import { paramsInShutter } from "../../draw/tracks";
+import type { MockupParams } from "../../families/mockup01/params";
 import type { Step } from "../../slots/pictures";
 import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
@@ -70,7 +70,7 @@ function studioExportPlan(
 const DEFAULT_BODY = "#242424";
 const NOIR = 16 / 255;
 
-const backdropOf = ({ fadeBg }: TemplateParams) => (typeof fadeBg === "string" && fadeBg ? fadeBg : null);
+const backdropOf = ({ fadeBg }: MockupParams) => (typeof fadeBg === "string" && fadeBg ? fadeBg : null);
 const isNoir = (backdrop: unknown) => channelsOf(backdrop)?.every((channel) => channel <= NOIR) ?? false;
 
 const viewport = new Vector4();

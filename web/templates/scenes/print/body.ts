@@ -1,8 +1,8 @@
-import type { TemplateParams } from "@document/world/templates";
 import { hasGraphicsCard } from "@ground/page";
 import { Color, Group, Vector3 } from "three";
 import type { PictureSize } from "../../draw/cards";
 import { canSeeThrough, type SlotPicture } from "../../draw/paint";
+import type { MockupParams } from "../../families/mockup01/params";
 import { isPlaceholderImage } from "../../slots/placeholders";
 import type { DeviceBody } from "../devices/body";
 import { type BodyLight, environmentMapFor } from "../devices/light";
@@ -70,7 +70,7 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
   let light = LIGHT;
   let slots: PrintFace[] = [];
 
-  function take(params: TemplateParams): PrintParams {
+  function take(params: MockupParams): PrintParams {
     options = resolvePrintParams(product, params, frontAspect);
     paper.reshape(options);
     for (const slab of paper.slabs()) surfaces.dressSlab(slab, options);

@@ -1,6 +1,6 @@
 import { isFiniteNumber } from "@contracts/values";
-import type { TemplateParams } from "@document/world/templates";
 import { clamp, clampRound } from "@ground/basics";
+import type { MockupParams } from "../../families/mockup01/params";
 import { PRINT_PRODUCTS, type PrintProduct, printInnerLeafCount } from "./products";
 
 /** How the front is printed, and the edges of a card. */
@@ -192,7 +192,7 @@ export function clampPrintParams(product: PrintProduct, given: PrintParams): Pri
 /** The print that parameters describe. `frontAspect` is the width by the height of the picture on its front. */
 export function resolvePrintParams(
   product: PrintProduct,
-  params: TemplateParams,
+  params: MockupParams,
   frontAspect = 0,
 ): PrintParams {
   const made = defaultPrintParams(product);

@@ -1,5 +1,5 @@
 import { parseCssColor } from "@document/world/colour";
-import type { TemplateParams } from "@document/world/templates";
+import type { MockupParams } from "../../families/mockup01/params";
 import { type DeviceRig, mockupRigOf } from "./rigs";
 
 type Channels = readonly [red: number, green: number, blue: number];
@@ -33,7 +33,7 @@ export function wornFinishKey(rig: DeviceRig, colour: string): string {
 const DEFAULT_EXPOSURE = 0.75;
 
 /** Exposures are stored beside the one that a device was tuned for, but by newer templates as they are. */
-export function resolveStudioExposure(params: TemplateParams): number {
+export function resolveStudioExposure(params: MockupParams): number {
   const exposure = typeof params.exposure === "number" ? params.exposure : DEFAULT_EXPOSURE;
   if (params.render === "studio") return exposure;
   const tuned = mockupRigOf(params).defaultParams?.exposure;

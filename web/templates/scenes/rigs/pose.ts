@@ -1,5 +1,5 @@
-import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
+import type { Stored } from "../../registry/settings";
 import { DEFAULT_STAND_HEIGHT_MM, type DeviceRig, mockupRigOf } from "./rigs";
 
 /** How a device stands before the camera at one moment; angles are degrees, lengths units of the scene. */
@@ -42,7 +42,7 @@ export const DEVICE_POSE_DEFAULTS: Omit<Pose, "coverBright" | "lidAngle"> = {
 };
 
 /** The pose that parameters describe; those with keyframes have the values of their moment by then. */
-export function resolvePose(params: TemplateParams): Pose {
+export function resolvePose(params: Stored<"device" | keyof Pose>): Pose {
   const read = (field: keyof Pose, fallback: number) => {
     const value = params[field];
     return typeof value === "number" && Number.isFinite(value) ? value : fallback;

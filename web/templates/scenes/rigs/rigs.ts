@@ -1,4 +1,5 @@
-import type { TemplateParams } from "@document/world/templates";
+import type { MockupParams } from "../../families/mockup01/params";
+import type { Stored } from "../../registry/settings";
 import {
   PRINT_DEVICES,
   PRINT_PRODUCTS,
@@ -55,7 +56,7 @@ export interface DeviceRig {
   hasStatusBar?: boolean;
   supportsPortrait?: boolean;
   /** What its mockups set differently from the others. */
-  defaultParams?: TemplateParams;
+  defaultParams?: MockupParams;
 }
 
 /** The phone's screen, also as its status bar and home screen are drawn. */
@@ -70,7 +71,7 @@ const card = (
   finish: string,
   chrome: ScreenChrome,
   screen: Pick<DeviceRig, "screenCornerFrac" | "screenAspect">,
-  defaultParams: TemplateParams,
+  defaultParams: MockupParams,
 ): DeviceRig => ({
   key,
   label,
@@ -264,11 +265,11 @@ const byKey = new Map(DEVICE_RIGS.map((rig) => [rig.key, rig]));
 export const deviceByKey = (key: unknown): DeviceRig | undefined => byKey.get(String(key));
 
 /** The device that a mockup shows; a plain card where it names none. */
-export const mockupRigOf = ({ device }: TemplateParams): DeviceRig =>
+export const mockupRigOf = ({ device }: Stored<"device">): DeviceRig =>
   deviceByKey(device) ?? deviceByKey("universal")!;
 
 /** Whether a device stands on a desk; what has no model can't. */
-export const isDeskSurface = (params: TemplateParams): boolean =>
+export const isDeskSurface = (params: Stored<"device" | "surface">): boolean =>
   params.surface === "desk" && mockupRigOf(params).model !== undefined;
 
 /** Millimetres by which the stand of a display can be raised, and its height in between. */
