@@ -96,3 +96,25 @@ test("a picture that is chosen among the media lies in the offered scene, and bo
   expect(parentOf(world, layer)).toBe(world.selection.scene);
   expect(world.history.undoLabels).toEqual(["Add scene"]);
 });
+
+test.each([
+  ["VIDEO", [1280, 720], [-640, -360], [0, 0]],
+  ["IMAGE", [1920, 1080], [-960, -540], [320, 180]],
+] as const)("the offered scene gets the size of a film: %s", async (type, size, place, inside) => {
+  const { world } = stage;
+  const media = { id: "media", name: "media", type, width: 1280, height: 720, duration: 4 } as AssetRecord;
+  world.assets.set(media.id, media);
+  const { left, right } = box().getBoundingClientRect();
+  await placeAssetInView(world, media);
+  const { Computed, Name, Position } = world.components;
+  const scene = world.selection.scene!;
+  const layer = Name.indexOf("media");
+  expect([Computed.width[scene], Computed.height[scene]]).toEqual(size);
+  expect([Position.x[scene], Position.y[scene]]).toEqual(place);
+  expect([Position.x[layer], Position.y[layer]]).toEqual(inside);
+  expect(size[0] * world.camera.a).toBeCloseTo(right - left);
+  world.history.undo();
+  expect(world.history.canRedo).toBe(true);
+  world.history.redo();
+  expect([Computed.width[scene], Position.x[layer]]).toEqual([size[0], inside[0]]);
+});

@@ -9,11 +9,15 @@ import {
   type EditorWorld,
   hasEntities,
   noneOf,
+  PaintKind,
   queryEntities,
   type StepSerial,
   saveWorldState,
   selectOnly,
+  setComponent,
+  stackingOrderOf,
 } from "@document/world/core";
+import { resizeEntity } from "@document/world/geometry";
 import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
 import { useEditorSelection, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -75,6 +79,8 @@ function Placeholder() {
   const [name, setName] = createSignal(DEFAULT_NAME);
   const [isOver, setOver] = createSignal(false);
   let area!: HTMLButtonElement;
+  /** Once it is made. */
+  let scene = -1;
 
   const boxWidth = () => {
     const ratio = size().width / size().height;
@@ -103,7 +109,7 @@ function Placeholder() {
         f: box.top - container.top - y * zoom,
       };
       const typed = name() === DEFAULT_NAME ? undefined : name();
-      const scene = createScene(world, { x, y, width, height, name: typed });
+      scene = createScene(world, { x, y, width, height, name: typed });
       activateScene(world, scene);
       selectOnly(world, scene);
     });
@@ -125,7 +131,28 @@ function Placeholder() {
   /** Files take their time: what somebody did meanwhile stays a step of its own. */
   function addContentTo(step: StepSerial) {
     const { history } = world;
-    if (history.velkUndoTop(2)[0]?.serial === step) history.velkFoldInto(step);
+    if (history.velkUndoTop(2)[0]?.serial !== step) return;
+    if (size() === DEFAULT_SIZE) history.transaction("Resize", fitSceneToFilm);
+    history.velkFoldInto(step);
+  }
+
+  /** A film says itself how large its scene is, unless somebody has chosen that. It stays where it is on screen. */
+  function fitSceneToFilm() {
+    const { Cache, Computed, Paint, Position } = world.components;
+    const layers = stackingOrderOf(world, scene);
+    const film = layers.find((eid) => Cache.fills[eid]?.some((fill) => Paint[fill] === PaintKind.VIDEO));
+    if (film === undefined) return;
+    const [width, height] = [Computed.width[film]!, Computed.height[film]!];
+    const [right, down] = [(width - size().width) / 2, (height - size().height) / 2];
+    resizeEntity(world, scene, { width, height });
+    setComponent(world, scene, Position, { x: Math.round(-width / 2), y: Math.round(-height / 2) });
+    for (const layer of layers) {
+      const [x, y] = [Position.x[layer]! + right, Position.y[layer]! + down];
+      setComponent(world, layer, Position, { x: Math.round(x), y: Math.round(y) });
+    }
+    // Its middle is that of the canvas.
+    const share = Math.min(size().width / width, size().height / height);
+    world.camera = { ...world.camera, a: world.camera.a * share, d: world.camera.d * share };
   }
 
   /** A path comes with its last point. Where none does, the next step is something else. */
