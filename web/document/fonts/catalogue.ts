@@ -25,23 +25,20 @@ export interface CatalogueFont {
 
 const packageStylesheets = import.meta.glob<string>(
   [
-    "../../../../node_modules/@fontsource-variable/*/wght.css",
-    "../../../../node_modules/@fontsource-variable/*/wght-italic.css",
-    "../../../../node_modules/@fontsource/*/400.css",
+    "../../../node_modules/@fontsource-variable/*/wght.css",
+    "../../../node_modules/@fontsource-variable/*/wght-italic.css",
+    "../../../node_modules/@fontsource/*/400.css",
   ],
   { query: "?inline", import: "default" },
 );
 
 const licences = import.meta.glob<string>(
-  [
-    "../../../../node_modules/@fontsource-variable/*/LICENSE",
-    "../../../../node_modules/@fontsource/*/LICENSE",
-  ],
+  ["../../../node_modules/@fontsource-variable/*/LICENSE", "../../../node_modules/@fontsource/*/LICENSE"],
   { query: "?url", import: "default", eager: true },
 );
 
 const stylesheetOf = (folder: string, file: string) =>
-  packageStylesheets[`../../../../node_modules/${folder}/${file}`];
+  packageStylesheets[`../../../node_modules/${folder}/${file}`];
 
 const hundreds = (min: number, max: number): string[] =>
   Array.from({ length: (max - min) / 100 + 1 }, (_, index) => String(min + index * 100));
@@ -86,7 +83,7 @@ export const BUILT_IN_FONTS: Readonly<Record<string, CatalogueFont>> = Object.fr
     if (!stylesheetOf(folder, "wght.css") && !stylesheetOf(folder, "400.css")) return [];
     packageOf.set(family, { folder, weights: [lightest, heaviest] });
     const url = `/fonts/${family.replaceAll(" ", "")}.woff2`;
-    const licence = licences[`../../../../node_modules/${folder}/LICENSE`];
+    const licence = licences[`../../../node_modules/${folder}/LICENSE`];
     return [[family, { url, weights: hundreds(lightest, heaviest), category, licence }]];
   }),
 );
