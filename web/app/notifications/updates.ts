@@ -16,7 +16,7 @@ const BUILT_IN_UPDATES: ProductUpdate[] = [
     slug: "first-release",
     title: "Welcome to Velk",
     date: "2026-12-31",
-    dateLabel: "31 December 2026",
+    dateLabel: "31 Dec 2026",
     summary: "Everything in one place.",
   },
 ];

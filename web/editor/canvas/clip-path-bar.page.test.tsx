@@ -26,7 +26,7 @@ test("the bar counts the shapes that can clip and applies them", () => {
 
   startClipPathPicking(world, target);
   selectOnly(world, scene);
-  expect(bar()?.textContent).toContain("Pick a shape to use as the clipping source");
+  expect(bar()?.textContent).toContain("Pick a shape to use as the mask");
   expect(button("Confirm").disabled).toBe(true);
   attachComponent(world, shape, Selected, false);
   notifySelectionChanged(world);

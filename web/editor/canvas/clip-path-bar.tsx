@@ -16,7 +16,7 @@ export function ClipPathBar(props: { world: EditorWorld }) {
   const message = () =>
     picked()
       ? `${picked()} ${picked() === 1 ? "shape" : "shapes"} selected`
-      : "Pick a shape to use as the clipping source";
+      : "Pick a shape to use as the mask";
   const targetName = (eid: number) => props.world.components.Name[eid] || "this layer";
 
   return (

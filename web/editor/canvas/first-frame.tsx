@@ -19,6 +19,7 @@ import {
 } from "@document/world/core";
 import { resizeEntity } from "@document/world/geometry";
 import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
+import { formatDimensions } from "@ground/basics";
 import { useEditorSelection, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -255,7 +256,7 @@ function Placeholder() {
 function SizeMenu(props: { size: SceneSize; onChoose: (size: SceneSize) => void }) {
   return (
     <DropdownMenu placement="right-start">
-      <DropdownMenuTrigger as={Button} variant="link" class="gap-0.5">
+      <DropdownMenuTrigger as={Button} variant="link" class="-mr-1 gap-0.5 px-1">
         {props.size.label}
         <Icon name="chevron-down" class="size-4 p-0" />
       </DropdownMenuTrigger>
@@ -271,9 +272,7 @@ function SizeMenu(props: { size: SceneSize; onChoose: (size: SceneSize) => void 
                 {(item) => (
                   <DropdownMenuItem onSelect={() => props.onChoose(item)}>
                     {item.label}
-                    <DropdownMenuShortcut>
-                      {item.width}x{item.height}
-                    </DropdownMenuShortcut>
+                    <DropdownMenuShortcut>{formatDimensions(item.width, item.height)}</DropdownMenuShortcut>
                   </DropdownMenuItem>
                 )}
               </For>

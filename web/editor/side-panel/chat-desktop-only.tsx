@@ -14,8 +14,8 @@ export function ChatDesktopOnlyPanel() {
       <div class="mt-2 flex flex-col gap-2 p-3 text-sm leading-[18px]">
         <h2 class="font-medium text-base leading-5">Chat with your own AI in the desktop application</h2>
         <p class="text-muted-foreground">
-          There this tab is a chat, in which Claude or ChatGPT edits this project for you: "make the title
-          rise in", "add a story version of this scene". Every change can be undone.
+          There this tab is a chat, in which Claude or ChatGPT edits this project for you: “make the title
+          rise in”, “add a story version of this scene”. Every change can be undone.
         </p>
         <p class="text-muted-foreground">
           It uses your own Claude or ChatGPT plan, through Claude Code or Codex. {name} for the desktop runs

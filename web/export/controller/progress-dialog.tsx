@@ -1,7 +1,6 @@
 import { timeLeftText } from "@export/offline";
 import { exportFormatLabel } from "@export/settings";
 import { formatDimensions, formatFrameRate } from "@ground/basics";
-import { Icon } from "@ui/icons";
 import {
   Button,
   Dialog,
@@ -51,15 +50,13 @@ export function ExportProgressDialog(props: {
             <DialogDescription class="truncate font-figures text-xs">{describe(state())}</DialogDescription>
           </div>
           <Button
-            variant="ghost"
-            size="icon"
+            variant="secondary"
             aria-label="Cancel export"
-            title="Cancel export"
-            class="text-muted-foreground hover:text-foreground"
+            class="mr-1"
             disabled={state()?.isCanceled}
             onClick={() => props.onCancel()}
           >
-            <Icon name="close-remove" />
+            Cancel
           </Button>
         </header>
         <Preview state={state()} />

@@ -1,4 +1,5 @@
-import { mediaDurationOf } from "@document/sources";
+import { loadTranscriptWords } from "@document/clips";
+import { type AssetRecord, mediaDurationOf } from "@document/sources";
 import { formatClockTime } from "@ground/basics";
 import { PreviewPlaybackBar } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -7,6 +8,7 @@ import {
   createEffect,
   createResource,
   createSignal,
+  For,
   Match,
   on,
   onCleanup,
@@ -99,8 +101,11 @@ export function PreviewStage(props: { tile: PreviewItem; next: PreviewItem | nul
           <Match when={props.tile.kind === "AUDIO" && url()} keyed>
             {(src) => <SoundStage tile={props.tile} src={src} player={player} />}
           </Match>
+          <Match when={props.tile.asset?.type === "TRANSCRIPT" && props.tile.asset}>
+            {(asset) => <SpokenWords asset={asset()} />}
+          </Match>
           <Match when={props.tile.kind === "OTHER"}>
-            <StageNote icon="all-media-types">No preview for this file</StageNote>
+            <NoPreview />
           </Match>
         </Switch>
         <Show when={troubleHere()}>{(text) => <StageNote icon="alert-warning">{text()}</StageNote>}</Show>
@@ -124,6 +129,32 @@ export function PreviewStage(props: { tile: PreviewItem; next: PreviewItem | nul
         </div>
       </Show>
     </>
+  );
+}
+
+const NoPreview = () => <StageNote icon="all-media-types">No preview for this file</StageNote>;
+
+/** What subtitles say, and when. */
+function SpokenWords(props: { asset: AssetRecord }) {
+  const [cues] = createResource(
+    () => props.asset,
+    (asset) => loadTranscriptWords(asset).catch(() => []),
+  );
+  return (
+    <Show when={cues.latest?.length !== 0} fallback={<NoPreview />}>
+      <ol class="absolute inset-0 mx-auto flex max-w-120 flex-col gap-2 overflow-y-auto text-base">
+        <For each={cues.latest}>
+          {(cue) => (
+            <li class="flex gap-4">
+              <span class="w-10 shrink-0 text-right font-mono text-muted-foreground text-xs leading-5">
+                {formatClockTime(cue.words[0]?.start ?? 0)}
+              </span>
+              {cue.text}
+            </li>
+          )}
+        </For>
+      </ol>
+    </Show>
   );
 }
 

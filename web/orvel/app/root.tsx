@@ -133,29 +133,31 @@ function MediaUnavailable(props: {
   onRetry: (() => void) | undefined;
   onLeave(): void;
 }) {
-  let heading!: HTMLHeadingElement;
+  let heading!: HTMLElement;
   onMount(() => queueMicrotask(() => heading.isConnected && heading.focus({ preventScroll: true })));
   return (
     <main aria-label="Media destination" class="px-4">
       <BackButton onBack={props.onBack} />
-      <section class="mx-auto grid max-w-105 justify-items-center gap-2 pt-24 text-center text-sm">
-        <h1 ref={heading} tabIndex={-1} class="font-medium text-lg outline-none">
-          Media unavailable
-        </h1>
-        <p role="alert" class="text-muted-foreground">
-          {props.text}
-        </p>
-        <Show
-          when={props.onRetry}
-          fallback={
-            <Button class="mt-2" onClick={() => props.onLeave()}>
-              Show all pictures
-            </Button>
-          }
-        >
-          {(retry) => <RetryButton class="mt-2" onRetry={retry()} />}
-        </Show>
-      </section>
+      <EmptyState
+        page
+        isWhole
+        class="pt-[calc(22dvh-48px)]"
+        title={
+          <span ref={heading} tabIndex={-1} class="outline-none">
+            Media unavailable
+          </span>
+        }
+        action={
+          <Show
+            when={props.onRetry}
+            fallback={<Button onClick={() => props.onLeave()}>Show all pictures</Button>}
+          >
+            {(retry) => <RetryButton onRetry={retry()} />}
+          </Show>
+        }
+      >
+        <span role="alert">{props.text}</span>
+      </EmptyState>
     </main>
   );
 }

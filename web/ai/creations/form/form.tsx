@@ -159,7 +159,7 @@ export function GenerationForm(props: {
         />
       </div>
       <footer class="flex shrink-0 flex-col gap-2 border-t py-3 pr-2 pl-3">
-        <Tooltip openDelay={200}>
+        <Tooltip openDelay={200} placement="top">
           <TooltipTrigger
             as={Button}
             data-press-once

@@ -84,8 +84,7 @@ export function VersionHistoryDialog() {
         <DialogHeader>
           <DialogTitle>Version history</DialogTitle>
           <DialogDescription>
-            Restoring makes that copy this project’s contents and saves it as a new version, so the one you
-            are on now stays in this list.
+            Restoring one saves it as a new version. What you have now stays in this list.
           </DialogDescription>
         </DialogHeader>
         <div class="-mr-2 max-h-[55vh] overflow-y-auto pr-2">

@@ -97,7 +97,7 @@ function Presets(props: { editing: EffectParamsEditing }) {
         onClick={() => setShowsPresets((are) => !are)}
       >
         <Icon name="chevron-down" class={showsPresets() ? undefined : "-rotate-90"} />
-        Presets
+        Previews
       </Button>
       <Show when={showsPresets() && definition.presets.length}>
         <PreviewsGrid>
