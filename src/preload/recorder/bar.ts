@@ -1,5 +1,5 @@
 import type { RecorderSetup, SetupOption } from "@contracts/recorder-overlay";
-import { RECORDER_OVERLAY_WIRE } from "@contracts/recorder-overlay";
+import { RECORDER_MENU_COLUMNS, RECORDER_OVERLAY_WIRE } from "@contracts/recorder-overlay";
 import type { BridgeGround } from "../../ground";
 import { icon } from "../../velk/recorder/icons";
 
@@ -27,12 +27,17 @@ function countText(count: unknown): string {
   return whole > 0 ? String(whole) : "Go";
 }
 
-const CONTRACT = { wire: RECORDER_OVERLAY_WIRE, removeIcon: icon("closeSmall") };
+const CONTRACT = {
+  wire: RECORDER_OVERLAY_WIRE,
+  removeIcon: icon("closeSmall"),
+  checkIcon: icon("check"),
+  columns: RECORDER_MENU_COLUMNS,
+};
 
 /** Runs as a text beside each of the three documents, so it may use nothing but its arguments. */
 function bar(
   ground: BridgeGround,
-  { wire, removeIcon }: typeof CONTRACT,
+  { wire, removeIcon, checkIcon, columns }: typeof CONTRACT,
   clock: (ms: unknown) => string,
   count: (count: unknown) => string,
 ) {
@@ -47,7 +52,7 @@ function bar(
     if (place && place.textContent !== text) place.textContent = text;
   };
   const disable = (id: string, on: boolean) => {
-    const control = find<HTMLButtonElement | HTMLSelectElement>(id);
+    const control = find<HTMLButtonElement>(id);
     if (control) control.disabled = on;
   };
   const show = (image: HTMLImageElement, source: string | undefined) => {
@@ -56,17 +61,86 @@ function bar(
   };
 
   const built = new WeakMap<Element, string>();
-  const fillSelect = (id: string, options: SetupOption[], value: string, disabled: boolean) => {
-    const select = find<HTMLSelectElement>(id);
-    if (!select) return;
-    const text = JSON.stringify(options.map((option) => [option.value, option.label]));
-    if (built.get(select) !== text) {
-      built.set(select, text);
-      select.replaceChildren(...options.map((option) => new Option(option.label, option.value)));
-    }
-    select.value = value;
-    select.title = select.selectedOptions[0]?.label ?? "";
-    select.disabled = disabled;
+  /** The field whose list stands open above the row. */
+  let opened: string | null = null;
+  const lists = new Map<string, { options: SetupOption[]; value: string }>();
+  const fillMenu = () => {
+    const menu = find("menu");
+    const list = lists.get(opened ?? "");
+    if (!menu) return;
+    menu.hidden = !list;
+    for (const id of lists.keys()) find(id)?.setAttribute("aria-expanded", String(id === opened));
+    const choices = find("choices")!;
+    const text = JSON.stringify([opened, list]);
+    if (!list || built.get(choices) === text) return;
+    const hadFocus = choices.contains(document.activeElement);
+    built.set(choices, text);
+    write("menu-title", find(opened!)!.dataset.name!);
+    const id = opened!;
+    choices.replaceChildren(
+      ...list.options.map(({ value, label }) => {
+        const button = document.createElement("button");
+        button.setAttribute("role", "option");
+        button.setAttribute("aria-selected", String(value === list.value));
+        const name = document.createElement("span");
+        name.className = "cut";
+        name.textContent = label;
+        button.innerHTML = checkIcon;
+        button.prepend(name);
+        button.onclick = () => {
+          send(id, value);
+          openMenu(null);
+        };
+        return button;
+      }),
+    );
+    if (hadFocus) focusChoice();
+  };
+  const focusChoice = () =>
+    (
+      find("choices")?.querySelector<HTMLElement>("[aria-selected=true]") ??
+      find("choices")?.querySelector("button")
+    )?.focus();
+  const openMenu = (id: string | null) => {
+    const before = opened;
+    opened = id;
+    fillMenu();
+    if (id && picking) send("picker", "closed");
+    ground.send(wire.menu, id ? Math.ceil((lists.get(id)?.options.length ?? 0) / columns) : 0);
+    if (id) focusChoice();
+    else if (before) find(before)?.focus();
+  };
+  const moveFocus = (event: KeyboardEvent) => {
+    const steps: Record<string, number> = {
+      ArrowLeft: -1,
+      ArrowRight: 1,
+      ArrowUp: -columns,
+      ArrowDown: columns,
+    };
+    const step = steps[event.key];
+    const choices = [...(find("choices")?.querySelectorAll("button") ?? [])];
+    const at = choices.indexOf(document.activeElement as HTMLButtonElement);
+    if (!step || at < 0) return;
+    event.preventDefault();
+    choices[at + step]?.focus();
+  };
+
+  const fillField = (id: string, options: SetupOption[], value: string, disabled: boolean) => {
+    const button = find(id);
+    if (!button) return;
+    const label = options.find((option) => option.value === value)?.label ?? "";
+    const place = button.querySelector(".cut")!;
+    if (place.textContent !== label) place.textContent = label;
+    button.title = label;
+    button.setAttribute("aria-label", `${button.dataset.name}: ${label}`);
+    disable(id, disabled);
+    lists.set(id, {
+      options: options.map((option) => ({ value: option.value, label: option.label })),
+      value,
+    });
+    if (opened !== id) return;
+    if (disabled) openMenu(null);
+    else fillMenu();
   };
 
   const tile = (option: SetupOption) => {
@@ -202,7 +276,7 @@ function bar(
     show(find<HTMLImageElement>("source-thumb")!, chosen?.thumbnail);
     if (picking) fillGrid(setup);
 
-    fillSelect("target", setup.targets, setup.target, busy);
+    fillField("target", setup.targets, setup.target, busy);
     const microphones = setup.microphones.length
       ? setup.microphones
       : [
@@ -210,7 +284,7 @@ function bar(
           { value: "on", label: "Microphone" },
         ];
     find("microphone-field")!.dataset.on = String(setup.microphone);
-    fillSelect("microphone", microphones, setup.microphoneInput || (setup.microphone ? "on" : "off"), busy);
+    fillField("microphone", microphones, setup.microphoneInput || (setup.microphone ? "on" : "off"), busy);
     const listen = find("listen")!;
     listen.setAttribute("aria-pressed", String(!!setup.listeningTo));
     listen.title = setup.listeningTo ? `Listening to ${setup.listeningTo}` : "Test the microphone";
@@ -222,7 +296,7 @@ function bar(
       offered: String(cameras.length > 0),
       on: String(cameraInput !== "off"),
     });
-    if (cameras.length) fillSelect("camera", cameras, cameraInput, busy);
+    if (cameras.length) fillField("camera", cameras, cameraInput, busy);
 
     root.dataset.mode = mode;
     if (!root.dataset.ready) setTimeout(() => (root.dataset.ready = "true"), 60);
@@ -259,21 +333,25 @@ function bar(
     find("listen")?.addEventListener("click", () =>
       send("microphone-test", last?.setup?.listeningTo ? "off" : "on"),
     );
-    find("source")?.addEventListener("click", () => send("picker", picking ? "closed" : "open"));
+    find("source")?.addEventListener("click", () => {
+      if (opened) openMenu(null);
+      send("picker", picking ? "closed" : "open");
+    });
     for (const kind of ["video", "image"]) {
       find(`mode-${kind}`)?.addEventListener("click", () => send("mode", kind));
     }
     for (const id of ["target", "microphone", "camera"]) {
-      const select = find<HTMLSelectElement>(id);
-      select?.addEventListener("change", () => select.value && send(id, select.value));
+      find(id)?.addEventListener("click", () => openMenu(opened === id ? null : id));
     }
+    find("menu")?.addEventListener("keydown", moveFocus);
     addEventListener("keydown", ({ key }) => {
       if (key !== "Escape" || !find("row")) return;
-      if (picking) send("picker", "closed");
+      if (opened) openMenu(null);
+      else if (picking) send("picker", "closed");
       else send("close");
     });
     addEventListener("pointerdown", ({ target, button }) => {
-      const isControl = target instanceof Element && target.closest("button, select, #grid");
+      const isControl = target instanceof Element && target.closest("button, #grid, #choices");
       if (button === 0 && !isControl && !find("count")) ground.drag();
     });
     if (last) paint(last);

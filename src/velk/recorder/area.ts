@@ -112,6 +112,7 @@ export function recorderArea({ ground, bridge, pane, tabs, ownsContents }: Deskt
     start() {
       const store = ground.store();
       store.onWire(RECORDER_OVERLAY_WIRE.action, (message, from) => overlays.hear(message, from));
+      store.onWire(RECORDER_OVERLAY_WIRE.menu, (rows, from) => overlays.makeRoom(rows, from));
       store.onWire(RECORDER_AREA_WIRE.action, (message, from) => overlays.surroundings.hear(message, from));
       store.chooseScreen = ({ view, mainFrame }) =>
         filming.takeScreen(mainFrame ? view : null, (source) => sources.isListed(source));

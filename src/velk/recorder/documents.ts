@@ -1,6 +1,10 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { RECORDER_OVERLAY_RADIUS, RECORDER_SETUP_NOTE_HEIGHT } from "@contracts/recorder-overlay";
+import {
+  RECORDER_MENU_COLUMNS,
+  RECORDER_OVERLAY_RADIUS,
+  RECORDER_SETUP_NOTE_HEIGHT,
+} from "@contracts/recorder-overlay";
 import { icon, MARK } from "./icons";
 
 /** Nothing of its own runs in a document, and it loads nothing: a script beside it fills it. */
@@ -42,7 +46,7 @@ button{display:flex;align-items:center;gap:8px;height:36px;padding:0 10px;border
 button:hover{background:var(--chip-hover)}
 button:active{transform:scale(.97)}
 button:disabled,select:disabled{opacity:.5}
-:focus-visible,.field:has(select:focus-visible){box-shadow:0 0 0 2px #121212,0 0 0 4px #4aa3ff}
+:focus-visible,.field:has(.choice:focus-visible){box-shadow:0 0 0 2px #121212,0 0 0 4px #4aa3ff}
 .plain{justify-content:center;width:36px;padding:0;background:none;color:var(--dim)}
 .plain:hover{color:var(--text)}
 .go{font-weight:550;color:#fff;padding:0 14px 0 12px}
@@ -50,7 +54,7 @@ button:disabled,select:disabled{opacity:.5}
 [hidden]{display:none!important}`;
 
 const SETUP = `
-body{flex-direction:column}
+body{flex-direction:column;justify-content:flex-end}
 .picker{display:none;flex:1;min-height:0;flex-direction:column;padding:14px 16px 0;border-bottom:1px solid var(--rule)}
 [data-picking=true] .picker{display:flex}
 [data-picking=true] .picker-title{animation:rise .2s var(--ease)}
@@ -90,9 +94,20 @@ body{flex-direction:column}
 .modes [aria-checked=true]{color:#fff}
 .field{position:relative;display:flex;align-items:center;flex:146;min-width:0;height:36px;padding-left:8px;border-radius:10px;background:var(--chip);transition:background .15s var(--ease)}
 .field:hover{background:var(--chip-hover)}
-.field select{flex:1;min-width:0;height:100%;padding:0 26px 0 6px;appearance:none;background:none;box-shadow:none;text-overflow:ellipsis}
-.field option{background:#212121;color:#ededed}
-.field .chevron{position:absolute;right:8px;color:var(--dim);pointer-events:none}
+.field .choice{flex:1;min-width:0;height:100%;padding:0 8px 0 6px;background:none;box-shadow:none;text-align:left}
+.field .choice:active{transform:none}
+.choice .cut{flex:1}
+.choice .chevron{color:var(--dim);transition:transform .15s var(--ease)}
+.field:has([aria-expanded=true]){background:var(--chip-hover)}
+.choice[aria-expanded=true] .chevron{transform:rotate(.5turn)}
+#menu{display:flex;flex:1;min-height:0;flex-direction:column;box-shadow:0 1px var(--rule);overflow:hidden}
+#menu-title{flex:none;padding:14px 16px 0}
+#choices{display:grid;grid-template-columns:repeat(${RECORDER_MENU_COLUMNS},minmax(0,1fr));align-content:start;gap:4px 8px;flex:1;min-height:0;padding:8px 8px 0;overflow-y:auto;scrollbar-width:none}
+#choices button{height:36px;padding:0 8px;background:none;text-align:left}
+#choices button:hover{background:var(--chip)}
+#choices [aria-selected=true]{background:var(--chip-hover)}
+#choices .cut{flex:1}
+#choices [aria-selected=false] .icon{display:none}
 #source{flex:168;min-width:0;padding:0 8px 0 6px}
 #source[aria-expanded=true]{background:var(--chip-hover)}
 #source .chevron{color:var(--dim);transition:transform .15s var(--ease)}
@@ -107,7 +122,7 @@ body{flex-direction:column}
 #listen[aria-pressed=true]::before{content:"";position:absolute;inset:0;background:#30a46c;transform:scaleY(var(--level,0));transform-origin:bottom;transition:transform .1s linear}
 #listen .icon{position:relative}
 [data-on=false] .on,[data-on=true] .off,[data-offered=false],[data-mode=image] .device{display:none}
-[data-on=false]>select{color:var(--dim)}
+[data-on=false]>.choice{color:var(--dim)}
 #record{background:var(--setup)}
 #record:hover:enabled{background:var(--setup-hover)}
 #record .dot{width:8px;height:8px;border-radius:4px;background:#fff}
@@ -138,17 +153,20 @@ body{display:grid;place-content:center;justify-items:center;color:#fff;font:500 
 #hint{font:450 14px/20px "Velk",system-ui,sans-serif;color:hsl(0 0% 95%/.7)}
 #hint:empty{display:none}`;
 
-const menu = (id: string, label: string, icons: string) =>
-  `<div class="field device" id="${id}-field" data-on="false"${id === "camera" ? ' data-offered="false"' : ""}>${icons}<select id="${id}" aria-label="${label}"></select>${icon("chevron", "icon chevron")}</div>`;
+const choice = (id: string, label: string) =>
+  `<button id="${id}" class="choice" data-name="${label}" aria-haspopup="listbox" aria-expanded="false"><span class="cut"></span>${icon("chevron", "icon chevron")}</button>`;
+const device = (id: string, label: string, icons: string) =>
+  `<div class="field device" id="${id}-field" data-on="false"${id === "camera" ? ' data-offered="false"' : ""}>${icons}${choice(id, label)}</div>`;
 
 const setupBody = `<div class="picker"><div class="picker-title">Choose what to record</div><div id="grid" role="listbox" aria-label="Screens and windows"></div></div>
+<div id="menu" hidden><div id="menu-title" class="picker-title"></div><div id="choices" role="listbox" aria-labelledby="menu-title"></div></div>
 <div id="note" role="alert"></div>
 <div id="row"><span title="Velk">${MARK}</span><span class="rule"></span>
 <div id="mode" class="modes" role="radiogroup" aria-label="Capture"><button id="mode-video" role="radio" aria-checked="true" aria-label="Video" title="Record a video">${icon("video")}</button><button id="mode-image" role="radio" aria-checked="false" aria-label="Screenshot" title="Take a screenshot">${icon("camera")}</button></div>
 <button id="source" aria-haspopup="listbox" aria-expanded="false"><span class="thumb">${icon("monitor")}<img id="source-thumb" alt="" hidden></span><span id="source-label" class="cut">Choose a screen</span>${icon("chevron", "icon chevron")}</button>
-${menu("microphone", "Microphone", `<button id="listen" aria-pressed="false" aria-label="Test the microphone">${icon("micOff", "icon off")}${icon("mic", "icon on")}</button>`)}
-${menu("camera", "Camera", icon("webcamOff", "icon off") + icon("webcam", "icon on"))}
-<div class="field">${icon("folder")}<select id="target" aria-label="Project"></select>${icon("chevron", "icon chevron")}</div>
+${device("microphone", "Microphone", `<button id="listen" aria-pressed="false" aria-label="Test the microphone">${icon("micOff", "icon off")}${icon("mic", "icon on")}</button>`)}
+${device("camera", "Camera", icon("webcamOff", "icon off") + icon("webcam", "icon on"))}
+<div class="field">${icon("folder")}${choice("target", "Project")}</div>
 <button id="record" class="go"><span class="dot"></span>${icon("camera")}<span id="record-label">Record</span></button>
 <button id="close" class="plain" aria-label="Close" title="Close">${icon("close")}</button></div>`;
 
@@ -186,8 +204,14 @@ body{position:relative;border-radius:0;box-shadow:none;background:#000 center/10
 #panel span{color:var(--dim)}
 #save{width:28px;height:28px;padding:0;justify-content:center;background:none}
 #save[aria-pressed=true]{color:#4aa3ff}#save[aria-pressed=true] path{fill:currentColor}
-#presets{max-width:132px;height:28px;background:none}
-#presets option{background:#212121;color:#ededed}`;
+#presets,#presets::picker(select){appearance:base-select}
+#presets{display:flex;align-items:center;max-width:132px;height:28px;padding:0 8px;border-radius:8px}
+#presets:hover{background:var(--chip-hover)}
+#presets::picker-icon{color:var(--dim);font-size:8px}
+#presets::picker(select){margin:6px 0;padding:4px;border:0;border-radius:8px;background:#212121;box-shadow:inset 0 0 0 1px var(--rule),0 8px 24px #00000059}
+#presets option{height:28px;padding:0 8px;border-radius:6px;background:none;color:#ededed}
+#presets option:is(:hover,:focus-visible){background:var(--setup);color:#fff;box-shadow:none}
+#presets option::checkmark{font-size:9px}`;
 
 const HANDLES = ["nw", "n", "ne", "e", "se", "s", "sw", "w"];
 const field = (id: string, name: string) =>

@@ -14,6 +14,7 @@ import {
   type RecorderSetup,
   recorderActionValue,
   recorderBarBounds,
+  recorderMenuHeight,
 } from "@contracts/recorder-overlay";
 import type { Floating, Ground, PageView, Pane, Rect, ScreenFacts, Sender } from "../../ground";
 import { primaryScreen, screenAround } from "../../ground";
@@ -33,6 +34,8 @@ interface OpenOverlay {
   grown: { from: Rect; to: Rect } | null;
   /** What stands above the row of the set-up bar. */
   note: string;
+  /** So many rows of choices, too. */
+  menuRows: number;
   /** The screens have changed since it was placed. */
   isAstray?: boolean;
 }
@@ -56,12 +59,18 @@ function grownUpward(bounds: Rect, height: number, area: Rect): Rect {
   return { ...bounds, height, y: Math.round(Math.max(top, area.y)) };
 }
 
-function setupHeight(setup: RecorderSetup | undefined, note: string): number {
+function setupHeight(setup: RecorderSetup | undefined, note: string, menuRows: number): number {
   if (setup?.picking) return RECORDER_SETUP_PICKER_HEIGHT;
-  return RECORDER_SETUP_HEIGHT + (note ? RECORDER_SETUP_NOTE_HEIGHT : 0);
+  return RECORDER_SETUP_HEIGHT + (note ? RECORDER_SETUP_NOTE_HEIGHT : 0) + recorderMenuHeight(menuRows);
 }
 
-function placementFor(kind: WindowKind, display: Rect, setup: RecorderSetup | undefined, note: string): Rect {
+function placementFor(
+  kind: WindowKind,
+  display: Rect,
+  setup: RecorderSetup | undefined,
+  note: string,
+  menuRows: number,
+): Rect {
   if (kind === "countdown") {
     const middle = (start: number, whole: number, part: number) => Math.round(start + (whole - part) / 2);
     return {
@@ -72,7 +81,7 @@ function placementFor(kind: WindowKind, display: Rect, setup: RecorderSetup | un
   }
   if (kind === "bar") return recorderBarBounds(display);
   const bar = recorderBarBounds(display, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
-  return grownUpward(bar, setupHeight(setup, note), display);
+  return grownUpward(bar, setupHeight(setup, note, menuRows), display);
 }
 
 /** How often to look whether the person's screens are still the same. */
@@ -170,6 +179,18 @@ export class RecorderOverlays {
     this.emit(overlay.owner, isChoice ? { action, value: text! } : { action });
   }
 
+  /** The person opens one of the lists of the set-up bar, which makes room for it, or closes it. */
+  makeRoom(rows: unknown, from: Sender): void {
+    const { overlay } = this;
+    if (overlay?.kind !== "setup" || from.view !== overlay.window.view || !from.mainFrame) return;
+    overlay.menuRows = typeof rows === "number" && rows > 0 ? rows : 0;
+    void this.inTurn(async () => {
+      const screens = await this.host.ground.screens.all();
+      if (this.overlay !== overlay || overlay.window.gone) return;
+      this.fitSetup(overlay, setupHeight(overlay.state.setup, overlay.note, overlay.menuRows), screens);
+    });
+  }
+
   private emit(owner: PageView, event: RecorderActionEvent) {
     if (owner.gone) this.releaseOverlays(owner);
     else this.host.emit(owner, event);
@@ -210,9 +231,11 @@ export class RecorderOverlays {
     // Once the recording runs, nothing on the screen can say it.
     const howToStop = leavesScreen ? `${this.keyName()} stops the recording.` : "";
     const note = (kind === "setup" && (state.setup?.microphoneProblem || howToStop)) || "";
-    const place = placementFor(kind, display.bounds, state.setup, note);
     const { overlay } = this;
-    if (overlay && !overlay.window.gone && overlay.kind === kind && overlay.owner === owner) {
+    const isHere = overlay && !overlay.window.gone && overlay.kind === kind && overlay.owner === owner;
+    const menuRows = isHere ? overlay.menuRows : 0;
+    const place = placementFor(kind, display.bounds, state.setup, note, menuRows);
+    if (isHere) {
       if (overlay.isAstray) {
         overlay.isAstray = false;
         overlay.grown = null;
@@ -271,7 +294,7 @@ export class RecorderOverlays {
       passClicks: kind === "countdown",
       takesKeys: kind === "setup",
     });
-    const overlay: OpenOverlay = { window, kind, owner, state, note, grown: null };
+    const overlay: OpenOverlay = { window, kind, owner, state, note, menuRows: 0, grown: null };
     this.overlay = overlay;
     // Its document hears nothing before it has loaded.
     window.view.onLoaded(() => this.overlay === overlay && this.push(overlay.state));

@@ -128,6 +128,13 @@ it("hides the window behind the set-up bar, and hears its presses", async () => 
   }
   await show(home(), { kind: "setup", setup: setup() });
   expect(theBar().bounds).toMatchObject({ y: 636, height: 56 });
+  // Its lists open above the row, too.
+  await press("target");
+  await until(() => theBar().bounds.height === 142);
+  expect(theBar().bounds.y).toBe(550);
+  await evaluate(bar, `document.querySelector("#choices button").click(); 0`);
+  await until(async () => (await actions()).at(-1)!.action === "target");
+  await until(() => theBar().bounds.height === 56);
   const { bounds } = screens[1]!;
   screens[1] = { ...screens[1]!, bounds: { ...bounds, width: 1000, height: 500 } };
   await until(() => theBar().bounds.y === 416);

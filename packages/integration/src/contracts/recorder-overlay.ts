@@ -22,6 +22,11 @@ export const RECORDER_SETUP_HEIGHT = 56;
 export const RECORDER_SETUP_NOTE_HEIGHT = 32;
 export const RECORDER_SETUP_PICKER_HEIGHT = 452;
 export const RECORDER_OVERLAY_RADIUS = 16;
+/** A list above the row of the set-up bar has so many choices beside each other, and shows so many rows of them. */
+export const RECORDER_MENU_COLUMNS = 4;
+const MOST_MENU_ROWS = 4;
+export const recorderMenuHeight = (rows: number): number =>
+  rows > 0 ? 46 + 40 * Math.min(rows, MOST_MENU_ROWS) : 0;
 export const RECORDER_BUBBLE_SIZE = 200;
 export const RECORDER_BUBBLE_INSET = 12;
 export const RECORDER_BUBBLE_MARGIN = 32;
@@ -39,6 +44,8 @@ export const RECORDER_OVERLAY_WIRE = {
   /** The microphone's, between 0 and 1. */
   level: "velk:recorder-overlay-level",
   action: "velk:recorder-overlay-action",
+  /** How many rows of choices stand open above the set-up bar. */
+  menu: "velk:recorder-overlay-menu",
 } as const;
 export const RECORDER_AREA_WIRE = {
   state: "velk:recorder-area-state",
