@@ -154,9 +154,12 @@ async function hardToRead(trial: Trial, text: TextLayer, sheet: Sheet, moment: n
   const otherColors = readable.map(({ call }) => call).filter((call) => !colors.includes(call));
   // It or what it lies in may be see-through.
   const dense = path.filter((layer) => (world.components.Appearance.opacity[layer] ?? 1) < 0.98);
+  const isFaded = (world.components.Cache.fills[eid] ?? []).some(
+    (fill) => (world.components.Appearance.opacity[fill] ?? 1) < 0.98,
+  );
   const opaque: Step[] = [
     ...dense.map((layer) => updateCall(layer, { opacity: 1 })),
-    ...(own ? [updateCall(eid, { fill_opacity: 1 })] : []),
+    ...(own && isFaded ? [updateCall(eid, { fill_opacity: 1 })] : []),
   ];
   // Where it is multiplied or the like, no colour of its own may be seen.
   const { blendMode } = world.components.Appearance;

@@ -5,7 +5,8 @@ import type { Size, Thing } from "./arrange";
 /** Along one side of a frame: what gives way and what grows when that gets another length. */
 
 /** By how much of a side something may miss the middle, or an edge, and still be meant to lie there. */
-const OFF_MIDDLE = 0.006;
+const OFF_MIDDLE = 0.02;
+const OFF_EDGE = 0.006;
 /** Gaps are cut down to this share of the frame's shorter side before anything gets smaller. */
 const LEAST_GAP = 0.05;
 /** Lines and dots, as a share of a side: they stay as they are. */
@@ -22,8 +23,9 @@ export interface Span {
 /** A part of a side, by what lies there. */
 interface Stretch extends Span {
   kind: "words" | "picture" | "gap";
-  /** How small words may get here at most. */
+  /** How small words may get here at most, and how large they may be. */
   least: number;
+  most: number;
   /**
    * What a larger frame has to give goes to pictures from edge to edge of its other side, or to where nothing is. The room
    * that a panel leaves around its words stays as it is.
@@ -52,7 +54,7 @@ export const spanOf = ({ x, y, width, height }: Rect, along: "x" | "y"): Span =>
   along === "x" ? { from: x, to: x + width } : { from: y, to: y + height };
 
 export const reaches = ({ from, to }: Span, side: number): boolean =>
-  from <= OFF_MIDDLE * side && to >= (1 - OFF_MIDDLE) * side;
+  from <= OFF_EDGE * side && to >= (1 - OFF_EDGE) * side;
 const isInMiddle = ({ from, to }: Span, side: number): boolean =>
   Math.abs(from + to - side) <= 2 * OFF_MIDDLE * side;
 
@@ -70,7 +72,8 @@ function readStretches(things: readonly Thing[], along: "x" | "y", { width, heig
       const isBand = isStretched(thing, along === "x" ? "y" : "x", across);
       const span = { from: clamp(from, 0, side), to: clamp(to, 0, side) };
       const least = isSmall ? 1 : (thing.least ?? 0);
-      return { ...span, kind: isSmall ? "words" : thing.kind, isBand, least };
+      const most = isSmall ? 1 : (thing.most ?? 1);
+      return { ...span, kind: isSmall ? "words" : thing.kind, isBand, least, most };
     });
   const edges = [
     0,
@@ -84,11 +87,21 @@ function readStretches(things: readonly Thing[], along: "x" | "y", { width, heig
     const here = spans.filter((span) => span.from <= from && span.to >= to);
     const kind = (["words", "picture"] as const).find((one) => here.some((span) => span.kind === one));
     const canGrow = kind === "picture" ? here.some(({ isBand }) => isBand) : !here.length;
-    const least = Math.max(0, ...here.map((span) => span.least));
-    return { from, to, kind: kind ?? "gap", canGrow, least };
+    const said = here.filter((span) => span.kind === "words");
+    const [least, most] = [said.map((span) => span.least), said.map((span) => span.most)];
+    return {
+      from,
+      to,
+      kind: kind ?? "gap",
+      canGrow,
+      least: Math.max(0, ...least),
+      most: Math.max(0, ...most),
+    };
   });
   // A frame has a margin on either side, if only one without a length.
-  const margin = (at: number): Stretch[] => [{ from: at, to: at, kind: "gap", canGrow: true, least: 0 }];
+  const margin = (at: number): Stretch[] => [
+    { from: at, to: at, kind: "gap", canGrow: true, least: 0, most: 1 },
+  ];
   return [
     ...(stretches[0]?.kind === "gap" ? [] : margin(0)),
     ...stretches,
@@ -136,9 +149,13 @@ export function readAxis(things: readonly Thing[], along: "x" | "y", before: Siz
 const totalOf = (stretches: readonly Stretch[], kind: Stretch["kind"], most = Number.POSITIVE_INFINITY) =>
   sum(stretches.filter((one) => one.kind === kind).map((one) => Math.min(most, lengthOf(one))));
 
+/** How large words are when all others have a scale. */
+export const scaleOfWords = ({ least = 0, most = 1 }: Pick<Thing, "least" | "most">, scale: number): number =>
+  Math.min(most, Math.max(least, scale));
+
 /** What words take up when they get smaller, as far as they may. */
 const wordsTaking = (stretches: readonly Stretch[], scale: number): number =>
-  sum(stretches.map((one) => (one.kind === "words" ? lengthOf(one) * Math.max(scale, one.least) : 0)));
+  sum(stretches.map((one) => (one.kind === "words" ? lengthOf(one) * scaleOfWords(one, scale) : 0)));
 
 /** The largest value between two for which something holds; the lower one where it never does. */
 function largest(low: number, high: number, holds: (value: number) => boolean): number {
@@ -170,7 +187,7 @@ function sharesOf(stretches: readonly Stretch[], [before, after]: [number, numbe
   const inner = those((_one, at) => at > 0 && at < last);
   const widest = Math.max(...inner);
   if (widest > 1.5 * Math.max(...margins)) return inner.map((length) => (length >= widest / 2 ? length : 0));
-  const [atStart, atEnd] = [before < after / 2 ? 0 : before, after < before / 2 ? 0 : after];
+  const [atStart, atEnd] = [Number(before >= after / 2), Number(after >= before / 2)];
   return stretches.map((_one, at) => (at === 0 ? atStart : at === last ? atEnd : 0));
 }
 
@@ -186,7 +203,7 @@ function fill(
   const pictures = totalOf(stretches, "picture");
   const lengths = (picture: number, most: number, gap = 1) =>
     stretches.map((one) => {
-      if (one.kind === "words") return Math.max(words, one.least) * lengthOf(one);
+      if (one.kind === "words") return scaleOfWords(one, words) * lengthOf(one);
       return one.kind === "picture" ? picture * lengthOf(one) : gap * Math.min(most, lengthOf(one));
     });
   const spare = left - pictures - totalOf(stretches, "gap");

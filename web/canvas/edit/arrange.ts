@@ -7,6 +7,7 @@ import {
   readAxis,
   SMALLEST,
   type Span,
+  scaleOfWords,
   spanOf,
   wayOf,
   wordsOn,
@@ -20,8 +21,9 @@ export interface Thing {
   kind: "words" | "picture" | "panel";
   /** A picture that may be cut: one that goes from edge to edge still does. */
   canBeCut?: boolean;
-  /** How small words may get at most, so that they can still be read. */
+  /** How small words may get at most, so that they can still be read, and how large they may be. */
   least?: number;
+  most?: number;
 }
 
 export interface Size {
@@ -158,20 +160,53 @@ export function arrange(things: readonly Thing[], before: Size, after: Size): Ar
   return things.map((thing, at) => (grounds[at] ? coverAgain(thing, before, after) : arranged[next++]!));
 }
 
+/** What has to be moved across together: what stands side by side, and lines that begin or end below each other. */
+function rowsOf(things: readonly Role[], { width }: Size): Role[][] {
+  const rows: Role[][] = [];
+  const isApart = (one: Role, other: Role) => {
+    const [a, b] = [one.box, other.box];
+    const isBeside = a.y < b.y + b.height && b.y < a.y + a.height;
+    const isAligned = [a.x - b.x, a.x + a.width - b.x - b.width].some((off) => Math.abs(off) <= 2);
+    return !isBeside && !isAligned;
+  };
+  for (const thing of things) {
+    if (isStretched(thing, "x", width)) continue;
+    const [apart, together] = [rows.filter((row) => row.every((one) => isApart(one, thing))), [thing]];
+    for (const row of rows) if (!apart.includes(row)) together.push(...row);
+    rows.splice(0, rows.length, ...apart, together);
+  }
+  return rows;
+}
+
 function arrangeInRows(things: readonly Thing[], before: Size, after: Size): Arranged[] {
   const roles = rolesOf(things, before);
   const placed = roles.filter(({ host }) => host === null);
-  const across = readAxis(placed, "x", before, after);
+  const rows = rowsOf(placed, before).map((members) => {
+    const axis = readAxis(members, "x", before, after);
+    const words = wordsOn(axis);
+    for (const member of members) member.most = Math.max(words, member.least ?? 0);
+    return { members, axis, words };
+  });
   const down = readAxis(placed, "y", before, after);
-  const words = clamp(Math.min(wordsOn(across), wordsOn(down)), SMALLEST, 1);
+  const words = Math.max(SMALLEST, wordsOn(down));
   // Small print that has all else give way isn't worth it.
-  if (words < LEAST_BESIDE_PRINT && things.some(({ least }) => least))
+  if (
+    Math.min(words, ...rows.map((row) => row.words)) < LEAST_BESIDE_PRINT &&
+    things.some(({ least }) => least)
+  )
     return arrangeInRows(
       things.map((thing) => ({ ...thing, least: 0 })),
       before,
       after,
     );
-  const ways = { x: wayOf(across, words), y: wayOf(down, words) };
+  const wayDown = wayOf(down, words);
+  const whole = { axis: readAxis([], "x", before, after), way: (place: number) => place };
+  const across = new Map(
+    rows.flatMap(({ members, axis, words: most }) => {
+      const way = wayOf(axis, Math.min(most, words));
+      return members.map((member) => [member, { axis, way }] as const);
+    }),
+  );
 
   const arranged: Arranged[] = [];
   for (const role of roles) {
@@ -183,11 +218,12 @@ function arrangeInRows(things: readonly Thing[], before: Size, after: Size): Arr
       arranged.push({ ...place, width: by * box.width, height: by * box.height, scale: by });
       continue;
     }
-    const spans = [across, down].map(({ along, side, target, holdOf }) => {
+    const spans = [across.get(role) ?? whole, { axis: down, way: wayDown }].map(({ axis, way }) => {
+      const { along, side, target, holdOf } = axis;
       const { from, to } = spanOf(box, along);
       const now = isStretched(role, along, side)
         ? { from, to: target + to - side }
-        : { from: ways[along](from), to: ways[along](to) };
+        : { from: way(from), to: way(to) };
       return { length: to - from, now, hold: holdOf({ from, to }) };
     });
     const [x, y] = spans.map(({ now }) => now) as [Span, Span];
@@ -196,7 +232,7 @@ function arrangeInRows(things: readonly Thing[], before: Size, after: Size): Arr
       continue;
     }
     const room = Math.min(...spans.map(({ now, length }) => lengthOf(now) / Math.max(1, length)));
-    const scale = kind === "words" ? Math.max(words, role.least ?? 0) : clamp(room, SMALLEST, 1);
+    const scale = kind === "words" ? scaleOfWords(role, words) : clamp(room, SMALLEST, 1);
     const [left, top] = spans.map(({ now, length, hold }) => {
       const free = lengthOf(now) - scale * length;
       return now.from + { start: 0, middle: free / 2, end: free }[hold];

@@ -45,8 +45,12 @@ export function parseLayerIds(world: EditorWorld, value: unknown): number[] {
 export function requireFrame(world: EditorWorld, value: unknown, name: string): number {
   const eid = requireLiveEntity(world, value, name);
   if (!hasComponent(world, eid, world.components.Scene)) {
-    const isBox = entityKindOf(world, eid) === "frame";
-    throw new Error(`${eid} is ${isBox ? "a layer that holds others, and " : ""}not a frame`);
+    const isShot = entityKindOf(world, eid) === "frame";
+    throw new Error(
+      isShot
+        ? `${eid} lies in another frame: ${name} takes one that stands on the canvas itself`
+        : `${eid} is not a frame`,
+    );
   }
   return eid;
 }

@@ -7,16 +7,24 @@ import { deleteLayers, isFrameKey } from "@document/commands";
 import { setKeyframe } from "@document/keyframes";
 import { deleteKeyframes, findKeyframeTrack, keyframesOf, propertyOf } from "@document/world/animation";
 import {
+  AnimationPhase,
+  AnimationType,
   appendChild,
   BlendMode,
+  CaptionType,
   ChildOf,
   type Component,
+  ConstraintMode,
   deleteEntity,
   detachComponent,
   type EditorWorld,
+  EffectType,
+  FontStyle,
   GeometryKind,
   isLayer,
   isLive,
+  ListStyle,
+  MaskModeCode,
   noneOf,
   PaintKind,
   parentOf,
@@ -24,8 +32,20 @@ import {
   removeChild,
   ScaleMode,
   StrokeAlign,
+  StrokeCap,
+  StrokeJoin,
   setComponent,
   stackingOrderOf,
+  TextAlign,
+  TextAnimatorBasis,
+  TextAnimatorOrigin,
+  TextBaseline,
+  TextCase,
+  TextDecoration,
+  TextMotion,
+  TextPosition,
+  TextUnitOrder,
+  TransitionType,
 } from "@document/world/core";
 import {
   applyComponentRecord,
@@ -57,28 +77,46 @@ const WIDEST: Readonly<Record<string, Limits>> = {
   Trim: PLACE,
 };
 
-/** Fields that hold a code: nothing is drawn of a layer with one that doesn't exist. */
-const CODES: readonly [name: string, field: string, codes: Readonly<Record<string, unknown>>][] = [
-  ["Geometry", "", GeometryKind],
-  ["Paint", "", PaintKind],
-  ["ScaleMode", "", ScaleMode],
-  ["Appearance", "blendMode", BlendMode],
-  ["StrokeStyle", "align", StrokeAlign],
-];
+type Codes = Readonly<Record<string, unknown>>;
+
+/** Components that are a code, or have fields that are: nothing is drawn of a layer with one that doesn't exist. */
+const CODES: Readonly<Record<string, Codes | Readonly<Record<string, Codes>>>> = {
+  ...{ Geometry: GeometryKind, Paint: PaintKind, ScaleMode, MaskMode: MaskModeCode },
+  Appearance: { blendMode: BlendMode },
+  Constraint: { horizontal: ConstraintMode, vertical: ConstraintMode },
+  StrokeStyle: { join: StrokeJoin, cap: StrokeCap, align: StrokeAlign },
+  Effect: { type: EffectType },
+  TextStyle: {
+    ...{ fontStyle: FontStyle, textAlign: TextAlign, textBaseline: TextBaseline, textCase: TextCase },
+    ...{ textDecoration: TextDecoration, listStyle: ListStyle, textPosition: TextPosition },
+  },
+  Caption: { type: CaptionType },
+  Transition: { type: TransitionType },
+  Animation: { type: AnimationType, phase: AnimationPhase },
+  TextAnimator: {
+    ...{ motion: TextMotion, basis: TextAnimatorBasis, order: TextUnitOrder, origin: TextAnimatorOrigin },
+  },
+};
+
+function checkCode(name: string, value: unknown, codes: Codes | Readonly<Record<string, Codes>>): void {
+  for (const [field, inside] of Object.entries(codes))
+    if (typeof inside === "object") checkCode(`${name}.${field}`, Object(value)[field], inside as Codes);
+  const known = Object.values(codes);
+  if (value !== undefined && typeof known[0] !== "object" && !known.includes(value))
+    throw new Error(`${name} can't be ${JSON.stringify(value)}`);
+}
 
 /** What the border for foreign rows can't know: what is in this project. */
 function checkRow(world: EditorWorld, row: Partial<EntityRow>): void {
-  for (const [name, field, codes] of CODES) {
-    const value = field ? Object(row[name])[field] : row[name];
-    if (value !== undefined && !Object.values(codes).includes(value))
-      throw new Error(`${name}${field && `.${field}`} can't be ${JSON.stringify(value)}`);
-  }
+  for (const [name, codes] of Object.entries(CODES)) checkCode(name, row[name], codes);
   for (const [name, limits] of Object.entries(WIDEST)) {
     const value = row[name];
     const numbers = typeof value === "object" && value !== null ? Object.entries(value) : [["", value]];
     for (const [field, number] of numbers)
       optionalNumberArg(number, `${name}${field && `.${field}`}`, limits);
   }
+  const { opacity } = Object(row.Appearance) as { opacity?: unknown };
+  optionalNumberArg(opacity, "Appearance.opacity", [0, 1]);
   const { fontSize } = Object(row.TextStyle) as { fontSize?: unknown };
   optionalNumberArg(fontSize, "TextStyle.fontSize", FONT_SIZE);
   if (row.Chars !== undefined) requireText(row.Chars, "Chars");
