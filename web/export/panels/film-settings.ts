@@ -19,8 +19,6 @@ import {
   useSupportedExportSizes,
   videoCodecChoices,
 } from "@export/settings";
-import { sceneLabel } from "@export/status";
-import { formatClockTime } from "@ground/basics";
 import { sceneHasAudio } from "@picture/media/shown";
 import { createEffect, createMemo, createResource, createSignal, on, onMount } from "solid-js";
 
@@ -29,7 +27,7 @@ export type FilmSettings = ReturnType<typeof createFilmSettings>;
 
 /** How a scene's film was chosen to be, and what this device can make of it. Each change is kept at once. */
 export function createFilmSettings(world: EditorWorld, scene: () => number) {
-  const { Computed, ExportSettings, Name, SceneFps } = world.components;
+  const { Computed, ExportSettings, SceneFps } = world.components;
   const templateId = useLiveField(ExportSettings.templateId, scene);
   const format = useLiveField(ExportSettings.format, scene) as () => ExportFormat | undefined;
   const videoCodec = useLiveField(ExportSettings.videoCodec, scene) as () => VideoCodec | undefined;
@@ -42,13 +40,6 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
   const audioSampleRate = useLiveField(ExportSettings.audioSampleRate, scene);
   const width = useLiveField(Computed.width, scene, 0);
   const height = useLiveField(Computed.height, scene, 0);
-  const name = useLiveField(Name, scene);
-  const frames = useLiveField(Computed.duration, scene, 0);
-  /** Which scene, and how long it is. */
-  const about = () => {
-    name();
-    return `${sceneLabel(world, scene())} | ${formatClockTime(frames() / world.frameRate)}`;
-  };
   const write = (values: Partial<ExportSettings>) => setFrameExportSettings(world, scene(), values);
 
   const fields = [templateId, format, videoCodec, videoBitrate, chosenFps, chosenResolution];
@@ -100,7 +91,6 @@ export function createFilmSettings(world: EditorWorld, scene: () => number) {
   );
 
   return {
-    about,
     width,
     height,
     format,

@@ -111,9 +111,10 @@ interface PanelProps {
 
 /** A scene as one picture. */
 export const ExportSettingsDialog = (
-  props: Parameters<typeof ImageExportSettings>[0] & PanelProps & { top: JSX.Element; onExport: () => void },
+  props: Parameters<typeof ImageExportSettings>[0] &
+    PanelProps & { about: string; top: JSX.Element; onExport: () => void },
 ) => (
-  <ExportPanel title="Export settings" onClose={props.onClose}>
+  <ExportPanel title="Export settings" about={props.about} onClose={props.onClose}>
     {props.top}
     <ImageExportSettings {...props} />
     <ExportButton busy={props.busy} onClick={props.onExport} />

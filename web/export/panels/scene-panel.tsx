@@ -3,7 +3,9 @@ import { useLiveField } from "@document/live";
 import { formatCompactTimecode } from "@document/time";
 import type { EditorWorld } from "@document/world/core";
 import { type ExportPrefs, stillScaledSize } from "@export/settings";
+import { sceneLabel } from "@export/status";
 import { hasBackgroundFills, velkStillFrameOf } from "@export/stills";
+import { formatClockTime } from "@ground/basics";
 import { createMemo, Show } from "solid-js";
 import { ExportButton, ExportModeToggle, PanelNote } from "./frame";
 import { ExportSettingsDialog } from "./image-settings";
@@ -24,10 +26,18 @@ export function SceneExportPanel(props: {
   onExportImage: () => void;
 }) {
   const { world } = props;
-  const { Computed, Key } = world.components;
+  const { Computed, Key, Name } = world.components;
   const scene = () => props.scene;
   const width = useLiveField(Computed.width, scene, 0);
   const height = useLiveField(Computed.height, scene, 0);
+  const name = useLiveField(Name, scene);
+  const frames = useLiveField(Computed.duration, scene, 0);
+  /** Which scene, and how long its film is. */
+  const about = () => {
+    name();
+    const length = mode() === "video" && formatClockTime(frames() / world.frameRate);
+    return [sceneLabel(world, props.scene), length].filter(Boolean).join(" | ");
+  };
   const isStatic = createMemo(() => isSceneStatic(world, props.scene));
   const key = () => Key[props.scene] || `eid:${props.scene}`;
   const mode = () => sceneExportMode(props.prefs.modes[key()], isStatic());
@@ -46,6 +56,7 @@ export function SceneExportPanel(props: {
         <ExportSettingsPanel
           world={world}
           scene={props.scene}
+          about={about()}
           top={toggle()}
           footer={
             <>
@@ -61,6 +72,7 @@ export function SceneExportPanel(props: {
       }
     >
       <ExportSettingsDialog
+        about={about()}
         top={toggle()}
         image={props.prefs.image}
         onImageChange={(change) =>

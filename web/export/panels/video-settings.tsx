@@ -25,6 +25,7 @@ const MEGABIT = 1_000_000;
 export function ExportSettingsPanel(props: {
   world: EditorWorld;
   scene: number;
+  about: string;
   top?: JSX.Element;
   footer?: JSX.Element;
   onClose: () => void;
@@ -32,7 +33,7 @@ export function ExportSettingsPanel(props: {
   const film = createFilmSettings(props.world, () => props.scene);
   const { write, format, videoCodec, hasVideo, hasAudio, hasCodecs, isSoundOnly } = film;
   return (
-    <ExportPanel title="Export settings" about={film.about()} onClose={props.onClose}>
+    <ExportPanel title="Export settings" about={props.about} onClose={props.onClose}>
       {props.top}
       <Dimmed when={!hasVideo()}>
         <SizeRow film={film} />
