@@ -2,6 +2,7 @@ import type { BackgroundSpec, TemplateParams, TrimSegment } from "@document/worl
 import type { PlaceCards } from "../draw/cards";
 import type { OpenPainter } from "../draw/painter";
 import type { TemplateManifest } from "./controls";
+import type { FamilySettings } from "./settings";
 
 /** A ready setting of a family. */
 export interface TemplatePreset {
@@ -171,8 +172,11 @@ export const presetName = (label: string, slug: string): string =>
 
 /** Makes presets of what each sets differently from the family's defaults. */
 export const presetsOf =
-  ({ label, defaults, nameOf }: Pick<TemplateFamily, "label" | "defaults" | "nameOf">) =>
-  (slug: string, thumbDur: number, overrides: TemplateParams): TemplatePreset => ({
+  <Values>(
+    { label, nameOf }: Pick<TemplateFamily, "label" | "nameOf">,
+    { defaults }: Pick<FamilySettings<Values>, "defaults" | "read">,
+  ) =>
+  (slug: string, thumbDur: number, overrides: Partial<Values>): TemplatePreset => ({
     slug,
     name: nameOf?.(slug) ?? presetName(label, slug),
     thumb: thumbDur ? `templates/video-thumbnails/${slug}.webm` : "",

@@ -6,7 +6,7 @@ import { bento01 } from "./family";
 import { BENTO, readBento } from "./settings";
 import { bentoSlotTime } from "./timing";
 
-const bentoPreset = presetsOf(bento01);
+const bentoPreset = presetsOf(bento01, BENTO);
 
 const BENTO01_PRESETS = [
   bentoPreset("bento-01", 0, { ...buildBentoFromPresets(["default-1", "4x4-09"]), transition: "fade" }),

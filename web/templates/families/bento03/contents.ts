@@ -3,7 +3,7 @@ import { type FamilyContents, presetsOf } from "../../registry/family";
 import { BENTO03, bento03 } from "./family";
 import { drawBento03 } from "./place";
 
-const BENTO03_PRESETS = [presetsOf(bento03)("bento-03-slide-in-waves", 0, { bezier: EASE_IN_OUT })];
+const BENTO03_PRESETS = [presetsOf(bento03, BENTO03)("bento-03-slide-in-waves", 0, { bezier: EASE_IN_OUT })];
 
 /** Its tiles show six pictures in turn. */
 const placeholders = (): number => 6;

@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SNAP } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { cardflip01 } from "./family";
+import { cardflip01, DECK } from "./family";
 
-const deckPreset = presetsOf(cardflip01);
+const deckPreset = presetsOf(cardflip01, DECK);
 const SHARED = { count: 6, delay: 0 };
 
 export const DECK_PRESETS: readonly TemplatePreset[] = [

@@ -1,10 +1,10 @@
 import { EASE_IN_OUT, EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SNAP } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { cardsBeforeMiddle, carousel01 } from "./family";
+import { CAROUSEL, cardsBeforeMiddle, carousel01 } from "./family";
 
 const FRAME = { width: 1080, height: 1350 };
 
-const presetOf = presetsOf(carousel01);
+const presetOf = presetsOf(carousel01, CAROUSEL);
 /** Its cards keep their places while their size changes. */
 const carouselPreset: typeof presetOf = (slug, thumbDur, overrides) => {
   const preset = presetOf(slug, thumbDur, overrides);

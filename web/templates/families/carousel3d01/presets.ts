@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { carousel3d01 } from "./family";
+import { CAROUSEL3D, carousel3d01 } from "./family";
 
-const carousel3dPreset = presetsOf(carousel3d01);
+const carousel3dPreset = presetsOf(carousel3d01, CAROUSEL3D);
 
 export const CAROUSEL3D_PRESETS: readonly TemplatePreset[] = [
   carousel3dPreset("carousel-3d-01", 8, {

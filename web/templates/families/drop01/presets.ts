@@ -1,7 +1,7 @@
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { drop01 } from "./family";
+import { drop01, GRAVITY } from "./family";
 
-const gravityPreset = presetsOf(drop01);
+const gravityPreset = presetsOf(drop01, GRAVITY);
 const SHARED = { cornerRadius: 0, hold: 0.7 };
 
 export const GRAVITY_PRESETS: readonly TemplatePreset[] = [

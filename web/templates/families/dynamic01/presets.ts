@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { dynamic01 } from "./family";
+import { DYNAMIC, dynamic01 } from "./family";
 
-const dynamicPreset = presetsOf(dynamic01);
+const dynamicPreset = presetsOf(dynamic01, DYNAMIC);
 
 export const DYNAMIC_PRESETS: readonly TemplatePreset[] = [
   dynamicPreset("dynamic-01", 6, {

@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SWING } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { field01 } from "./family";
+import { FIELD, field01 } from "./family";
 
-const fieldPreset = presetsOf(field01);
+const fieldPreset = presetsOf(field01, FIELD);
 
 export const FIELD_PRESETS: readonly TemplatePreset[] = [
   fieldPreset("field-01", 5, { bezier: EASE_LINEAR }),

@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SWING } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { flicker01 } from "./family";
+import { FLICKER, flicker01 } from "./family";
 
-const flickerPreset = presetsOf(flicker01);
+const flickerPreset = presetsOf(flicker01, FLICKER);
 const bezier = EASE_IN_OUT_STRONG;
 
 export const FLICKER_PRESETS: readonly TemplatePreset[] = [

@@ -3,7 +3,7 @@ import { type FamilyContents, presetsOf, type TemplatePreset } from "../../regis
 import { flip01SlotTime, openFlip } from "./draw";
 import { FLIP, flip01, readFlip } from "./family";
 
-const flipPreset = presetsOf(flip01);
+const flipPreset = presetsOf(flip01, FLIP);
 
 const FLIP_PRESETS: readonly TemplatePreset[] = [
   flipPreset("flip-01", 2, { planeSize: 450, cornerRadius: 0 }),

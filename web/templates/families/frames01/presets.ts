@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { frames01 } from "./family";
+import { FRAMES, frames01 } from "./family";
 
-const framesPreset = presetsOf(frames01);
+const framesPreset = presetsOf(frames01, FRAMES);
 const THUMB_SECONDS = 5;
 
 export const FRAMES_PRESETS: readonly TemplatePreset[] = [

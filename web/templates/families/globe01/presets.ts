@@ -8,9 +8,9 @@ import {
   EASE_SWING,
 } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { globe01 } from "./family";
+import { GLOBE, globe01 } from "./family";
 
-const globePreset = presetsOf(globe01);
+const globePreset = presetsOf(globe01, GLOBE);
 
 export const GLOBE_PRESETS: readonly TemplatePreset[] = [
   globePreset("globe-01", 5, { bezier: EASE_LINEAR }),

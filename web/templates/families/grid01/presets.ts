@@ -1,9 +1,9 @@
 import { EASE_IN_OUT, EASE_SNAP } from "../../draw/easing";
 import { waypoints } from "../../draw/waypoints";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { grid01 } from "./family";
+import { GRID, grid01 } from "./family";
 
-const gridPreset = presetsOf(grid01);
+const gridPreset = presetsOf(grid01, GRID);
 const THUMB_SECONDS = 10;
 
 export const GRID_PRESETS: readonly TemplatePreset[] = [

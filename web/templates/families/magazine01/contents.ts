@@ -4,7 +4,7 @@ import { openMagazine } from "./draw";
 import { MAGAZINE01, magazine01 } from "./family";
 import { magazinePlaceholderCount } from "./leaves";
 
-const magazine01Preset = presetsOf(magazine01);
+const magazine01Preset = presetsOf(magazine01, MAGAZINE01);
 const THUMB_SECONDS = 10;
 const SHARED = {
   count: 6,

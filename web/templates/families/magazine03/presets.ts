@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { magazine03 } from "./family";
+import { BOOK, magazine03 } from "./family";
 
-const bookPreset = presetsOf(magazine03);
+const bookPreset = presetsOf(magazine03, BOOK);
 const SHARED = { planeSize: 1450, spineWidth: "manual", thickness: 2 };
 
 export const BOOK_PRESETS: readonly TemplatePreset[] = [

@@ -1,8 +1,8 @@
 import { EASE_IN_OUT, EASE_IN_OUT_STEEP, EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { marquee01 } from "./family";
+import { MARQUEE, marquee01 } from "./family";
 
-const marqueePreset = presetsOf(marquee01);
+const marqueePreset = presetsOf(marquee01, MARQUEE);
 
 /** The same lanes lying down, running the other way. */
 const lying = (slug: string, { thumbDur, params }: TemplatePreset, changes = {}) =>

@@ -3,7 +3,7 @@ import { type FamilyContents, presetsOf, type TemplatePreset } from "../../regis
 import { MOSAIC, mosaic01 } from "./family";
 import { drawMosaic01 } from "./place";
 
-const mosaicPreset = presetsOf(mosaic01);
+const mosaicPreset = presetsOf(mosaic01, MOSAIC);
 const SHARED = { cols: 4, gap: 41, cornerRadius: 19, scatter: 100, bezier: EASE_IN_OUT_STEEP };
 
 const MOSAIC_PRESETS: readonly TemplatePreset[] = [

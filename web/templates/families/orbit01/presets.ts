@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { orbit01 } from "./family";
+import { ORBIT, orbit01 } from "./family";
 
-const orbitPreset = presetsOf(orbit01);
+const orbitPreset = presetsOf(orbit01, ORBIT);
 
 export const ORBIT_PRESETS: readonly TemplatePreset[] = [
   orbitPreset("orbit-01", 8 / 7, { bezier: EASE_IN_OUT_STRONG }),

@@ -1,9 +1,9 @@
 import { EASE_IN_OUT, EASE_SNAP } from "../../draw/easing";
 import { waypoints } from "../../draw/waypoints";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { parallax01 } from "./family";
+import { PARALLAX, parallax01 } from "./family";
 
-const parallaxPreset = presetsOf(parallax01);
+const parallaxPreset = presetsOf(parallax01, PARALLAX);
 const SHARED = { cornerRadius: 0, seed: 10, delay: 0 };
 
 /** Stops that are equally far apart in time. */

@@ -1,7 +1,8 @@
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { pile01 } from "./family";
+import { PILE } from "./settings";
 
-const pilePreset = presetsOf(pile01);
+const pilePreset = presetsOf(pile01, PILE);
 /** One card after the other at an even pace. */
 const bezier = { sx: 0, sy: 0, h1x: 0, h1y: 0, h2x: 1, h2y: 1, ex: 1, ey: 1 };
 

@@ -1,9 +1,9 @@
 import { EASE_IN_OUT, EASE_IN_OUT_STRONG, EASE_SNAP } from "../../draw/easing";
 import { waypoints } from "../../draw/waypoints";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { proximity01 } from "./family";
+import { PROXIMITY, proximity01 } from "./family";
 
-const proximityPreset = presetsOf(proximity01);
+const proximityPreset = presetsOf(proximity01, PROXIMITY);
 const SHARED = { imageFit: "fit", cornerRadius: 0, blur: 0, audioReact: 0 };
 
 const PATH_1 = waypoints(

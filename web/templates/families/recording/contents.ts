@@ -8,7 +8,7 @@ import { shownZooms } from "./zooms";
 
 const SCREENREC_PRESETS = [
   {
-    ...presetsOf(screenrec01)("screen-recording", 0, {}),
+    ...presetsOf(screenrec01, SCREENREC)("screen-recording", 0, {}),
     name: "Screen recording",
     frame: { width: 1920, height: 1080 },
   },

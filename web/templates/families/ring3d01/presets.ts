@@ -1,8 +1,8 @@
 import { EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SNAP } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { ring3d01 } from "./family";
+import { RING3D, ring3d01 } from "./family";
 
-const ring3dPreset = presetsOf(ring3d01);
+const ring3dPreset = presetsOf(ring3d01, RING3D);
 
 export const RING3D_PRESETS: readonly TemplatePreset[] = [
   ring3dPreset("3d-01", 1.28, { rotationX: 0, bezier: EASE_IN_OUT_STRONG }),

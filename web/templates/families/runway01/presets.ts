@@ -1,8 +1,8 @@
 import { easeThrough } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { runway01 } from "./family";
+import { RUNWAY, runway01 } from "./family";
 
-const runwayPreset = presetsOf(runway01);
+const runwayPreset = presetsOf(runway01, RUNWAY);
 const THUMB_SECONDS = 10;
 
 export const RUNWAY_PRESETS: readonly TemplatePreset[] = [

@@ -3,7 +3,7 @@ import { type FamilyContents, presetsOf, type TemplatePreset } from "../../regis
 import { SCALEUP, scaleup01 } from "./family";
 import { drawScaleup01, scaleup01SlotTime } from "./place";
 
-const scaleupPreset = presetsOf(scaleup01);
+const scaleupPreset = presetsOf(scaleup01, SCALEUP);
 
 const SCALEUP_PRESETS: readonly TemplatePreset[] = [
   scaleupPreset("scale-01", 4, {}),

@@ -1,8 +1,8 @@
 import type { TemplateParams } from "@document/world/templates";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { scrapbook01 } from "./family";
+import { SCRAPBOOK, scrapbook01 } from "./family";
 
-const scrapbookPreset = presetsOf(scrapbook01);
+const scrapbookPreset = presetsOf(scrapbook01, SCRAPBOOK);
 
 const SLIDING = { stepFps: 6, count: 6, jitterX: 10, jitterY: 10 };
 

@@ -4,7 +4,7 @@ import { openSpin, spin01SlotTime } from "./draw";
 import { readSpin, SPIN, spin01 } from "./family";
 
 const spinPreset: ReturnType<typeof presetsOf> = (slug, thumbDur, overrides) =>
-  presetsOf(spin01)(slug, thumbDur, { isShareOfFrame: true, ...overrides });
+  presetsOf(spin01, SPIN)(slug, thumbDur, { isShareOfFrame: true, ...overrides });
 
 const SPIN_PRESETS: readonly TemplatePreset[] = [
   spinPreset("spin-01", 2, { imageScale: 65, duration: 8 }),

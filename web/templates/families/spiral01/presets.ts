@@ -1,8 +1,8 @@
 import { EASE_DRIFT, EASE_IN_OUT_STRONG, EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { spiral01 } from "./family";
+import { SPIRAL, spiral01 } from "./family";
 
-const spiralPreset = presetsOf(spiral01);
+const spiralPreset = presetsOf(spiral01, SPIRAL);
 
 export const SPIRAL_PRESETS: readonly TemplatePreset[] = [
   spiralPreset("spiral-01", 5, {

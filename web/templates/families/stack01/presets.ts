@@ -1,7 +1,7 @@
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { stack01 } from "./family";
+import { STACK01, stack01 } from "./family";
 
-const stack01Preset = presetsOf(stack01);
+const stack01Preset = presetsOf(stack01, STACK01);
 const SHARED = { delay: 0 };
 
 export const STACK01_PRESETS: readonly TemplatePreset[] = [

@@ -1,8 +1,8 @@
 import { easeThrough } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { stack3d01 } from "./family";
+import { STACK3D, stack3d01 } from "./family";
 
-const stack3dPreset = presetsOf(stack3d01);
+const stack3dPreset = presetsOf(stack3d01, STACK3D);
 /** The foremost card is cut away. */
 const STACK3D_CUT_BASE = {
   count: 6,

@@ -3,7 +3,7 @@ import { type FamilyContents, presetsOf, type TemplatePreset } from "../../regis
 import { openStories } from "./draw";
 import { readStories, STORIES, stories01 } from "./family";
 
-const storiesPreset = presetsOf(stories01);
+const storiesPreset = presetsOf(stories01, STORIES);
 /** Only the pictures: no strip behind them, no rests between them. */
 const BARE = { cornerRadius: 0, containerOpacity: 0, containerBlur: 0, delay: 0 };
 

@@ -1,8 +1,8 @@
 import { EASE_LINEAR } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { wheel01 } from "./family";
+import { WHEEL, wheel01 } from "./family";
 
-const wheelPreset = presetsOf(wheel01);
+const wheelPreset = presetsOf(wheel01, WHEEL);
 
 export const WHEEL_PRESETS: readonly TemplatePreset[] = [
   wheelPreset("wheel-01", 1.33, { offsetY: 69 }),

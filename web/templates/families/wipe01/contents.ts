@@ -3,7 +3,7 @@ import { type FamilyContents, presetsOf, type TemplatePreset } from "../../regis
 import { openWipe, wipe01SlotTime } from "./draw";
 import { readWipe, WIPE, wipe01 } from "./family";
 
-const wipePreset = presetsOf(wipe01);
+const wipePreset = presetsOf(wipe01, WIPE);
 
 const WIPE_PRESETS: readonly TemplatePreset[] = [
   wipePreset("wipe-01", 3.34, { direction: "up", imageFit: "fill" }),
