@@ -2,7 +2,7 @@ import { batch, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { BoardRecord } from "../boards/record";
 import type { MediaItem, OrvelClient } from "../client";
-import { type UploadEntry, uploadCounts } from "./entry";
+import { isActionable, type UploadEntry, uploadCounts } from "./entry";
 import { createUploadQueue, UPLOAD_BATCH_LIMITS, type UploadQueue, type UploadQueueOptions } from "./queue";
 import type { UploadDetails } from "./send";
 import type { UploadTransport } from "./transport";
@@ -140,7 +140,10 @@ export function createUploadSheet(options: UploadSheetOptions) {
     setQueue(own);
   }
 
-  /** What was chosen before and never sent is there again, unless there are other files now. */
+  const isSame = (one: File, other: File) =>
+    one.name === other.name && one.size === other.size && one.lastModified === other.lastModified;
+
+  /** What was chosen before and never sent is there again, before the files that come now. */
   function open(mode: SourceMode = "file", files?: readonly File[], boardId?: string): void {
     if (isDisposed) return;
     if (isOpen()) {
@@ -151,6 +154,8 @@ export function createUploadSheet(options: UploadSheetOptions) {
       });
       return;
     }
+    // Nobody sees these now, and would miss them.
+    const kept = entries().flatMap((entry) => (isActionable(entry) ? entry.file : []));
     if (!isBegun() || (files && selectionLocked())) discard();
     loads = new AbortController();
     batch(() => {
@@ -159,7 +164,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
       setOpen(true);
     });
     void load(loads.signal, boardId);
-    if (files) select(files);
+    if (files) select([...kept, ...files.filter((file) => !kept.some((one) => isSame(one, file)))]);
   }
 
   /** Brings a typed link into its one form; false when it is none, which the dialog then says. */

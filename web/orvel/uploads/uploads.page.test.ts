@@ -180,7 +180,11 @@ it("has what was chosen and typed there again after a press beside it, until it 
   const service = createService();
   service.transport.importUrl = async () => ({ ok: true, status: 200, payload: { id: "linked" } });
   const { sheet } = openSheet(service.transport);
-  sheet.open("file", filesOf(3));
+  const [first, ...others] = filesOf(3);
+  sheet.open("file", [first!]);
+  sheet.close();
+  // Dropped on the wall.
+  sheet.open("file", [first!, ...others]);
   sheet.close();
   sheet.open("url");
   sheet.setSourceUrl("https://example.com/a.png");
