@@ -56,7 +56,7 @@ function handOverDecoders(world: EditorWorld, clip: number, copies: ReadonlyMap<
 }
 
 /** Two clips that stood free now play one after the other. */
-function wrapPair(world: EditorWorld, clip: number, copy: number): void {
+export function wrapPair(world: EditorWorld, clip: number, copy: number): void {
   const { AdjustmentLayer, Group, Sequential, ClipHeight } = world.components;
   // What lies over other clips, such as the zooms of a recording, is none of those that play one after another; and
   // what has no end of its own would end with the sequence.

@@ -4,6 +4,7 @@ import { turnedGroupUpkeep } from "@document/transforms/hold-groups";
 import { pivotUpkeep, watchTurned } from "@document/transforms/pivots";
 import { onWorldCreated, registerUpkeep } from "@document/world/core";
 import { arrivalUpkeep } from "./arrivals";
+import { closeUpkeep } from "./close-up";
 import { clipEdgeUpkeep } from "./end-anchors";
 import { sequenceUpkeep } from "./overlaps";
 
@@ -11,6 +12,7 @@ import { sequenceUpkeep } from "./overlaps";
 // engine is, as when two versions of a project are merged.
 for (const upkeep of [
   emptiedUpkeep,
+  closeUpkeep,
   turnedGroupUpkeep,
   pivotUpkeep,
   textDelayUpkeep,

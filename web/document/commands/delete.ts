@@ -15,6 +15,7 @@ import {
   notifySelectionChanged,
   outermost,
   parentOf,
+  perWorld,
   queryEntities,
   type StepUpkeep,
   selectInStep,
@@ -65,6 +66,18 @@ function groupsOfMasks(world: EditorWorld, doomed: ReadonlySet<number>): number[
   );
 }
 
+/** When clips played that the open step deletes out of a sequence, in frames of their scene. */
+export const deletedSpans = perWorld((): { sequence: number; start: number; end: number }[] => []);
+
+function noteSpans(world: EditorWorld, doomed: readonly number[]): void {
+  const { Computed, Sequential } = world.components;
+  for (const eid of doomed) {
+    const sequence = parentOf(world, eid);
+    if (sequence === null || !hasComponent(world, sequence, Sequential)) continue;
+    deletedSpans(world).push({ sequence, start: Computed.start[eid] ?? 0, end: Computed.end[eid] ?? 0 });
+  }
+}
+
 /**
  * Deletes layers with all that is in them, as one step or within the open one. The groups around them don't move, and
  * those that are left empty go with the end of the step.
@@ -78,6 +91,7 @@ export function deleteLayers(world: EditorWorld, layers: Iterable<number>, label
   const settleGroups = holdGroups(world, doomed);
   world.history.transaction(label, () => {
     const selected = queryEntities(world, [Selected]);
+    noteSpans(world, doomed);
     changeTogether(world, () => {
       for (const eid of doomed) deleteEntity(world, eid);
     });

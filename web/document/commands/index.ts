@@ -1,6 +1,12 @@
 export * from "./clipboard";
 export * from "./clipboard-marker";
-export { deleteLayers, deleteSelection, registerMarkedKeyframes, selectedForEdit } from "./delete";
+export {
+  deletedSpans,
+  deleteLayers,
+  deleteSelection,
+  registerMarkedKeyframes,
+  selectedForEdit,
+} from "./delete";
 export { type Draft, draft } from "./draft";
 export * from "./first-scene";
 export * from "./frame-keys";

@@ -1,0 +1,100 @@
+import { deleteLayers } from "@document/commands";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  noneOf,
+  PaintKind,
+  queryEntities,
+  selectEntitiesOnly,
+  setComponent,
+  stackingOrderOf,
+} from "@document/world/core";
+import { createTestWorld } from "@document/world/core/testing";
+import { beforeEach, expect, test } from "vitest";
+import { setClipSpan, splitAtPlayhead } from ".";
+
+let world: EditorWorld;
+let scene: number;
+
+function layer(start: number, end: number): number {
+  const eid = createEntity(world);
+  setComponent(world, eid, world.components.Geometry, GeometryKind.RECT);
+  appendChild(world, eid, scene);
+  setClipSpan(world, eid, start, end);
+  return eid;
+}
+
+/** A film that is cut into pieces. */
+function film(...cuts: number[]): number[] {
+  const clip = layer(0, 300);
+  const fill = createEntity(world);
+  setComponent(world, fill, world.components.Paint, PaintKind.VIDEO);
+  appendChild(world, fill, clip);
+  selectEntitiesOnly(world, [clip]);
+  for (const cut of cuts) {
+    world.components.Computed.localTime[scene] = cut;
+    splitAtPlayhead(world);
+  }
+  const { children } = world.components.Cache;
+  return [...children[children[scene]!.at(-1)!]!].sort((one, other) => span(one)[0]! - span(other)[0]!);
+}
+
+const span = (eid: number) => [world.components.Computed.start[eid], world.components.Computed.end[eid]];
+
+beforeEach(() => {
+  world = createTestWorld();
+  scene = createEntity(world);
+  setComponent(world, scene, world.components.Geometry, GeometryKind.RECT);
+  attachComponent(world, scene, world.components.Scene);
+  world.selection.scene = scene;
+});
+
+test("a talk closes up where pieces of it are deleted, and its captions go along", () => {
+  layer(0, 300);
+  const pieces = film(60, 100, 180, 220);
+  const { Caption, Deleted } = world.components;
+  const caption = layer(0, 300);
+  setComponent(world, caption, Caption, {});
+  const title = layer(200, 260);
+  deleteLayers(world, [pieces[1]!, pieces[3]!]);
+  expect([pieces[0], pieces[2], pieces[4]].map((eid) => span(eid!))).toEqual([
+    [0, 60],
+    [60, 140],
+    [140, 220],
+  ]);
+  const words = () => queryEntities(world, [Caption, noneOf(Deleted)]).map(span);
+  expect(words()).toEqual(
+    expect.arrayContaining([
+      [0, 60],
+      [60, 140],
+      [140, 220],
+    ]),
+  );
+  expect(span(title)).toEqual([200, 260]);
+  world.history.undo();
+  expect(pieces.map(span)).toEqual([
+    [0, 60],
+    [60, 100],
+    [100, 180],
+    [180, 220],
+    [220, 300],
+  ]);
+  expect(span(caption)).toEqual([0, 300]);
+});
+
+test("what lies over another film stays with that, and what is deleted beside a sequence moves none of it", () => {
+  const talk = film(150);
+  const pictures = film(100, 200);
+  const title = layer(0, 60);
+  deleteLayers(world, [pictures[1]!, title]);
+  expect([...talk, pictures[0]!, pictures[2]!].map(span)).toEqual([
+    [0, 150],
+    [150, 300],
+    [0, 100],
+    [200, 300],
+  ]);
+  expect(stackingOrderOf(world, scene)).toHaveLength(2);
+});

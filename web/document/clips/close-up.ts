@@ -1,0 +1,71 @@
+import { deletedSpans } from "@document/commands/delete";
+import {
+  type EditorWorld,
+  hasComponent,
+  isLive,
+  noneOf,
+  PaintKind,
+  parentOf,
+  queryEntities,
+  rootOf,
+  type StepUpkeep,
+  stackingOrderOf,
+} from "@document/world/core";
+import { carveSpanFromClip, shiftClip } from "./overlaps";
+import { wrapPair } from "./split";
+
+interface Span {
+  start: number;
+  end: number;
+}
+
+/**
+ * Whether a sequence is what its scene tells, as a talk that was cut into pieces. What lies over other films goes by
+ * their time, and pieces of music by that of the pictures.
+ */
+function isMainFilm(world: EditorWorld, sequence: number): boolean {
+  const { Audio, Cache, MountPath, Paint, Scene, Sequential } = world.components;
+  const scene = parentOf(world, sequence);
+  if (scene === null || !hasComponent(world, scene, Scene) || hasComponent(world, sequence, MountPath))
+    return false;
+  const playsFilm = (eid: number) =>
+    hasComponent(world, eid, Sequential) ||
+    (Cache.fills[eid] ?? []).some((fill) => Paint[fill] === PaintKind.VIDEO);
+  const isOnlyHeard = (eid: number) => hasComponent(world, eid, Audio) && !playsFilm(eid);
+  const layers = stackingOrderOf(world, scene);
+  const behind = layers.slice(0, layers.indexOf(sequence));
+  return !behind.some(playsFilm) && !stackingOrderOf(world, sequence).every(isOnlyHeard);
+}
+
+/** Cuts a span out of the captions of a film, whose words would come too late. */
+function cutCaptions(world: EditorWorld, scene: number, { start, end }: Span): void {
+  const { Caption, Computed, Deleted } = world.components;
+  const captions = () =>
+    queryEntities(world, [Caption, noneOf(Deleted)]).filter((eid) => rootOf(world, eid) === scene);
+  for (const caption of captions()) {
+    const before = new Set(captions());
+    carveSpanFromClip(world, caption, start, end, new Set());
+    for (const rest of captions()) if (!before.has(rest)) wrapPair(world, caption, rest);
+  }
+  for (const caption of captions())
+    if (Computed.start[caption] >= end) shiftClip(world, caption, start - end);
+}
+
+/** Closes up the film of a scene where somebody deletes clips out of it. */
+export const closeUpkeep: StepUpkeep = {
+  follow(world) {
+    const { Computed } = world.components;
+    // From the end on: what comes earlier stays at its time.
+    const spans = deletedSpans(world).sort((one, other) => other.start - one.start);
+    for (const { sequence, start, end } of spans) {
+      if (!isLive(world, sequence) || !isMainFilm(world, sequence)) continue;
+      for (const clip of stackingOrderOf(world, sequence))
+        if (Computed.start[clip] >= end) shiftClip(world, clip, start - end);
+      cutCaptions(world, rootOf(world, sequence), { start, end });
+    }
+    deletedSpans(world).length = 0;
+  },
+  accept(world) {
+    deletedSpans(world).length = 0;
+  },
+};
