@@ -10,11 +10,14 @@ import {
 import type { OrvelClient } from "../client";
 import type { MediaItem } from "../client/record";
 import type { MediaCollection } from "../lists/collection";
-import type { LibraryPicker } from "../uploads/sheet";
 import type { MediaGeometry } from "../wall/geometry";
 import type { ListPlace } from "./list-scroll";
 import type { OrvelPlace, ViewAddress } from "./place";
 import type { OrvelRoutes } from "./routes";
+
+export type LibraryMedia = "images-and-videos" | "images";
+/** Lets the person choose from the media library; null when they have thought better of it. */
+export type LibraryPicker = (media: LibraryMedia, signal: AbortSignal) => Promise<File[] | null>;
 
 /** Who looks at Orvel. */
 export interface OrvelViewer {

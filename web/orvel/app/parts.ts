@@ -1,4 +1,3 @@
-import type { IconName } from "@ui/icons";
 import type { Component } from "solid-js";
 import { boardView } from "../boards/board-view";
 import { CreateBoardDialog } from "../boards/create-dialog";
@@ -21,14 +20,7 @@ import { UploadButton, UploadMenuButton } from "../uploads/buttons";
 import { Uploads } from "../uploads/overlays";
 import { laterView } from "./later-view";
 import { PhoneNotices } from "./phone-notices";
-import type { ViewAddress } from "./place";
-
-/** A page of Orvel in the wall's place. */
-export interface OrvelView extends ViewAddress {
-  /** How it stands in the bars of wide and narrow windows; without, it is reached from elsewhere. */
-  bar?: { label: string; icon: IconName };
-  component: Component;
-}
+import type { OrvelView } from "./view";
 
 /** Each new part of Orvel is a folder beside this one, and a line in one of these tables. */
 

@@ -2,7 +2,7 @@ import { EmptyState } from "@ui/kit";
 import { createComputed, createEffect, on, Show } from "solid-js";
 import { useOrvel } from "../app/context";
 import { createViewScroll } from "../app/list-scroll";
-import type { OrvelView } from "../app/parts";
+import type { OrvelView } from "../app/view";
 import { OrvelWall } from "../app/wall";
 import { BackButton } from "../media/page";
 import { openProfile } from "../profile/address";

@@ -4,7 +4,7 @@ import { Button } from "@ui/kit";
 import { createComputed, createEffect, createMemo, For, on, onMount, Show, untrack } from "solid-js";
 import { sharedInOrvel, useOrvel } from "../app/context";
 import { createViewScroll, type ListScroll, START } from "../app/list-scroll";
-import type { OrvelView } from "../app/parts";
+import type { OrvelView } from "../app/view";
 import { ViewLink } from "../app/view-link";
 import { OrvelWall } from "../app/wall";
 import type { PictureList } from "../wall/wall";

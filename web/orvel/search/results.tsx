@@ -2,7 +2,7 @@ import { Button, EmptyState } from "@ui/kit";
 import { createEffect, on, Show } from "solid-js";
 import { useOrvel } from "../app/context";
 import { createViewScroll } from "../app/list-scroll";
-import type { OrvelView } from "../app/parts";
+import type { OrvelView } from "../app/view";
 import { OrvelWall } from "../app/wall";
 import { resultsAddress } from "./address";
 import { isFiltered, NO_FILTERS, searchKey } from "./filters";

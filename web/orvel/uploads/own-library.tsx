@@ -1,8 +1,8 @@
 import type * as Library from "@library/view";
 import { Button, Dialog, DialogContent, DialogTitle, Spinner } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
+import type { LibraryMedia } from "../app/context";
 import { UPLOAD_BATCH_LIMITS } from "./queue";
-import type { LibraryMedia } from "./sheet";
 
 const MOST_BYTES = 200 * 2 ** 20;
 /** Most often the library is there at once, and a notice would only flicker. */

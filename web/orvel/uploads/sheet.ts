@@ -1,5 +1,6 @@
 import { batch, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
+import type { LibraryPicker } from "../app/context";
 import type { BoardRecord } from "../boards/record";
 import type { MediaItem, OrvelClient } from "../client";
 import { isActionable, type UploadEntry, uploadCounts } from "./entry";
@@ -8,9 +9,6 @@ import type { UploadDetails } from "./send";
 import type { UploadTransport } from "./transport";
 
 export type SourceMode = "file" | "url" | "library";
-export type LibraryMedia = "images-and-videos" | "images";
-/** Lets the person choose from the media library; null when they have thought better of it. */
-export type LibraryPicker = (media: LibraryMedia, signal: AbortSignal) => Promise<File[] | null>;
 
 export interface UploadSheetState {
   mode: SourceMode;

@@ -2,7 +2,7 @@ import { normalizeReferenceLink } from "@contracts/orvel";
 import { addLeaveHandler, askBeforeClosing } from "@ground/page";
 import { toast } from "@ui/kit";
 import { createEffect, createRoot, createSignal, onCleanup } from "solid-js";
-import { sharedInOrvel } from "../app/context";
+import { type LibraryMedia, type LibraryPicker, sharedInOrvel } from "../app/context";
 import { isInbox } from "../boards/record";
 import { parseBoardRoute } from "../boards/route";
 import { useBoards } from "../boards/state";
@@ -10,13 +10,7 @@ import type { MediaItem } from "../client";
 import { useProfile } from "../profile/state";
 import { createFileDropTarget } from "./drop";
 import { type DuplicateInfo, uploadCompletionMessage } from "./records";
-import {
-  createUploadSheet,
-  LIBRARY_FAILED,
-  type LibraryMedia,
-  type LibraryPicker,
-  type SourceMode,
-} from "./sheet";
+import { createUploadSheet, LIBRARY_FAILED, type SourceMode } from "./sheet";
 import { createUploadStatusWatcher } from "./status";
 import { createUploadStatusClient, createUploadTransport } from "./transport";
 
