@@ -1,4 +1,4 @@
-import { createMediaGeometry } from "@orvel/wall/geometry";
+import { createMediaGeometry } from "@orvel/pictures/geometry";
 import type { Comparison } from "./comparison";
 import { seededRandom } from "./shapes";
 

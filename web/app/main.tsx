@@ -1,10 +1,10 @@
 import { render } from "solid-js/web";
 import "@ui/theme/theme.css";
+import { AppRoot } from "./app";
 import { CliBridge } from "./automation/cli-bridge";
 import { keepPrograms } from "./automation/programs";
 import { beginOrvelTab } from "./orvel/begin-tab";
-import { AppRoot } from "./root/app";
-import { startPageServices } from "./start/start";
+import { startPageServices } from "./start-up";
 
 beginOrvelTab();
 startPageServices();

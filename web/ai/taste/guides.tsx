@@ -13,13 +13,13 @@ import {
   userFacingErrorMessage,
 } from "@ui/kit";
 import { createResource, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
-import { GUIDE_TOPICS, type GuideTopic } from "../assistant/tools/guide-topics";
+import { GUIDE_TOPICS, type GuideTopic } from "../guides/guide-topics";
 
 type Guide = TasteGuides["topics"][string];
 
 /** The guides as the application brings them along. */
 async function readOwnGuides(): Promise<Record<GuideTopic, Guide>> {
-  const { readGuide } = await import("../assistant/tools/guides");
+  const { readGuide } = await import("../guides/guides");
   const guides = GUIDE_TOPICS.map(async (topic): Promise<[string, Guide]> => {
     const [heading, ...body] = (await readGuide(topic)).split("\n");
     return [topic, { title: heading!.replace(/^# /, ""), body: body.join("\n").trim() }];

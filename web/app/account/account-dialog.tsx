@@ -7,6 +7,7 @@ import { CloseButton, cn, Dialog, DialogContent, focusPanel, Separator } from "@
 import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { openFeedback } from "../feedback/open";
+import { ACCOUNT_SECTIONS, type AccountView } from "../root/account-view";
 import { TeamPanel } from "../team/team-panel";
 import { DangerZoneSection } from "./danger-zone";
 import { usePublicDetailsForm } from "./details-form";
@@ -17,7 +18,6 @@ import { LinkedAccountsSection } from "./linked-accounts";
 import { PersonalDetailsSection, SocialLinksForm } from "./personal-details";
 import { ActiveSessionsSection, LoginSecuritySection } from "./security";
 import { SettingsPage } from "./settings-page";
-import { ACCOUNT_SECTIONS, type AccountView } from "./view";
 
 const PAGES = {
   account: AccountPage,

@@ -15,7 +15,7 @@ import {
 import { createSignal, For, Show } from "solid-js";
 import { openFeedback } from "../feedback/open";
 import { useDismissOnLeave } from "../notifications/dismiss-on-leave";
-import { ACCOUNT_SECTIONS, useAccountView } from "./view";
+import { ACCOUNT_SECTIONS, useAccountView } from "../root/account-view";
 
 /** Who is signed in, and the ways to all that is theirs. */
 export function AccountMenu(props: { placement?: "bottom-end" | "right-end" }) {

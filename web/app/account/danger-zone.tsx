@@ -4,8 +4,8 @@ import { useLocation, useNavigate } from "@solidjs/router";
 import { SettingRow, SettingsSection, useAuth } from "@ui/controls";
 import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { createSignal, onMount, Show } from "solid-js";
-import { PasswordField } from "../sign-in/fields";
-import { FormError } from "../sign-in/frame";
+import { PasswordField } from "../forms/fields";
+import { FormError } from "../forms/frame";
 import { currentTeam, loadTeam } from "../team/team";
 import { leaveForGood } from "./delete-account";
 

@@ -3,9 +3,9 @@ import { Icon } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import { fieldGround } from "@ui/kit/field-look";
 import { createUniqueId, For, Show } from "solid-js";
-import { keepKeys, LabelRow } from "../sign-in/fields";
+import { keepKeys, LabelRow } from "../forms/fields";
+import { PROFILE_FIELD_GROUPS, type ProfileGroup } from "../sign-in/public-details";
 import type { PublicDetailsForm } from "./details-form";
-import { PROFILE_FIELD_GROUPS, type ProfileGroup } from "./public-details";
 
 /** Two columns where there is room for them. */
 export const fieldGrid = "grid gap-3 sm:grid-cols-2";

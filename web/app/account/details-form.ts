@@ -10,7 +10,7 @@ import {
   type PublicDetails,
   PublicDetailsError,
   savePublicDetails,
-} from "./public-details";
+} from "../sign-in/public-details";
 
 interface FormState {
   /** As the account has them. */

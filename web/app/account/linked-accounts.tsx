@@ -10,7 +10,7 @@ import {
 import { openOutside, SeparatedStack, SettingsSection, useAuth } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
-import { returnAddressOf } from "../sign-in/wording";
+import { returnAddressOf } from "../forms/wording";
 import { AccountStatusRow, ChangeDialog, PresentPasswordField } from "./security";
 
 const PROVIDERS = [

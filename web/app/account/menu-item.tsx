@@ -1,6 +1,6 @@
 import { currentUser } from "@service/session";
 import { DropdownMenuItem } from "@ui/kit";
-import { useAccountView } from "./view";
+import { useAccountView } from "../root/account-view";
 
 /** Leads to the account; people without one have settings, too. */
 export function AccountMenuItem() {

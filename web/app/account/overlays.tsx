@@ -4,8 +4,8 @@ import { createEffect, createMemo, on, Show } from "solid-js";
 import { closeFeedback, feedbackSource } from "../feedback/open";
 import { isReportOpen, setReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
+import { needsAccount, useAccountView } from "../root/account-view";
 import { needsOnboarding } from "../sign-in/onboarding-record";
-import { needsAccount, useAccountView } from "./view";
 
 const AccountDialog = onDemand(async () => (await import("./account-dialog")).default);
 const DashboardDialog = onDemand(async () => (await import("../dashboard/dashboard-dialog")).default);

@@ -2,7 +2,7 @@ import { splitUserName, updateUser } from "@service/session";
 import { SettingsSection, useAuth } from "@ui/controls";
 import { Button, Separator, Spinner, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
-import { TextField } from "../sign-in/fields";
+import { TextField } from "../forms/fields";
 import { fieldGrid, ProfileFieldInputs, ProfileSaveStatus } from "./details-fields";
 import type { PublicDetailsForm } from "./details-form";
 import { AvatarField } from "./photo-field";

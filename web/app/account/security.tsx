@@ -3,8 +3,8 @@ import { FormDialog, SeparatedStack, SettingRow, SettingsSection, useAuth } from
 import { Icon, type IconName } from "@ui/icons";
 import { Button, cn, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, type JSX, type ParentProps, Show } from "solid-js";
-import { PasswordField, TextField } from "../sign-in/fields";
-import { FormError } from "../sign-in/frame";
+import { PasswordField, TextField } from "../forms/fields";
+import { FormError } from "../forms/frame";
 import {
   authErrorText,
   authRedirectUrl,
@@ -14,7 +14,7 @@ import {
   passwordLengthProblem,
   resetMailText,
   returnAddressOf,
-} from "../sign-in/wording";
+} from "../forms/wording";
 
 /** One way to sign in, or one place where somebody is: how it stands, and what can be done. */
 export function AccountStatusRow(props: {

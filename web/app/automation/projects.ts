@@ -5,7 +5,7 @@ import { createProject, getProjectEntry, getProjectName, listRecentProjects } fr
 import { pause } from "@ground/basics";
 import { desktopTabsState } from "@ground/page";
 import { isProjectSomeoneElses } from "@service/session/project-access";
-import { deletePersonsProject } from "../dashboard/delete-project";
+import { deletePersonsProject } from "../projects/delete-project";
 import { studioRoute } from "../root/routes";
 import { deleteOpenProject } from "../studio/project-deletion";
 import { type Procedure, procedure, shownProjectId, text } from "./procedure";

@@ -8,16 +8,16 @@ import { AppMark, LivingMark } from "@ui/icons";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createEffect, For, lazy, Show, Suspense, useContext } from "solid-js";
 import { FeedbackPrompt } from "../feedback/feedback-prompt";
-import { useOrvelOptIn } from "../orvel/opt-in";
+import { loadEditorAhead } from "../later-files";
+import { dashboardProjectSource } from "../projects/project-list";
+import { PageAccountCorner } from "../rail/account-corner";
+import { dashboardLaunchers } from "../rail/launchers";
+import { ToolRailContext } from "../rail/tool-rail";
+import { useOrvelOptIn } from "../root/orvel-opt-in";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
-import { ToolRailContext } from "../root/tool-rail";
-import { PageAccountCorner } from "../sign-in/account-corner";
-import { loadEditorAhead } from "../studio/later-files";
 import { pageClass } from "./card";
 import { createHomeProjects } from "./home-projects";
-import { dashboardLaunchers } from "./launchers";
-import { dashboardProjectSource } from "./project-list";
 import { type HomeTab, YourWork } from "./your-work";
 
 // Both come together: the one above would move the other.

@@ -1,10 +1,10 @@
 import { cn } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
+import type { ProjectActions } from "../projects/project-actions";
+import { type DashboardProject, type DashboardProjectSource, editedText } from "../projects/project-list";
+import { ProjectThumbnail } from "../projects/project-thumbnail";
 import { CardCaption, pictureClass } from "./card";
-import type { ProjectActions } from "./project-actions";
-import { type DashboardProject, type DashboardProjectSource, editedText } from "./project-list";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
-import { ProjectThumbnail } from "./project-thumbnail";
 
 export function HomeProjectCard(props: {
   project: DashboardProject;

@@ -1,13 +1,13 @@
 import { type Accessor, createEffect, createMemo, createResource, createSignal, onCleanup } from "solid-js";
-import { isPhoneBrowser } from "../root/device";
-import { currentTeam, loadTeam } from "../team/team";
 import {
   dashboardProjectSource,
   isTeamProject,
   onProjectsChanged,
   type ProjectListing,
   steadyStorage,
-} from "./project-list";
+} from "../projects/project-list";
+import { isPhoneBrowser } from "../root/device";
+import { currentTeam, loadTeam } from "../team/team";
 import { useRefetchOnReturn } from "./refetch-on-return";
 
 /** Two whole rows, so that the templates begin in sight. One card is for a new project, which phones don't offer. */

@@ -21,11 +21,22 @@ import {
   Switch,
 } from "solid-js";
 import { Dynamic } from "solid-js/web";
-import { useAccountView } from "../account/view";
+import { loadEditorAhead } from "../later-files";
+import { createProjectActions, type ProjectActions } from "../projects/project-actions";
+import {
+  type DashboardProject,
+  dashboardProjectSource,
+  isTeamProject,
+  onProjectsChanged,
+  openedText,
+  type ProjectListing,
+  steadyStorage,
+} from "../projects/project-list";
+import { ProjectThumbnail } from "../projects/project-thumbnail";
+import { PageAccountCorner } from "../rail/account-corner";
+import { useAccountView } from "../root/account-view";
 import { studioRoute } from "../root/routes";
-import { PageAccountCorner } from "../sign-in/account-corner";
 import { trackEvent } from "../start/analytics";
-import { loadEditorAhead } from "../studio/later-files";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam, currentTeamView, loadTeam } from "../team/team";
 import {
@@ -37,18 +48,7 @@ import {
   pageClass,
 } from "./card";
 import { HomeProjectCard } from "./home-project-card";
-import { createProjectActions, type ProjectActions } from "./project-actions";
-import {
-  type DashboardProject,
-  dashboardProjectSource,
-  isTeamProject,
-  onProjectsChanged,
-  openedText,
-  type ProjectListing,
-  steadyStorage,
-} from "./project-list";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
-import { ProjectThumbnail } from "./project-thumbnail";
 
 export const PROJECT_SORT_ORDERS = [
   { id: "last-viewed", label: "Last viewed" },

@@ -10,10 +10,10 @@ import {
   Input,
 } from "@ui/kit";
 import { type ParentProps, Show } from "solid-js";
+import type { ProjectActions } from "../projects/project-actions";
+import { type DashboardProject, isTeamProject } from "../projects/project-list";
 import { MoveToTeamMenuItem } from "../team/move-to-team";
 import { canCreateTeamProjects } from "../team/team";
-import type { ProjectActions } from "./project-actions";
-import { type DashboardProject, isTeamProject } from "./project-list";
 
 /** What can be done with a project in a list, on the right button or on `ProjectMenuButton`. */
 export function ProjectMenu(

@@ -29,9 +29,9 @@ import {
   TextFieldTextArea,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { keepKeys } from "../sign-in/fields";
-import { FormError } from "../sign-in/frame";
-import { messageFate } from "../sign-in/wording";
+import { keepKeys } from "../forms/fields";
+import { FormError } from "../forms/frame";
+import { messageFate } from "../forms/wording";
 import { closeFeedback, feedbackSource, isFeedbackPreview } from "./open";
 import { recordPromptTime } from "./prompt-record";
 import { FeedbackError, sendFeedback } from "./send";

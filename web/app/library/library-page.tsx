@@ -1,6 +1,6 @@
 import { LibraryView } from "@library/view";
 import { useNavigate } from "@solidjs/router";
-import { AppMenu } from "../root/app-menu";
+import { AppMenu } from "../rail/app-menu";
 import { studioRoute } from "../root/routes";
 
 /** The media of all the account's projects, on a page of its own. */

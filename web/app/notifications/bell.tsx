@@ -3,7 +3,7 @@ import { hasDesktopTabs } from "@ground/page";
 import { useNavigate } from "@solidjs/router";
 import { onDemand, openOutside, useAuth } from "@ui/controls";
 import { type ComponentProps, Show } from "solid-js";
-import { accountViewOf, useAccountView } from "../account/view";
+import { accountViewOf, useAccountView } from "../root/account-view";
 import { isPhoneBrowser } from "../root/device";
 import { openTab } from "../tabs/requests";
 

@@ -1,8 +1,8 @@
-import type { OrvelViewer } from "@orvel/app/context";
 import { prefetchOrvelPlace } from "@orvel/app/prefetch-place";
 import { tellOrvel } from "@orvel/boards/news";
 import { clearOrvelPrefetch } from "@orvel/client/prefetch";
 import { OrvelNotice } from "@orvel/host/notice";
+import type { OrvelViewer } from "@orvel/root/context";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import {
   confirmSessionUser,
@@ -30,8 +30,8 @@ import {
 } from "solid-js";
 import { Bell } from "../notifications/bell";
 import { isPhoneBrowser } from "../root/device";
+import { useOrvelOptIn } from "../root/orvel-opt-in";
 import { OrvelLogoMenu } from "./logo-menu";
-import { useOrvelOptIn } from "./opt-in";
 
 const LONGEST_OPENING_MS = 12_000;
 const loadHost = async () => ({ default: (await import("@orvel/app/host")).OrvelHost });

@@ -10,9 +10,9 @@ import {
   DropdownMenuTrigger,
 } from "@ui/kit";
 import { For, Show, useContext } from "solid-js";
+import { ToolRailContext } from "../rail/tool-rail";
 import { DesktopDownloadLink } from "../root/desktop-download";
 import { openRouteOrRecorder } from "../root/recorder-route";
-import { ToolRailContext } from "../root/tool-rail";
 
 const GROUPS: readonly (readonly { label: string; path: string; feature?: string }[])[] = [
   [{ label: "Go to dashboard", path: "/" }],

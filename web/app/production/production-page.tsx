@@ -4,7 +4,7 @@ import { useNavigate, useSearchParams } from "@solidjs/router";
 import { openSignIn } from "@ui/controls";
 import { Button, EmptyState } from "@ui/kit";
 import { Show } from "solid-js";
-import { AppMenu } from "../root/app-menu";
+import { AppMenu } from "../rail/app-menu";
 import { trackEvent } from "../start/analytics";
 
 /** The creations of whoever is signed in. Another person gets a page of their own. */

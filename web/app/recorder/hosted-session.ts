@@ -5,8 +5,8 @@ import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@groun
 import { RecorderSession } from "@recorder/session";
 import { currentUser } from "@service/session";
 import { type Accessor, batch, createEffect, createSignal, on, onCleanup, untrack } from "solid-js";
-import { dashboardProjectSource, isOpenForEdits } from "../dashboard/project-list";
 import { openRecordingDestination } from "../handoff/recording-destination";
+import { dashboardProjectSource, isOpenForEdits } from "../projects/project-list";
 import { trackEvent } from "../start/analytics";
 
 const C = MAIN_CHANNELS;

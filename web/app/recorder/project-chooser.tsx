@@ -10,8 +10,8 @@ import {
   dashboardProjectSource,
   isOpenForEdits,
   type ProjectListing,
-} from "../dashboard/project-list";
-import { ProjectThumbnail } from "../dashboard/project-thumbnail";
+} from "../projects/project-list";
+import { ProjectThumbnail } from "../projects/project-thumbnail";
 
 const PAGE = 40;
 

@@ -16,7 +16,7 @@ import {
   toast,
 } from "@ui/kit";
 import { createResource, createSignal, Match, Show, Switch } from "solid-js";
-import { messageFate } from "../sign-in/wording";
+import { messageFate } from "../forms/wording";
 import {
   buildProblemReport,
   downloadProblemReport,

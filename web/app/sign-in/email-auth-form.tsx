@@ -1,8 +1,8 @@
 import { APP_IDENTITY } from "@ground/settings";
 import { type BackendError, sendPasswordReset, signInWithPassword, signUp } from "@service/session";
 import { createSignal, Show } from "solid-js";
-import { PasswordField, TextField, TextLinkButton } from "./fields";
-import { EntryButton, FormError, FormNotice } from "./frame";
+import { PasswordField, TextField, TextLinkButton } from "../forms/fields";
+import { EntryButton, FormError, FormNotice } from "../forms/frame";
 import {
   authErrorText,
   authRedirectUrl,
@@ -10,7 +10,7 @@ import {
   isWrongPassword,
   passwordLengthProblem,
   resetMailText,
-} from "./wording";
+} from "../forms/wording";
 
 export type EntryMode = "signin" | "signup" | "forgot";
 /** What is wrong with a field, or with what the service made of it all. */

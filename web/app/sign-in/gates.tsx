@@ -2,9 +2,9 @@ import { currentUser, serviceTrouble } from "@service/session";
 import { useLocation } from "@solidjs/router";
 import { closeSignIn, isSignInOpen, onDemand, openSignIn } from "@ui/controls";
 import { createEffect, Show } from "solid-js";
-import { accountViewOf, needsAccount } from "../account/view";
+import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "../forms/wording";
+import { accountViewOf, needsAccount } from "../root/account-view";
 import { needsOnboarding } from "./onboarding-record";
-import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "./wording";
 
 const SignInPage = onDemand(async () => (await import("./sign-in-page")).default);
 const OnboardingDialog = onDemand(async () => (await import("./onboarding-dialog")).default);

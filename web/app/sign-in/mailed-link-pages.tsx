@@ -11,9 +11,9 @@ import { useNavigate } from "@solidjs/router";
 import { openSignIn } from "@ui/controls";
 import { Spinner, toast } from "@ui/kit";
 import { createEffect, createSignal, type JSX, Match, onMount, Show, Switch } from "solid-js";
-import { PasswordField } from "./fields";
-import { EntryButton, EntryCard, EntryFrame, EntryNote, FormError } from "./frame";
-import { authErrorText, passwordLengthProblem } from "./wording";
+import { PasswordField } from "../forms/fields";
+import { EntryButton, EntryCard, EntryFrame, EntryNote, FormError } from "../forms/frame";
+import { authErrorText, passwordLengthProblem } from "../forms/wording";
 
 type Phase = "checking" | "invalid" | "ready";
 

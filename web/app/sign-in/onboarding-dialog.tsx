@@ -13,10 +13,9 @@ import { useAuth } from "@ui/controls";
 import { ChoiceSelect, Input } from "@ui/kit";
 import { createMemo, createSignal, createUniqueId, For, onMount, Show } from "solid-js";
 import { createStore } from "solid-js/store";
-import { loadPublicDetails, savePublicDetails } from "../account/public-details";
+import { keepKeys, LabelRow, TextField, TextLinkButton } from "../forms/fields";
+import { EntryButton, EntryCard, EntryNote, EntryPanel, FormError } from "../forms/frame";
 import { trackEvent } from "../start/analytics";
-import { keepKeys, LabelRow, TextField, TextLinkButton } from "./fields";
-import { EntryButton, EntryCard, EntryNote, EntryPanel, FormError } from "./frame";
 import {
   cleanAnswer,
   LONGEST_ANSWER,
@@ -26,6 +25,7 @@ import {
   type OnboardingQuestion as Question,
   roleOf,
 } from "./onboarding-record";
+import { loadPublicDetails, savePublicDetails } from "./public-details";
 
 /** Asks somebody who is here for the first time for a name, and then a little about their work. */
 export default function OnboardingDialog() {

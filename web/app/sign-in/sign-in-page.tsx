@@ -5,10 +5,10 @@ import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { PageSpinner } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
+import { TextLink } from "../forms/fields";
+import { EntryButton, EntryCard, EntryNote, EntryPanel } from "../forms/frame";
 import { TeamInviteSignInNote } from "../team/sign-in-note";
 import { EmailAuthForm, type EntryMode } from "./email-auth-form";
-import { TextLink } from "./fields";
-import { EntryButton, EntryCard, EntryNote, EntryPanel } from "./frame";
 
 const PROVIDERS: { id: SignInProvider; name: string; icon: IconName }[] = [
   { id: "google", name: "Google", icon: "social.google" },

@@ -1,5 +1,5 @@
 import { apiStockSource, type StockImage, type StockSaveState } from "@library/stock";
-import { watchSize } from "@orvel/wall/size";
+import { watchSize } from "@orvel/pictures/size";
 import { serviceTrouble } from "@service/session";
 import { cn } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";

@@ -24,7 +24,7 @@ import {
   toast,
 } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
-import { type DashboardProject, dashboardProjectSource, isOpenForEdits } from "../dashboard/project-list";
+import { type DashboardProject, dashboardProjectSource, isOpenForEdits } from "../projects/project-list";
 import { addStockImageToProject, downloadStockImage, type StockAddToProjectTarget } from "./add-to-project";
 
 export const BOARD_NAME_LENGTH = 40;

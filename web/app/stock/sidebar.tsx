@@ -18,8 +18,8 @@ import {
   useMenuActionAfterClose,
 } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
-import { AppMenu } from "../root/app-menu";
-import { PageAccountCorner } from "../sign-in/account-corner";
+import { PageAccountCorner } from "../rail/account-corner";
+import { AppMenu } from "../rail/app-menu";
 import type { BoardActions } from "./board-actions";
 import type { StockBrowserState } from "./browser-state";
 import { BOARD_NAME_LENGTH, BoardCover, BoardNameInput } from "./menus";

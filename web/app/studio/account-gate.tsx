@@ -4,9 +4,9 @@ import { currentUser } from "@service/session";
 import { openSignIn } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, createSignal, type JSX, Match, on, onCleanup, Show, Switch } from "solid-js";
+import { OpeningProjectScreen } from "../root/opening-screen";
 import { ProblemPage } from "../root/problem-page";
 import { OpenProblem } from "./open-problem";
-import { OpeningProjectScreen } from "./opening-screen";
 
 type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; message: string; isFinal: boolean };
 

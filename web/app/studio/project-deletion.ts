@@ -11,7 +11,7 @@ import { deleteCloudProject } from "@service/studio";
 import { useNavigate } from "@solidjs/router";
 import { toast } from "@ui/kit";
 import { createEffect, on, onCleanup } from "solid-js";
-import { tellProjectFailure } from "../dashboard/project-actions";
+import { tellProjectFailure } from "../projects/project-actions";
 
 const FAILURE = "Couldn’t delete project";
 const CLOSING_MS = 10_000;

@@ -1,6 +1,6 @@
 import { getProjectName } from "@document/store";
 import { type Accessor, createResource } from "solid-js";
-import { onProjectsChanged } from "../dashboard/project-list";
+import { onProjectsChanged } from "../projects/project-list";
 
 /** The project's name, however and wherever it is renamed. Empty while it isn't known, or can't be read. */
 export function useProjectName(projectId: string): Accessor<string> {

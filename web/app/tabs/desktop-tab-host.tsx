@@ -22,10 +22,10 @@ import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } f
 import { onDemand } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, onCleanup, onMount, type ParentProps, Show } from "solid-js";
-import { OrvelOptInProvider } from "../orvel/opt-in";
+import { AccountCorner } from "../rail/account-corner";
+import { ToolRailShell } from "../rail/tool-rail";
+import { OrvelOptInProvider } from "../root/orvel-opt-in";
 import { PageFrame } from "../root/page-frame";
-import { ToolRailShell } from "../root/tool-rail";
-import { AccountCorner } from "../sign-in/account-corner";
 import { rememberRoute, routeToRestore } from "./last-route";
 import { RecordingIndicator } from "./recording-indicator";
 import { askTabs, openTab, showTabFailure } from "./requests";

@@ -12,7 +12,7 @@ import { RetryButton, SettingsSection } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Notice, Spinner, toast } from "@ui/kit";
 import { createSignal, For, Match, onMount, Show, Switch } from "solid-js";
-import { TextField } from "../sign-in/fields";
+import { TextField } from "../forms/fields";
 import { teamErrorText } from "./invitation";
 import { TeamInvitationCard } from "./invitation-card";
 import { TeamMemberDialog } from "./member-dialog";

@@ -16,8 +16,8 @@ import {
   type DashboardProjectSource,
   isOpenForEdits,
   type ProjectListing,
-} from "../dashboard/project-list";
-import { ProjectThumbnail } from "../dashboard/project-thumbnail";
+} from "../projects/project-list";
+import { ProjectThumbnail } from "../projects/project-thumbnail";
 
 /** The person's projects, as the page around the gallery has them. */
 export interface GalleryProjects {

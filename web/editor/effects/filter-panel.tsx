@@ -1,7 +1,7 @@
 import { filterEffectOf } from "@canvas/edit/filters";
 import { useLiveField } from "@document/live";
 import { EffectType, setComponent } from "@document/world/core";
-import { LayerField, LayerKey } from "@editor/inspector/layers";
+import { LayerField, LayerKey } from "@editor/layers";
 import { LabelledRow, SliderField, StepperButtons, useSliderTransaction, useWorld } from "@ui/controls";
 import { Match, Switch } from "solid-js";
 import { EffectPanel } from "./effect-panel";

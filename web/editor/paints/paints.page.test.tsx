@@ -11,7 +11,7 @@ import {
   ScaleMode,
   setComponent,
 } from "@document/world/core";
-import { createBlendPreview } from "@editor/inspector/layers";
+import { createBlendPreview } from "@editor/layers";
 import { fillCropMatrix, fitImageRect } from "@picture/paint";
 import { mouse } from "@ui/kit/testing";
 import { createRoot } from "solid-js";

@@ -1,6 +1,6 @@
 import { APP_IDENTITY } from "@ground/settings";
 import { OpenDesktopAppButtons } from "@ui/controls";
-import { SidePanelTabs } from "./tabs";
+import { SidePanelTabs } from "../side-panel-tabs";
 
 const { name } = APP_IDENTITY;
 

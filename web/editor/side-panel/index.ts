@@ -1,2 +1,2 @@
+export { openSidePanelTab, type SidePanelTab, SidePanelTabs } from "../side-panel-tabs";
 export { SidePanel } from "./side-panel";
-export { openSidePanelTab, type SidePanelTab, SidePanelTabs } from "./tabs";

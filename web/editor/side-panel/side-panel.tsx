@@ -9,8 +9,8 @@ import { DocumentContext, onDemand, useEngine } from "@ui/controls";
 import { PageSpinner } from "@ui/kit";
 import { type Component, onCleanup, onMount, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
+import { openSidePanelTab, type SidePanelTab, SidePanelTabs, sidePanelTab } from "../side-panel-tabs";
 import { ChatDesktopOnlyPanel } from "./chat-desktop-only";
-import { openSidePanelTab, type SidePanelTab, SidePanelTabs, sidePanelTab } from "./tabs";
 
 /** Without a connection a panel may not come, and the way back to the others has to stay. */
 const OnlyTabs = () => (

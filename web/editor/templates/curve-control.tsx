@@ -17,7 +17,7 @@ import {
   writeCurve,
   writeSpring,
 } from "../animation";
-import { usePressStep } from "../inspector/layers";
+import { usePressStep } from "../layers";
 import { EDIT_LABEL, type EditedTemplate } from "./edited-template";
 
 const KINDS = [

@@ -4,7 +4,7 @@ import { isTemplateMissing, listTemplateMounts } from "@templates/programs";
 import { PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { Show } from "solid-js";
-import { openSidePanelTab } from "../side-panel/tabs";
+import { openSidePanelTab } from "../side-panel-tabs";
 
 /** The templates among and within some layers that can't be shown. */
 const missingIn = (world: EditorWorld, selection: ReadonlySet<number>) =>

@@ -1,7 +1,7 @@
 import type { EditorWorld } from "@document/world/core";
+import { workAreaNote } from "@export/controller/work-area-note";
 import { factsOfFormat } from "@export/formats";
 import { recordUnfinishedVideoExport, recordVideoExport } from "@export/history";
-import { workAreaNote } from "@export/panels/work-area-note";
 import { configForDevice, type ExportConfig, exportFormatLabel, fitExportSize } from "@export/settings";
 import {
   beginDesktopExportStatus,

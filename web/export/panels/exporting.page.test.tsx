@@ -14,10 +14,10 @@ import { ThemePreferenceProvider } from "@ui/theme";
 import { getEncodableVideoCodecs } from "mediabunny";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { workAreaNote } from "../controller/work-area-note";
 import { ExportMenu } from "./export-menu";
 import { shaderExportNote } from "./shader-note";
 import { exportMenuStateFor, exportSubjectFrom } from "./subject";
-import { workAreaNote } from "./work-area-note";
 
 type World = Stage["world"];
 let world: World;

@@ -18,9 +18,9 @@ import {
 import { formatDimensions } from "@ground/basics";
 import { LabelledRow, LabelledSelectRow, SliderField, SwitchRow } from "@ui/controls";
 import { createSignal, For, type JSX, Show } from "solid-js";
+import { workAreaNote } from "../controller/work-area-note";
 import { ExportButton, ExportPanel, ExportRowList, PanelNote, RowNote } from "./frame";
 import type { ExportSource } from "./subject";
-import { workAreaNote } from "./work-area-note";
 
 interface ImageProps {
   image: StillImageSettings;

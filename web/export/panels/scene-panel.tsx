@@ -7,12 +7,12 @@ import { sceneLabel } from "@export/status";
 import { hasBackgroundFills, velkStillFrameOf } from "@export/stills";
 import { formatClockTime } from "@ground/basics";
 import { createMemo, Show } from "solid-js";
+import { workAreaNote } from "../controller/work-area-note";
 import { ExportButton, ExportModeToggle, PanelNote } from "./frame";
 import { ExportSettingsDialog } from "./image-settings";
 import { shaderExportNote } from "./shader-note";
 import { sceneExportMode, setSceneExportMode } from "./subject";
 import { ExportSettingsPanel } from "./video-settings";
-import { workAreaNote } from "./work-area-note";
 
 /** One scene, as a film or as a picture of its current frame. */
 export function SceneExportPanel(props: {

@@ -1,6 +1,6 @@
 import { For, type JSX } from "solid-js";
+import { ViewLink } from "../root/view-link";
 import { BAR_ACTIONS, BAR_FIELDS, VIEWS_IN_BARS } from "./parts";
-import { ViewLink } from "./view-link";
 
 const linkClass =
   "rounded-md px-2 py-1.5 text-muted-foreground hover:text-foreground aria-[current=page]:font-medium aria-[current=page]:text-foreground";

@@ -2,14 +2,14 @@ import { ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
 import { useThemePreference } from "@ui/theme";
 import { createSignal, type JSX, onMount, Show } from "solid-js";
 import { createOrvelApiClient, createOrvelFetch } from "../client";
-import { createMediaGeometry } from "../wall/geometry";
-import type { OrvelSurroundings, OrvelViewer } from "./context";
+import { createMediaGeometry } from "../pictures/geometry";
+import type { OrvelSurroundings, OrvelViewer } from "../root/context";
 import "./orvel.css";
-import { metricsOfWindow } from "../wall/masonry";
-import { watchSize } from "../wall/size";
+import { metricsOfWindow } from "../pictures/masonry";
+import { watchSize } from "../pictures/size";
+import { createOrvelRoutes } from "../root/routes";
 import { OrvelPhoneTopBar } from "./phone-top-bar";
 import { OrvelApp } from "./root";
-import { createOrvelRoutes } from "./routes";
 
 /** All of Orvel, for a page that knows who is signed in. It takes the whole place that it stands in. */
 export function OrvelHost(

@@ -5,20 +5,20 @@ import { createMediaCollection } from "../lists/collection";
 import { createGridFeedLoader } from "../lists/grid-feed";
 import { createMediaAhead } from "../media/ahead";
 import { createMediaPageLoader } from "../media/page-loader";
-import type { MediaGeometry } from "../wall/geometry";
+import type { MediaGeometry } from "../pictures/geometry";
 import {
   type OrvelPage,
   type OrvelRoot,
   type OrvelSurroundings,
   type OrvelViewer,
   ownOrvelRoot,
-} from "./context";
-import { createListScroll, type ListPlace, START } from "./list-scroll";
-import { createPageScroll } from "./page-scroll";
+} from "../root/context";
+import { createListScroll, type ListPlace, START } from "../root/list-scroll";
+import { createPageScroll } from "../root/page-scroll";
+import { createOrvelPlace } from "../root/place";
+import type { OrvelRoutes } from "../root/routes";
+import { readSeenOrder } from "../root/seen-order";
 import { ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
-import { createOrvelPlace } from "./place";
-import type { OrvelRoutes } from "./routes";
-import { readSeenOrder } from "./seen-order";
 
 const KEPT_PREVIEWS = 20;
 

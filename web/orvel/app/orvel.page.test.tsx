@@ -3,9 +3,9 @@ import { show } from "@ui/kit/testing";
 import { createSignal } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page as browser } from "vitest/browser";
+import { createOrvelPlace, type OrvelPlace } from "../root/place";
+import { createOrvelRoutes } from "../root/routes";
 import { OrvelHost } from "./host";
-import { createOrvelPlace, type OrvelPlace } from "./place";
-import { createOrvelRoutes } from "./routes";
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="30" height="40"/>')}`;
 const idOf = (at: number) => `00000000-0000-4000-8000-${String(at).padStart(12, "0")}`;

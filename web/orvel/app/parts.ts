@@ -1,26 +1,26 @@
 import type { Component } from "solid-js";
-import { boardView } from "../boards/board-view";
 import { CreateBoardDialog } from "../boards/create-dialog";
-import { BoardNotices } from "../boards/notices";
 import { SavePicker } from "../boards/save-popover";
-import { BoardSettings } from "../boards/settings";
 import { TileSaveButton } from "../boards/tile-save";
 import type { MediaItem } from "../client";
 import { MediaDialogs } from "../media/panel/dialogs";
 import { Organise } from "../organise";
-import { profileAddress } from "../profile/address";
+import { BoardNotices } from "../profile/board-notices";
+import { BoardSettings } from "../profile/board-settings";
 import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
 import { ProfileLater } from "../profile/pending";
+import { profileAddress } from "../root/address";
+import { laterView } from "../root/later-view";
+import type { OrvelView } from "../root/view";
 import { SearchField } from "../search/field";
 import { SimilarImagesButton } from "../search/image-mode";
 import { SearchPageLink, searchPageView } from "../search/page";
 import { resultsView } from "../search/results";
 import { UploadButton, UploadMenuButton } from "../uploads/buttons";
 import { Uploads } from "../uploads/overlays";
-import { laterView } from "./later-view";
+import { boardView } from "./board-view";
 import { PhoneNotices } from "./phone-notices";
-import type { OrvelView } from "./view";
 
 /** Each new part of Orvel is a folder beside this one, and a line in one of these tables. */
 

@@ -1,9 +1,9 @@
 import { Icon, type IconName } from "@ui/icons";
 import { For } from "solid-js";
-import { useOrvel } from "./context";
+import { useOrvel } from "../root/context";
+import type { ViewAddress } from "../root/place";
+import { ViewLink } from "../root/view-link";
 import { PHONE_BAR_ACTIONS, VIEWS_IN_BARS } from "./parts";
-import type { ViewAddress } from "./place";
-import { ViewLink } from "./view-link";
 
 const itemClass =
   "grid h-11 w-12 place-items-center rounded-xl max-[360px]:w-11 text-muted-foreground aria-[current=page]:bg-input-fill aria-[current=page]:text-foreground";

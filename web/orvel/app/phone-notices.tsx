@@ -1,6 +1,6 @@
 import { cn } from "@ui/kit";
 import { Show } from "solid-js";
-import { useOrvel } from "./context";
+import { useOrvel } from "../root/context";
 
 /** What has happened to the person's pictures, where nothing around Orvel tells it. */
 export function PhoneNotices(props: { class: string }) {

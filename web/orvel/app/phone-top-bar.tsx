@@ -1,6 +1,6 @@
 import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from "solid-js";
-import { PHONE_WIDTH } from "../wall/masonry";
-import { useOrvel } from "./context";
+import { PHONE_WIDTH } from "../pictures/masonry";
+import { useOrvel } from "../root/context";
 
 const PHONE_BAR_SCROLL_STEP = 8;
 const PHONE_BAR_HIDE_OFFSET = 56;

@@ -1,5 +1,5 @@
 import { prefetchOrvelFeeds, prefetchOrvelGrid } from "../client/prefetch";
-import { readSeenOrder } from "./seen-order";
+import { readSeenOrder } from "../root/seen-order";
 
 /** Asks for what the page will show first, while it is still being put together. */
 export function prefetchOrvelPlace(owner: string, routeBase: string): void {

@@ -6,15 +6,15 @@ import { useBoards } from "../boards/state";
 import { BackButton, MediaDetailPage, MediaDetailSkeleton } from "../media/page";
 import { MediaInfoPanel } from "../media/panel/panel";
 import { createRelatedCache } from "../media/related";
-import { useFilms } from "../media/video/films";
+import { OrvelContext } from "../root/context";
+import { OrvelMediaTile } from "../tiles/media-tile";
+import { OrvelWall } from "../tiles/media-wall";
 import { useUploads } from "../uploads/state";
+import { useFilms } from "../video/films";
 import { OrvelBar } from "./bar";
-import { OrvelContext } from "./context";
 import { createOrvelModel, type OrvelAppProps, type OrvelModel } from "./model";
 import { MEDIA_ACTIONS, ORVEL_OVERLAYS } from "./parts";
 import { MobileCommandBar } from "./phone-bar";
-import { OrvelMediaTile } from "./tile";
-import { OrvelWall } from "./wall";
 
 const GONE = "This media is no longer available or you do not have access.";
 

@@ -1,6 +1,5 @@
 import { createEffect, createRoot, createSignal } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
-import { createOrvelRoutes } from "../app/routes";
 import {
   BoardOrderError,
   BoardRequestError,
@@ -8,6 +7,7 @@ import {
   type OrvelClient,
   OrvelResponseError,
 } from "../client";
+import { createOrvelRoutes } from "../root/routes";
 import { createBoardComposer } from "./composer";
 import { createBoardCreator } from "./creator";
 import { createBoardLoader } from "./loader";

@@ -1,6 +1,6 @@
 import { Icon } from "@ui/icons";
 import { createEffect, For, type JSX, on, Show } from "solid-js";
-import { mediaSources } from "../media/sources";
+import { mediaSources } from "../pictures/sources";
 import { BoardOptionsButton } from "./options-button";
 import { BoardCoverImage, coversOf } from "./pictures";
 import { canManageBoard, formatSaveCount, isInbox } from "./record";

@@ -3,7 +3,7 @@ import { Icon, type IconName } from "@ui/icons";
 import { Avatar, cn } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, Show } from "solid-js";
 import type { MediaItem } from "../client";
-import { mediaSources } from "../media/sources";
+import { mediaSources } from "../pictures/sources";
 import { type BoardRecord, boardTitle, isInbox, type OrvelPerson } from "./record";
 
 /** The address of a picture or page that others gave, where it may be shown or followed. */

@@ -1,5 +1,5 @@
-import { type OrvelRoutes, readSegment } from "../app/routes";
 import type { BoardTarget } from "../client";
+import { type OrvelRoutes, readSegment } from "../root/routes";
 import { isBoardSlug, isMemberId } from "./record";
 
 export type BoardRoute =

@@ -1,9 +1,9 @@
 import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
-import { useOrvel } from "../app/context";
 import { createLatestRun, READ_MS } from "../changes/latest";
 import type { MediaItem } from "../client";
-import { mediaSources } from "../media/sources";
+import { mediaSources } from "../pictures/sources";
+import { useOrvel } from "../root/context";
 import { type BoardComposer, createBoardComposer } from "./composer";
 import { type BoardRecord, isInbox } from "./record";
 import { CREATED_SAVE_FAILED, readMembership } from "./save-mutation";

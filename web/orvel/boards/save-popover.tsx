@@ -1,7 +1,7 @@
 import { Button, CloseButton, cn, Spinner } from "@ui/kit";
 import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
-import { useOrvel } from "../app/context";
 import { type MediaItem, mediaLabel } from "../client";
+import { useOrvel } from "../root/context";
 import { type AnchoredPlacement, placeAnchored, wrapFocus } from "./anchored";
 import { BoardThumb, InboxPreviewThumb } from "./pictures";
 import { type BoardRecord, boardTitle, formatSaveCount, isInbox } from "./record";

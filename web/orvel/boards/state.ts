@@ -1,6 +1,6 @@
 import { batch, createSignal, onCleanup, untrack } from "solid-js";
-import { sharedInOrvel } from "../app/context";
 import type { MediaItem } from "../client";
+import { sharedInOrvel } from "../root/context";
 import { createBoardCreator } from "./creator";
 import { BOARD_NEWS, createTabNews } from "./news";
 import type { BoardRecord } from "./record";

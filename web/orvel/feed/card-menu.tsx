@@ -9,10 +9,10 @@ import {
   DropdownMenuTrigger,
 } from "@ui/kit";
 import { createSignal, For, Show, untrack } from "solid-js";
-import { useOrvel } from "../app/context";
 import { createShareLink } from "../media/panel/share";
 import type { ReportReason } from "../media/reactions/reports";
 import { useReactions } from "../media/reactions/state";
+import { useOrvel } from "../root/context";
 import type { FeedMediaEntry } from "./format";
 import { useFeed } from "./state";
 import type { FeedViewTracker } from "./view-tracker";

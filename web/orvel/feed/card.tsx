@@ -1,17 +1,17 @@
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn, Spinner } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from "solid-js";
-import { isPlainClick, useOrvel } from "../app/context";
 import { safeAddress } from "../boards/pictures";
 import { formatSaveCount } from "../boards/record";
 import { useBoards } from "../boards/state";
 import { mediaLabel } from "../client";
-import type { ImageLoadStage } from "../media/loading";
-import { formatCompactCount } from "../media/panel/people";
-import { FeedTileImage, PictureEdge } from "../media/tile-image";
-import { useFilms } from "../media/video/films";
-import { OrvelVideoPlayer } from "../media/video/surfaces";
+import type { ImageLoadStage } from "../pictures/loading";
+import { FeedTileImage, PictureEdge } from "../pictures/tile-image";
 import { PersonLink } from "../profile/links";
+import { isPlainClick, useOrvel } from "../root/context";
+import { formatCompactCount } from "../tiles/people";
+import { useFilms } from "../video/films";
+import { OrvelVideoPlayer } from "../video/surfaces";
 import { FeedCardMenu } from "./card-menu";
 import {
   type FeedActor,

@@ -1,8 +1,8 @@
 import { createEffect, on } from "solid-js";
-import { sharedInOrvel } from "../app/context";
 import { useBoards } from "../boards/state";
 import { useReactions } from "../media/reactions/state";
 import { useProfile } from "../profile/state";
+import { sharedInOrvel } from "../root/context";
 import { createFeedEventBatcher, createFeedOutcome } from "./events";
 import { createFeedStore } from "./store";
 

@@ -1,8 +1,8 @@
 import { Button } from "@ui/kit";
 import { For } from "solid-js";
-import { useOrvel } from "../app/context";
 import { PersonLink } from "../profile/links";
 import { useProfile } from "../profile/state";
+import { useOrvel } from "../root/context";
 import { ActorAvatar, handleOf } from "./card";
 import type { FeedActor, FeedSuggestion } from "./format";
 

@@ -13,13 +13,13 @@ import {
   Show,
   Switch,
 } from "solid-js";
-import { isPlainClick, useOrvel } from "../app/context";
-import { createViewScroll } from "../app/list-scroll";
-import { readSeenOrder } from "../app/seen-order";
 import { useBoards } from "../boards/state";
-import type { ImageLoadStage } from "../media/loading";
+import type { ImageLoadStage } from "../pictures/loading";
+import { PHONE_WIDTH } from "../pictures/masonry";
+import { isPlainClick, useOrvel } from "../root/context";
+import { createViewScroll } from "../root/list-scroll";
+import { readSeenOrder } from "../root/seen-order";
 import { EDGE } from "../wall/follow";
-import { PHONE_WIDTH } from "../wall/masonry";
 import { CARD_SHAPE, CARD_WIDTH, FeedCard } from "./card";
 import type { FeedEntry } from "./format";
 import { createNearness, type Nearness } from "./nearness";

@@ -1,6 +1,6 @@
 import { splitGraphemes } from "@ground/basics";
 import { resolveAvatarUrl, type SignedInUser } from "@service/session";
-import type { OrvelViewer } from "../app/context";
+import type { OrvelViewer } from "../root/context";
 
 const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "");
 

@@ -1,8 +1,8 @@
 import { allowsPrefetch, connectionOf } from "@ground/page/connection";
 import { createEffect, onCleanup } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
-import type { MediaGeometry } from "../wall/geometry";
-import { createImagePrewarmer, createPrefetchQueue } from "./prewarm";
+import type { MediaGeometry } from "../pictures/geometry";
+import { createImagePrewarmer, createPrefetchQueue } from "../pictures/prewarm";
 
 /** Whoever scrolls on needs the line for what they see then. */
 const QUIET_MS = 500;

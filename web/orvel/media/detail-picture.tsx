@@ -2,8 +2,8 @@ import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { Show } from "solid-js";
 import type { MediaItem } from "../client";
-import type { MediaGeometry } from "../wall/geometry";
-import type { createImageDecodeState } from "./loading";
+import type { MediaGeometry } from "../pictures/geometry";
+import type { createImageDecodeState } from "../pictures/loading";
 import { orderCopySources } from "./panel/copy";
 import { ImageCopyMenu } from "./panel/copy-menu";
 

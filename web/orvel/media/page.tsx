@@ -14,14 +14,14 @@ import {
   Show,
 } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
-import type { MediaGeometry } from "../wall/geometry";
-import type { TilePosition } from "../wall/masonry";
+import type { MediaGeometry } from "../pictures/geometry";
+import { createImageDecodeState, releaseImageElement } from "../pictures/loading";
+import type { TilePosition } from "../pictures/masonry";
+import type { Films } from "../video/films";
+import { LoopingVideoTile, WaitingFilm } from "../video/surfaces";
 import { DetailPicture } from "./detail-picture";
-import { createImageDecodeState, releaseImageElement } from "./loading";
 import { FullSizeImageOverlay } from "./panel/full-size";
 import { createRelatedMedia, type RelatedCache } from "./related";
-import type { Films } from "./video/films";
-import { LoopingVideoTile, WaitingFilm } from "./video/surfaces";
 
 const SKELETON_RATIOS = [4 / 5, 1.4, 3 / 4, 1, 16 / 10, 5 / 7, 1.25, 3 / 4];
 const END_MARGIN = "1200px";

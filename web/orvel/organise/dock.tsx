@@ -2,7 +2,7 @@ import type { DockRect } from "@contracts/orvel-organise";
 import { APP_IDENTITY } from "@ground/settings";
 import { buttonVariants } from "@ui/kit";
 import { createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
-import { sharedInOrvel } from "../app/context";
+import { sharedInOrvel } from "../root/context";
 import { hasChatActions, hasChatDock, organiseDesktopMode, postOrganiseOut } from "./desktop";
 
 const CHATTING_KEY = "velk-orvel-chatting";

@@ -1,6 +1,6 @@
 import { type Accessor, createComputed, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
-import { resizeMediaObjectUrl } from "../media/sources";
+import { resizeMediaObjectUrl } from "../pictures/sources";
 import { isLibraryCurrent, readOrganiseLibrary } from "./library";
 import { buildOrganisePlanPreview, type OrganiseLoss, type OrganisePreview } from "./preview";
 import type { OrganisePlan, OrganiseSnapshot } from "./record";

@@ -1,8 +1,8 @@
 import { onCleanup } from "solid-js";
-import { sharedInOrvel } from "../app/context";
 import { BOARD_NEWS, createTabNews } from "../boards/news";
 import { useBoards } from "../boards/state";
 import { useProfile } from "../profile/state";
+import { sharedInOrvel } from "../root/context";
 import { installOrganiseBridge } from "./bridge";
 import { postOrganiseOut } from "./desktop";
 import { createOrganiser } from "./organiser";

@@ -1,5 +1,5 @@
 import { type BoardRecord, isInbox } from "../boards/record";
-import type { BoardRoster } from "../boards/settings/roster";
+import type { BoardRoster } from "../boards/roster";
 
 type Boards = readonly BoardRecord[];
 const SHOWN_PEOPLE = 3;

@@ -1,6 +1,6 @@
 import { Show } from "solid-js";
-import { useOrvel } from "../app/context";
-import { NoticeToast } from "../app/notice-toast";
+import { useOrvel } from "../root/context";
+import { NoticeToast } from "../root/notice-toast";
 import { FollowStatusNotice } from "./header";
 import { useProfile } from "./state";
 

@@ -3,7 +3,7 @@ import { Icon, type IconName } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import { createEffect, createSignal, For, on, onCleanup, Show } from "solid-js";
 import { safeAddress } from "../boards/pictures";
-import { formatCompactCount } from "../media/panel/people";
+import { formatCompactCount } from "../tiles/people";
 import { type FollowController, followDisplayState } from "./follow";
 import type { ProfileRecord } from "./record";
 

@@ -1,10 +1,10 @@
 import { Avatar, cn } from "@ui/kit";
 import { type JSX, Show } from "solid-js";
-import { isPlainClick, useOrvel } from "../app/context";
 import { safeAddress } from "../boards/pictures";
 import type { MediaItem } from "../client";
-import { markClass } from "../media/tile";
-import { openProfile, profileHref } from "./address";
+import { openProfile, profileHref } from "../root/address";
+import { isPlainClick, useOrvel } from "../root/context";
+import { markClass } from "../tiles/tile";
 import { useProfile } from "./state";
 
 /** In the bar: leads to one's own boards. */

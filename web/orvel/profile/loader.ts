@@ -1,12 +1,12 @@
 import { type Accessor, batch, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import type { BoardRecord } from "../boards/record";
-import type { BoardRoster } from "../boards/settings/roster";
+import type { BoardRoster } from "../boards/roster";
 import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../client";
 import { createEndlessList } from "../lists/endless-list";
+import { isProfileIdentifier, type ProfileRoute } from "../root/profile-route";
 import { withListed, withRoster, withUpdated } from "./boards";
 import type { ProfileRecord } from "./record";
-import { isProfileIdentifier, type ProfileRoute } from "./route";
 
 const KEPT_PAGES = 8;
 

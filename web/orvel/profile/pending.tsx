@@ -1,8 +1,8 @@
 import { Suspense } from "solid-js";
-import { useOrvel } from "../app/context";
-import { laterView } from "../app/later-view";
-import { PHONE_WIDTH } from "../wall/masonry";
-import { ProfilePageSkeleton } from "./skeleton";
+import { PHONE_WIDTH } from "../pictures/masonry";
+import { useOrvel } from "../root/context";
+import { laterView } from "../root/later-view";
+import { ProfilePageSkeleton } from "../wall/profile-skeleton";
 import { useProfile } from "./state";
 
 /** In the place of the profile that the address names, while it is on its way. */

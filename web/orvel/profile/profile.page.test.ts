@@ -1,14 +1,14 @@
 import { createRoot, createSignal } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
-import { createOrvelRoutes } from "../app/routes";
 import { FollowRequestError, type MediaItem, type OrvelClient } from "../client";
-import { formatCompactCount } from "../media/panel/people";
+import { parseProfileRoute } from "../root/profile-route";
+import { createOrvelRoutes } from "../root/routes";
+import { formatCompactCount } from "../tiles/people";
 import { createFollowController, followDisplayState } from "./follow";
 import { profileLinkHost } from "./header";
 import { createLibraryPager } from "./library-pager";
 import { createProfileLoader } from "./loader";
 import type { ProfileRecord } from "./record";
-import { parseProfileRoute } from "./route";
 import { groupByDay } from "./timeline";
 
 const idOf = (at: number) => `00000000-0000-4000-8000-${String(at).padStart(12, "0")}`;

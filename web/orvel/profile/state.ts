@@ -1,14 +1,14 @@
 import { createComputed, createEffect, createMemo, createSignal, on, untrack } from "solid-js";
-import { sharedInOrvel } from "../app/context";
 import { createBoardLoader } from "../boards/loader";
 import { createBoardOrderController } from "../boards/order";
 import { isMemberId } from "../boards/record";
 import { useBoards } from "../boards/state";
-import { openProfile } from "./address";
+import { openProfile } from "../root/address";
+import { sharedInOrvel } from "../root/context";
+import { parseProfileRoute } from "../root/profile-route";
 import { createFollowController } from "./follow";
 import { createLibraryPager } from "./library-pager";
 import { createProfileLoader } from "./loader";
-import { parseProfileRoute } from "./route";
 
 /** The profile that the address names, with its library and the board that is chosen there. */
 export const useProfile = sharedInOrvel((root) => {

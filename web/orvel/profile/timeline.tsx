@@ -1,11 +1,11 @@
 import { formatDay } from "@ground/basics";
 import { createEffect, createMemo, createSignal, For, type JSX, on, Show } from "solid-js";
-import type { ListScroll } from "../app/list-scroll";
 import type { MediaSlot } from "../lists/page-cache";
+import type { MediaGeometry } from "../pictures/geometry";
+import type { TilePosition } from "../pictures/masonry";
+import { watchSize } from "../pictures/size";
+import type { ListScroll } from "../root/list-scroll";
 import { followList } from "../wall/follow";
-import type { MediaGeometry } from "../wall/geometry";
-import type { TilePosition } from "../wall/masonry";
-import { watchSize } from "../wall/size";
 import { followTiles } from "../wall/tiles";
 import type { PictureList } from "../wall/wall";
 

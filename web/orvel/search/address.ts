@@ -1,6 +1,6 @@
 import { normalizeHexColor, normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
-import type { ViewAddress } from "../app/place";
-import type { OrvelRoutes } from "../app/routes";
+import type { ViewAddress } from "../root/place";
+import type { OrvelRoutes } from "../root/routes";
 import { isFiltered, NO_FILTERS, normalizeSearchFilters, type SearchFilters } from "./filters";
 import { isActiveSearch, type SearchQuestion } from "./pager";
 

@@ -1,5 +1,5 @@
 import { createEffect, createSignal, on, onCleanup } from "solid-js";
-import { useOrvel } from "../app/context";
+import { useOrvel } from "../root/context";
 import type { SearchFilters } from "./filters";
 import { useImageSearch } from "./image-mode";
 import { useSearch } from "./state";

@@ -3,7 +3,7 @@ import { IMAGE_SEARCH_ENTRY_ENABLED } from "@ground/settings/build";
 import { Icon, type IconName } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createEffect, createUniqueId, Show } from "solid-js";
-import { useOrvel } from "../app/context";
+import { useOrvel } from "../root/context";
 import { ColorField } from "./color-field";
 import { createFieldSteps, type FieldMode, type FieldSteps } from "./field-steps";
 import { ActiveSearchFilterChips, chipClass, SearchFilterPanel } from "./filter-panel";

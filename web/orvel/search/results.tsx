@@ -1,9 +1,9 @@
 import { Button, EmptyState } from "@ui/kit";
 import { createEffect, on, Show } from "solid-js";
-import { useOrvel } from "../app/context";
-import { createViewScroll } from "../app/list-scroll";
-import type { OrvelView } from "../app/view";
-import { OrvelWall } from "../app/wall";
+import { useOrvel } from "../root/context";
+import { createViewScroll } from "../root/list-scroll";
+import type { OrvelView } from "../root/view";
+import { OrvelWall } from "../tiles/media-wall";
 import { resultsAddress } from "./address";
 import { isFiltered, NO_FILTERS, searchKey } from "./filters";
 import { useSearch } from "./state";

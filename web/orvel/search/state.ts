@@ -1,8 +1,8 @@
 import { normalizeSearchQuery } from "@contracts/orvel";
 import { colorVariantsForName } from "@contracts/orvel-colors";
 import { createComputed, createEffect, createMemo, createSignal, on, untrack } from "solid-js";
-import { sharedInOrvel } from "../app/context";
 import type { MediaItem } from "../client";
+import { sharedInOrvel } from "../root/context";
 import { type AddressedSearch, NO_SEARCH, readSearch, writeSearch } from "./address";
 import { NO_FILTERS, type SearchFilters, searchFilterOptions } from "./filters";
 import { createSearchPager, isActiveSearch } from "./pager";

@@ -1,4 +1,4 @@
-import { decodeBlurhash } from "../media/blurhash";
+import { decodeBlurhash } from "../pictures/blurhash";
 import type { WrappedTile } from "./wrapped-grid";
 
 const [LONG_SIDE, LEAST_SIDE] = [16, 4];

@@ -1,5 +1,5 @@
-import { releaseImageElement } from "../media/loading";
-import { resizeMediaObjectUrl } from "../media/sources";
+import { releaseImageElement } from "../pictures/loading";
+import { resizeMediaObjectUrl } from "../pictures/sources";
 import type { WrappedTile } from "./wrapped-grid";
 
 /** The widths in which pictures are loaded. */

@@ -1,8 +1,8 @@
 import { createMemo, For, Show } from "solid-js";
 import type { MediaItem } from "../client";
-import { resizeMediaObjectUrl } from "../media/sources";
-import { type Films, useFilms } from "../media/video/films";
-import { WarmPreviewVideo } from "../media/video/surfaces";
+import { resizeMediaObjectUrl } from "../pictures/sources";
+import { type Films, useFilms } from "../video/films";
+import { WarmPreviewVideo } from "../video/surfaces";
 import { overlayTransform, type Size, type SpaceView } from "./camera";
 import { TILE_RADIUS } from "./drawing";
 import type { WrappedHit } from "./wrapped-grid";

@@ -1,7 +1,7 @@
 import { Button, EmptyState } from "@ui/kit";
 import { useThemePreference } from "@ui/theme";
 import { batch, createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js";
-import { sharedInOrvel, useOrvel } from "../app/context";
+import { sharedInOrvel, useOrvel } from "../root/context";
 import { cameraTransform } from "./camera";
 import { createSpaceController } from "./controller";
 import { type RestingPlane, SpaceMediaOverlays } from "./live-tiles";

@@ -12,7 +12,7 @@ import {
   Spinner,
 } from "@ui/kit";
 import { Show } from "solid-js";
-import { NoticeToast } from "../app/notice-toast";
+import { NoticeToast } from "../root/notice-toast";
 import { UploadBoardSelect } from "./board-select";
 import { TextField } from "./field";
 import type { UploadSheet } from "./sheet";

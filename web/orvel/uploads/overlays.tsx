@@ -1,9 +1,9 @@
 import { createSignal, Show } from "solid-js";
-import { useOrvel } from "../app/context";
-import { NoticeToast } from "../app/notice-toast";
 import { useBoards } from "../boards/state";
 import type { MediaItem } from "../client";
-import { mediaSources } from "../media/sources";
+import { mediaSources } from "../pictures/sources";
+import { useOrvel } from "../root/context";
+import { NoticeToast } from "../root/notice-toast";
 import { CreateMenuSheet } from "./create-menu";
 import { UploadDialog } from "./dialog";
 import { PageFileDropOverlay } from "./drop";

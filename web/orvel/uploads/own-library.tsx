@@ -1,7 +1,7 @@
 import type * as Library from "@library/view";
 import { Button, Dialog, DialogContent, DialogTitle, Spinner } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
-import type { LibraryMedia } from "../app/context";
+import type { LibraryMedia } from "../root/context";
 import { UPLOAD_BATCH_LIMITS } from "./queue";
 
 const MOST_BYTES = 200 * 2 ** 20;

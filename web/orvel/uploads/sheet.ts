@@ -1,8 +1,8 @@
 import { batch, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
-import type { LibraryPicker } from "../app/context";
 import type { BoardRecord } from "../boards/record";
 import type { MediaItem, OrvelClient } from "../client";
+import type { LibraryPicker } from "../root/context";
 import { isActionable, type UploadEntry, uploadCounts } from "./entry";
 import { createUploadQueue, UPLOAD_BATCH_LIMITS, type UploadQueue, type UploadQueueOptions } from "./queue";
 import type { UploadDetails } from "./send";

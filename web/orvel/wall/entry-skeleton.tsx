@@ -1,7 +1,7 @@
 import { createMemo, createSignal, For, onMount, Show } from "solid-js";
-import { ProfileSidebarSkeleton } from "../profile/skeleton";
-import { layoutMasonryColumns, masonryMetrics, metricsOfWindow, PHONE_WIDTH } from "./masonry";
-import { watchSize } from "./size";
+import { layoutMasonryColumns, masonryMetrics, metricsOfWindow, PHONE_WIDTH } from "../pictures/masonry";
+import { watchSize } from "../pictures/size";
+import { ProfileSidebarSkeleton } from "./profile-skeleton";
 import { SkeletonTile, skeletonTiles } from "./skeleton";
 
 const TILES = skeletonTiles("entry-skeleton");

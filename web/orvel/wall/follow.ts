@@ -1,7 +1,7 @@
 import { type Accessor, createEffect, on } from "solid-js";
-import type { ListScroll } from "../app/list-scroll";
 import type { MediaSlot } from "../lists/page-cache";
-import type { TilePosition } from "./masonry";
+import type { TilePosition } from "../pictures/masonry";
+import type { ListScroll } from "../root/list-scroll";
 import type { PictureList } from "./wall";
 
 /** Further pictures are asked for when so many windows of the list are left below. */

@@ -1,6 +1,6 @@
 import { createMemo, For } from "solid-js";
-import type { MediaGeometry } from "./geometry";
-import type { TilePosition } from "./masonry";
+import type { MediaGeometry } from "../pictures/geometry";
+import type { TilePosition } from "../pictures/masonry";
 
 /** Width by height of the shapes that stand where pictures will. */
 const SKELETON_ASPECT_RATIOS = [

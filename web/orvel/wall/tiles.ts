@@ -1,6 +1,6 @@
 import { type Accessor, createComputed } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
-import type { TilePosition } from "./masonry";
+import type { TilePosition } from "../pictures/masonry";
 
 /** One object for each picture, which follows its place: a tile that is drawn anew would fade in again. */
 export function followTiles(positions: Accessor<readonly TilePosition[]>): Accessor<readonly TilePosition[]> {

@@ -1,8 +1,13 @@
 import { expect, it } from "vitest";
 import type { MediaItem } from "../client";
-import { createMediaGeometry } from "./geometry";
-import { layoutMasonryColumns, masonryColumnCount, masonryMetrics, metricsOfWindow } from "./masonry";
-import { viewerMediaBox } from "./viewer-layout";
+import { createMediaGeometry } from "../pictures/geometry";
+import {
+  layoutMasonryColumns,
+  masonryColumnCount,
+  masonryMetrics,
+  metricsOfWindow,
+} from "../pictures/masonry";
+import { viewerMediaBox } from "../pictures/viewer-layout";
 
 const shapes = (count: number) =>
   Array.from({ length: count }, (_, at) => ({

@@ -1,14 +1,14 @@
 import { RetryButton } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { createEffect, createMemo, For, type JSX, on, Show } from "solid-js";
-import type { ListScroll } from "../app/list-scroll";
 import type { MediaItem } from "../client";
 import type { MediaSlot } from "../lists/page-cache";
-import type { ScrollLead } from "../media/loading";
-import { forwardReachOf, leadOf } from "../media/prewarm";
+import type { MediaGeometry } from "../pictures/geometry";
+import type { ScrollLead } from "../pictures/loading";
+import type { TilePosition } from "../pictures/masonry";
+import { forwardReachOf, leadOf } from "../pictures/prewarm";
+import type { ListScroll } from "../root/list-scroll";
 import { followList } from "./follow";
-import type { MediaGeometry } from "./geometry";
-import type { TilePosition } from "./masonry";
 import { SearchResultsSkeleton } from "./skeleton";
 import { followTiles } from "./tiles";
 

@@ -1,6 +1,6 @@
 import { parseColorValue } from "@document/world/colour";
 import { createSignal, For } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "../icons/classes";
 import { Input } from "../kit/text-field";
 import { keepSelected } from "./events";
 

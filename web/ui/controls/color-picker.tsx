@@ -1,7 +1,7 @@
 import { colorIntToHex } from "@document/world/colour";
 import { createSignal, type JSX, Show } from "solid-js";
+import { cn } from "../icons/classes";
 import { TooltipIconButton } from "../kit/button";
-import { cn } from "../kit/classes";
 import { ChoiceSelect } from "../kit/select";
 import { Input } from "../kit/text-field";
 import { clampTo, withPoints } from "./arithmetic";

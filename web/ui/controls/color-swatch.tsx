@@ -1,6 +1,6 @@
 import { colorIntToHex, colorIntToRgba } from "@document/world/colour";
 import type { JSX } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "../icons/classes";
 
 /**
  * Grey squares that show through whatever is not opaque. What lies over them belongs into the same background: as an

@@ -13,7 +13,7 @@ import {
   splitProps,
   useContext,
 } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "../icons/classes";
 import { Separator } from "../kit/display";
 import { rememberFocus } from "../kit/focus";
 import { clampTo } from "./arithmetic";

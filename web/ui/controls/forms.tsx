@@ -1,7 +1,7 @@
 import { createUniqueId, type JSX, Show } from "solid-js";
+import { cn } from "../icons/classes";
 import { Icon } from "../icons/icon";
 import { CloseButton } from "../kit/button";
-import { cn } from "../kit/classes";
 import { Dialog, DialogContent, DialogTitle } from "../kit/dialog";
 import { Shortcut } from "../kit/display";
 import { fieldGround } from "../kit/field-look";

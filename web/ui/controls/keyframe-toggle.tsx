@@ -3,7 +3,7 @@ import { useLiveValue } from "@document/live";
 import { propertyLabel } from "@document/world/animation";
 import type { EditorWorld } from "@document/world/core";
 import { Show, untrack } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "../icons/classes";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../kit/tooltip";
 import { useDocument } from "./document";
 

@@ -1,5 +1,5 @@
 import { type ComponentProps, children, type JSX, Show, splitProps } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "../icons/classes";
 import { fieldGround } from "../kit/field-look";
 import { useAltKeyHeld } from "./alt-key";
 import { callHandler, isUndoKey, keepSelected, skipKeyOnTab } from "./events";

@@ -1,6 +1,6 @@
 import { colorIntToHex, parseColorValue } from "@document/world/colour";
 import { createSignal, type JSX, Show } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "../icons/classes";
 import { fieldGround } from "../kit/field-look";
 import { clampTo, withPoints } from "./arithmetic";
 import { ColorSwatch } from "./color-swatch";

@@ -1,7 +1,7 @@
 import { type ComponentProps, createUniqueId, For, type JSX, Show, splitProps } from "solid-js";
+import { cn } from "../icons/classes";
 import { Icon, type IconName } from "../icons/icon";
 import { Button } from "../kit/button";
-import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { ToggleSwitch } from "../kit/switch";
 import { callHandler } from "./events";

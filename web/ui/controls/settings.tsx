@@ -1,5 +1,5 @@
 import { children, For, type JSX, Show } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "../icons/classes";
 import { Separator } from "../kit/display";
 
 type Boxed = { children?: JSX.Element; class?: string };

@@ -1,5 +1,5 @@
 import { children, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "../icons/classes";
 import { fieldGround } from "../kit/field-look";
 import { decimalPlaces, roundToPlacesOf } from "./arithmetic";
 import { isUndoKey, keepSelected, skipKeyOnTab } from "./events";

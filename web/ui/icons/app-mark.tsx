@@ -1,5 +1,5 @@
 import type { JSX } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "./classes";
 import { Icon } from "./icon";
 
 /** The suite's apps by one pair of colours each: the tile's, and the ink's that reads on paper. */

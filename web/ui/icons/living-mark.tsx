@@ -1,5 +1,5 @@
 import { createUniqueId, onCleanup, onMount } from "solid-js";
-import { cn } from "../kit/classes";
+import { cn } from "./classes";
 
 /** The mark is drawn in a space of 700 by 700 units, which this brings into one of 24 by 24. */
 export const MARK_SPACE = "translate(-4.2312 -4.6332) scale(0.050251)";

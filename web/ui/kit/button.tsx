@@ -1,7 +1,7 @@
 import { cva, type VariantProps } from "class-variance-authority";
 import { type ComponentProps, type JSX, splitProps } from "solid-js";
+import { cn } from "../icons/classes";
 import { Icon, type IconName } from "../icons/icon";
-import { cn } from "./classes";
 import { Tooltip, TooltipContent, TooltipTrigger } from "./tooltip";
 
 export const buttonVariants = cva(

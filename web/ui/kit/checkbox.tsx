@@ -1,6 +1,6 @@
 import * as Kobalte from "@kobalte/core/checkbox";
 import { type ComponentProps, splitProps } from "solid-js";
-import { cn } from "./classes";
+import { cn } from "../icons/classes";
 import { part } from "./part";
 
 export const Checkbox = part(Kobalte.Root, "checkbox", "relative inline-flex items-center");

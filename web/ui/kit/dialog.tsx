@@ -1,7 +1,7 @@
 import * as Kobalte from "@kobalte/core/dialog";
 import { type ComponentProps, type JSX, onCleanup, Show, splitProps } from "solid-js";
+import { cn } from "../icons/classes";
 import { Button, CloseButton } from "./button";
-import { cn } from "./classes";
 import { focusFirst, holdFocusKeeper } from "./focus";
 import { part } from "./part";
 

@@ -2,8 +2,8 @@ import { initialsFromName } from "@ground/basics";
 import * as Kobalte from "@kobalte/core/separator";
 import { type ComponentProps, createSignal, type JSX, onMount, Show, splitProps } from "solid-js";
 import { Dynamic } from "solid-js/web";
+import { cn } from "../icons/classes";
 import { Icon, type IconName } from "../icons/icon";
-import { cn } from "./classes";
 
 export function Separator(props: Kobalte.SeparatorRootProps & { class?: string }) {
   return (

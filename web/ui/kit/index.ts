@@ -1,7 +1,7 @@
+export { cn } from "../icons/classes";
 export { useMenuActionAfterClose } from "./after-close";
 export * from "./button";
 export * from "./checkbox";
-export { cn } from "./classes";
 export * from "./dialog";
 export * from "./display";
 export { userFacingErrorMessage } from "./error-message";

@@ -1,5 +1,5 @@
 import { type JSX, splitProps } from "solid-js";
-import { cn } from "./classes";
+import { cn } from "../icons/classes";
 
 type Props = Record<string, unknown> & { class?: string };
 

@@ -1,6 +1,6 @@
 import * as Kobalte from "@kobalte/core/popover";
 import { type ComponentProps, splitProps } from "solid-js";
-import { cn } from "./classes";
+import { cn } from "../icons/classes";
 import { FocusHold } from "./dialog";
 
 export function Popover(props: Kobalte.PopoverRootProps) {

@@ -1,7 +1,7 @@
 import * as Kobalte from "@kobalte/core/select";
 import { type ComponentProps, Show, splitProps } from "solid-js";
+import { cn } from "../icons/classes";
 import { Icon, type IconName } from "../icons/icon";
-import { cn } from "./classes";
 import { fieldGround, fieldLine } from "./field-look";
 import { menuLook } from "./menu-look";
 import { part } from "./part";

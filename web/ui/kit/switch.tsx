@@ -1,6 +1,6 @@
 import * as Kobalte from "@kobalte/core/switch";
 import { type ComponentProps, type JSX, splitProps } from "solid-js";
-import { cn } from "./classes";
+import { cn } from "../icons/classes";
 import { part } from "./part";
 
 type Variant = { variant?: "default" | "compact" };

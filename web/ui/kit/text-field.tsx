@@ -1,6 +1,6 @@
 import * as Kobalte from "@kobalte/core/text-field";
 import { type ComponentProps, type JSX, splitProps } from "solid-js";
-import { cn } from "./classes";
+import { cn } from "../icons/classes";
 import { fieldGround, fieldLine } from "./field-look";
 import { part } from "./part";
 

@@ -2,7 +2,7 @@ import { ENTITY_CLIPBOARD_MARKER } from "@document/commands/clipboard-marker";
 import { keysLabel } from "@document/commands/keys";
 import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { Portal } from "solid-js/web";
-import { cn } from "./classes";
+import { cn } from "../icons/classes";
 import { menuLook } from "./menu-look";
 import { toast } from "./toast";
 

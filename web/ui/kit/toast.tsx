@@ -1,7 +1,7 @@
 import { useColorMode } from "@kobalte/core/color-mode";
+import { cn } from "../icons/classes";
 import { Icon } from "../icons/icon";
 import { buttonVariants } from "./button";
-import { cn } from "./classes";
 import { Spinner } from "./display";
 import { userFacingErrorMessage } from "./error-message";
 import { ToastRegion, toast } from "./sonner";

@@ -1,6 +1,6 @@
 import * as Kobalte from "@kobalte/core/tooltip";
 import { type ComponentProps, mergeProps, Show, splitProps } from "solid-js";
-import { cn } from "./classes";
+import { cn } from "../icons/classes";
 import { Shortcut } from "./display";
 
 /**

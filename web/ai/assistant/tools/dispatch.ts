@@ -2,7 +2,7 @@ import { CHAT_CLIENT } from "@contracts/ai-link";
 import { isRecord } from "@contracts/values";
 import { noteToldIds } from "@document/store";
 import type { EditorWorld } from "@document/world/core";
-import { OPEN_GUIDE_TOPICS } from "./guide-topics";
+import { OPEN_GUIDE_TOPICS } from "../../guides/guide-topics";
 import { externalInstructions, VELK_AI_INSTRUCTIONS } from "./instruction";
 import { quoted } from "./protocol/arguments";
 import { nearestName, readArguments } from "./protocol/border";

@@ -18,8 +18,8 @@ import {
   dashboardProjectSource,
   editedText,
   type ProjectListing,
-} from "../../dashboard/project-list";
-import { ProjectThumbnail } from "../../dashboard/project-thumbnail";
+} from "../../projects/project-list";
+import { ProjectThumbnail } from "../../projects/project-thumbnail";
 import { studioRoute } from "../../root/routes";
 
 const RECENT_PROJECTS_LIMIT = 8;

@@ -34,11 +34,11 @@ import {
 } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
 import { AccountMenuItem } from "../../account/menu-item";
-import { confirmProjectDelete } from "../../dashboard/project-actions";
+import { confirmProjectDelete } from "../../projects/project-actions";
+import { RailMenuSlot } from "../../rail/tool-rail";
 import { HelpMenuItems } from "../../report/help-menu";
 import { DesktopDownloadLink } from "../../root/desktop-download";
 import { studioRoute } from "../../root/routes";
-import { RailMenuSlot } from "../../root/tool-rail";
 import { PublishTemplateMenuItem } from "../../templates/publish/menu-item";
 import { openTemplatePublish, publishTarget } from "../../templates/published/client";
 import { deleteOpenProject } from "../project-deletion";

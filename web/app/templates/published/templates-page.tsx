@@ -3,7 +3,7 @@ import { RetryButton, useAuth } from "@ui/controls";
 import { Button, EmptyState, TooltipIconButton } from "@ui/kit";
 import { createEffect, createSignal, Index, Match, Switch } from "solid-js";
 import { CardGrid, ProjectGridSkeleton, pageClass } from "../../dashboard/card";
-import { PageAccountCorner } from "../../sign-in/account-corner";
+import { PageAccountCorner } from "../../rail/account-corner";
 import { loadProjectTemplates, projectTemplates, setOpenTemplateSlug } from "./client";
 import { TemplateCard } from "./template-card";
 import { ProjectTemplateDialog } from "./template-dialog";

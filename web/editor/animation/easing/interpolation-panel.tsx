@@ -5,7 +5,7 @@ import {
   readCopiedEasing,
   type SpringShape,
 } from "@document/keyframes";
-import { usePressStep } from "@editor/inspector/layers";
+import { usePressStep } from "@editor/layers";
 import {
   LabelledRow,
   NumberField,

@@ -25,7 +25,7 @@ import {
 } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { createMemo, Index, onCleanup } from "solid-js";
-import { LayerKey } from "../layers";
+import { LayerKey } from "../../layers";
 
 /** How strongly an adjustment layer changes its targets. */
 export function AdjustmentAppearanceSection(props: { selection: ReadonlySet<number> }) {

@@ -17,7 +17,7 @@ import {
 } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { Show } from "solid-js";
-import { BlendModeSelect, createBlendPreview, LayerField, LayerKey } from "../layers";
+import { BlendModeSelect, createBlendPreview, LayerField, LayerKey } from "../../layers";
 import { CornerRows } from "./corners";
 
 /** How visible the selected layers are, and the corners of the first one. */

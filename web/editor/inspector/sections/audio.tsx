@@ -11,11 +11,11 @@ import { type EntityAudioNode, surfaceSoundOf } from "@picture/media/shown";
 import { firstOf, LabelledRow, PanelSection, useDocumentValue, useValueAtRest, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, Show } from "solid-js";
+import { LayerField } from "../../layers";
 import { HorizontalLevelMeter } from "../audio/level-meters";
 import { AUDIO_SECTION_MAX_DB, AUDIO_SECTION_MIN_DB, clampSectionVolume } from "../audio/levels";
 import { VolumeKnob } from "../audio/volume-controls";
 import { createVolumeMeter } from "../audio/volume-meter";
-import { LayerField } from "../layers";
 
 /** The layer through which a template shows, when a film is heard with it. */
 export function soundingSurfaceOf(world: EditorWorld, host: number): number | null {

@@ -1,7 +1,7 @@
 import { saveWorldState } from "@document/world/core";
 import { LabelledRow, PaintField, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { createSignal } from "solid-js";
-import { ColorPanel } from "../layers";
+import { ColorPanel } from "../../layers";
 
 /** The colour of the canvas behind all frames. It belongs to the view, so it is no step to undo. */
 export function BackgroundSection() {

@@ -19,7 +19,7 @@ import {
 import { Icon } from "@ui/icons";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "@ui/kit";
 import { For, Show } from "solid-js";
-import { ColorPanel } from "../layers";
+import { ColorPanel } from "../../layers";
 import { CaptionSample } from "./caption-sample";
 
 const NO_COLORS: readonly number[] = [];

@@ -18,7 +18,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
-import { LayerField, MenuRow, SidePanel, usePressStep } from "../layers";
+import { LayerField, MenuRow, SidePanel, usePressStep } from "../../layers";
 
 const CORNER_FIELDS = {
   topLeft: { label: "Top left radius", icon: "corner-radius-top-left", computed: "cornerRadiusTopLeft" },

@@ -25,7 +25,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
-import { LayerField } from "../layers";
+import { LayerField } from "../../layers";
 import {
   applyFrameSize,
   DEFAULT_FRAME_RATE,

@@ -37,7 +37,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createSignal, For, Index, Show } from "solid-js";
-import { ColorPanel, SidePanel } from "../layers";
+import { ColorPanel, SidePanel } from "../../layers";
 
 const NO_GUIDES: readonly LayoutGuide[] = [];
 const PRESET = "preset:";

@@ -3,7 +3,7 @@ import { JoinedFields, LabelledRow, PanelSection, SliderField, useValueAtRest, u
 import { Icon } from "@ui/icons";
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
-import { AddRowMenu, LayerField, LayerKey, MenuRow } from "../layers";
+import { AddRowMenu, LayerField, LayerKey, MenuRow } from "../../layers";
 
 const STORAGE_KEY = "velk.path.addons";
 const ROWS = [

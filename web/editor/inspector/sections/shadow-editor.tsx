@@ -12,7 +12,7 @@ import {
   useWorld,
 } from "@ui/controls";
 import { createSignal, Show } from "solid-js";
-import { ColorPanel, LayerField, LayerKey, SidePanel } from "../layers";
+import { ColorPanel, LayerField, LayerKey, SidePanel } from "../../layers";
 
 const TYPES = [
   { value: "drop", label: "Drop shadow" },

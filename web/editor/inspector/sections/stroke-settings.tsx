@@ -5,7 +5,7 @@ import { type ComponentData, StrokeCap, StrokeJoin, setComponent } from "@docume
 import { JoinedFields, LabelledRow, SegmentedToggle, useDocumentValue, useWorld } from "@ui/controls";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "@ui/kit";
 import { Show } from "solid-js";
-import { LayerField, SidePanel } from "../layers";
+import { LayerField, SidePanel } from "../../layers";
 
 type Style = "solid" | "dashed";
 const STYLES: { value: Style; label: string }[] = [

@@ -14,7 +14,7 @@ import {
 } from "@ui/controls";
 import { Button, TooltipIconButton } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
-import { LayerField } from "../layers";
+import { LayerField } from "../../layers";
 
 const MULTIPLE = [
   { value: 0, label: "Individually" },

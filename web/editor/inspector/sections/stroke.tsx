@@ -34,7 +34,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createMemo, createSignal, For, Show } from "solid-js";
-import { LayerField } from "../layers";
+import { LayerField } from "../../layers";
 import { StrokeSettings } from "./stroke-settings";
 import { StrokeTrimRows } from "./stroke-trim";
 

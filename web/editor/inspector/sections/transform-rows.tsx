@@ -26,7 +26,7 @@ import {
 } from "@ui/controls";
 import { ChoiceSelect, ContextMenuItem, ContextMenuSeparator, TooltipIconButton } from "@ui/kit";
 import { type Component, type JSX, Show } from "solid-js";
-import { LayerField, MenuRow, StackedFields } from "../layers";
+import { LayerField, MenuRow, StackedFields } from "../../layers";
 import { AnchorGrid } from "./anchor-grid";
 import { PinDiagram } from "./pin-diagram";
 

@@ -10,7 +10,7 @@ import {
 } from "@canvas/edit/transform";
 import { firstOf, LabelledRow, PanelSection, useDocumentValue, useValueAtRest, useWorld } from "@ui/controls";
 import { createMemo, createSignal, For, Show } from "solid-js";
-import { AddRowMenu, LayerField } from "../layers";
+import { AddRowMenu, LayerField } from "../../layers";
 import { AxisFields, OPTIONAL_ROWS } from "./transform-rows";
 
 /** Where a layer sits and how it is turned, flipped, scaled, skewed and pinned. */

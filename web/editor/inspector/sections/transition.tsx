@@ -20,7 +20,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
-import { SidePanel } from "../layers";
+import { SidePanel } from "../../layers";
 
 // Neither vanishes in the azure of the entry that is pointed at.
 const BEFORE = "var(--color-clip-video-primary)";

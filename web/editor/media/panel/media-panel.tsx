@@ -32,7 +32,7 @@ import {
 } from "@ui/kit";
 import { createEffect, createSignal, For, Match, on, onCleanup, onMount, Show, Switch } from "solid-js";
 import { openPromptInput } from "../../generation/prompt-input";
-import { SidePanelTabs } from "../../side-panel/tabs";
+import { SidePanelTabs } from "../../side-panel-tabs";
 import { openMediaLibrary } from "../open-library";
 import { MediaBreadcrumbs } from "./crumbs";
 import { useFolderDrop } from "./folder-drop";

@@ -1,5 +1,5 @@
 import { BlendMode, setComponent } from "@document/world/core";
-import { BLEND_CHOICES, createBlendPreview } from "@editor/inspector/layers";
+import { BLEND_CHOICES, createBlendPreview } from "@editor/layers";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {

@@ -5,7 +5,7 @@ import { NEW_FILL_COLOR } from "@document/paints";
 import { replaceTrackKeyframes } from "@document/world/animation";
 import { colorIntToHex, parseColorValue } from "@document/world/colour";
 import { deleteEntity, detachComponent, hasComponent, PaintKind, setComponent } from "@document/world/core";
-import { LayerKey, MenuRow } from "@editor/inspector/layers";
+import { LayerKey, MenuRow } from "@editor/layers";
 import { toHundredths } from "@ground/basics";
 import { detectSvgTint } from "@picture/media/shown";
 import {

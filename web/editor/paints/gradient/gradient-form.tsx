@@ -1,4 +1,4 @@
-import { ColorPanel } from "@editor/inspector/layers";
+import { ColorPanel } from "@editor/layers";
 import { toHundredths } from "@ground/basics";
 import { NumberField, type SavedGradient, useOpenEditor, useSliderTransaction } from "@ui/controls";
 import { ChoiceSelect, TooltipIconButton } from "@ui/kit";

@@ -5,7 +5,7 @@ import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { SearchField } from "@ui/controls";
 import { isFocusHeld, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
-import { SidePanelTabs } from "../../side-panel/tabs";
+import { SidePanelTabs } from "../../side-panel-tabs";
 import { TemplateCards, usePlacing } from "./cards";
 import {
   FOLDERS,

@@ -22,7 +22,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createMemo, createSignal, Index, Show } from "solid-js";
-import { ColorPanel, SidePanel } from "../../inspector/layers";
+import { ColorPanel, SidePanel } from "../../layers";
 import type { EditedTemplate } from "../edited-template";
 
 const NEW_SHADOW: ScreenShadow = {

@@ -1,5 +1,5 @@
 import { featuredTemplateBySlug } from "@templates/catalogue/listing";
-import { cn } from "@ui/kit/classes";
+import { cn } from "@ui/icons/classes";
 import { createSignal, onCleanup, Show } from "solid-js";
 
 /** A pointer that only passes by moves nothing. */

@@ -1,4 +1,4 @@
-import { cn } from "@ui/kit/classes";
+import { cn } from "@ui/icons/classes";
 import { For, Show } from "solid-js";
 
 /** Words on a template's picture: white on black, which holds on every one. */

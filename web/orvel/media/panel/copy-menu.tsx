@@ -1,6 +1,6 @@
 import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from "@ui/kit";
 import { createSignal, type JSX, onCleanup, Show } from "solid-js";
-import { NoticeToast } from "../../app/notice-toast";
+import { NoticeToast } from "../../root/notice-toast";
 import { copyPictureToClipboard, PictureCopyUnavailableError } from "./copy";
 
 const SUCCESS_MS = 2800;

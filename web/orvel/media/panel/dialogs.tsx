@@ -17,7 +17,7 @@ import {
   TextFieldTextArea,
 } from "@ui/kit";
 import { createEffect, createUniqueId, For, type JSX, on, Show } from "solid-js";
-import { NoticeToast } from "../../app/notice-toast";
+import { NoticeToast } from "../../root/notice-toast";
 import type { MediaOwnerEditor } from "../reactions/owner";
 import { LONGEST_NOTE, type MediaReporter, ORVEL_REPORT_CATEGORIES } from "../reactions/reports";
 import { useReactions } from "../reactions/state";

@@ -1,8 +1,8 @@
 import { CloseButton, cn, Dialog, DialogContent } from "@ui/kit";
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 import { isAnimatedMedia, type MediaItem, mediaAspectRatio, mediaLabel } from "../../client/record";
-import type { MediaGeometry } from "../../wall/geometry";
-import { createImageDecodeState, releaseImageElement } from "../loading";
+import type { MediaGeometry } from "../../pictures/geometry";
+import { createImageDecodeState, releaseImageElement } from "../../pictures/loading";
 import { orderCopySources } from "./copy";
 import { ImageCopyMenu } from "./copy-menu";
 

@@ -1,12 +1,12 @@
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn } from "@ui/kit";
 import { createEffect, createSignal, createUniqueId, For, on, onCleanup, onMount, Show } from "solid-js";
-import { useOrvel } from "../../app/context";
 import { safeAddress } from "../../boards/pictures";
 import { PersonLink } from "../../profile/links";
+import { useOrvel } from "../../root/context";
+import { createLikerPreview, formatCompactCount, type MediaPerson } from "../../tiles/people";
 import type { LikeEntry } from "../reactions/likes";
 import { useReactions } from "../reactions/state";
-import { createLikerPreview, formatCompactCount, type MediaPerson } from "./people";
 
 const LEAVE_MS = 120;
 

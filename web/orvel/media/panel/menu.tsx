@@ -8,9 +8,9 @@ import {
   useMenuActionAfterClose,
 } from "@ui/kit";
 import { Show } from "solid-js";
-import { useOrvel } from "../../app/context";
 import type { BoardRemoval } from "../../boards/removal";
 import type { MediaItem } from "../../client";
+import { useOrvel } from "../../root/context";
 import { useReactions } from "../reactions/state";
 
 const itemClass = "max-md:h-11";

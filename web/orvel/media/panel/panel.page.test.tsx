@@ -3,10 +3,10 @@ import { show } from "@ui/kit/testing";
 import { createRoot } from "solid-js";
 import { afterEach, expect, it } from "vitest";
 import type { MediaItem } from "../../client";
-import { createMediaGeometry } from "../../wall/geometry";
+import { createMediaGeometry } from "../../pictures/geometry";
+import { createSaverList } from "../../tiles/people";
 import { copyPictureToClipboard, encodePictureAsPng, fetchCopyablePicture } from "./copy";
 import { FullSizeImageOverlay } from "./full-size";
-import { createSaverList } from "./people";
 import { createShareLink } from "./share";
 
 let page: ReturnType<typeof show> | undefined;

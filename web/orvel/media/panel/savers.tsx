@@ -3,8 +3,8 @@ import { Avatar, Button, cn } from "@ui/kit";
 import { createEffect, For, on, onCleanup, Show } from "solid-js";
 import { safeAddress } from "../../boards/pictures";
 import { PersonLink } from "../../profile/links";
+import type { SaverList } from "../../tiles/people";
 import { PersonRow, popoverClass } from "./likes";
-import type { SaverList } from "./people";
 
 const STACKED = 4;
 

@@ -3,10 +3,10 @@ import { ageText, initialsFromName } from "@ground/basics";
 import { Icon } from "@ui/icons";
 import { Avatar } from "@ui/kit";
 import { For, Show } from "solid-js";
-import { useOrvel } from "../../app/context";
 import { safeAddress } from "../../boards/pictures";
 import type { MediaItem } from "../../client";
 import { ownerLabel, PersonLink } from "../../profile/links";
+import { useOrvel } from "../../root/context";
 import { isBlockedSourceHost } from "../../search/filters";
 import { useSearch } from "../../search/state";
 

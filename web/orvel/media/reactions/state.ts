@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js";
-import { sharedInOrvel } from "../../app/context";
 import type { MediaItem } from "../../client";
+import { sharedInOrvel } from "../../root/context";
 import { createLikeStore } from "./likes";
 import { createMediaChangeLock } from "./lock";
 import { createMediaOwnerEditor } from "./owner";

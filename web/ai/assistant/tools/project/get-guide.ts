@@ -1,6 +1,11 @@
+import {
+  findGuideTopic,
+  GUIDE_TOPICS,
+  type GuideTopic,
+  OPEN_GUIDE_TOPICS,
+} from "../../../guides/guide-topics";
+import { readGuide } from "../../../guides/guides";
 import { getTasteGuide } from "../../../taste/service";
-import { findGuideTopic, GUIDE_TOPICS, type GuideTopic, OPEN_GUIDE_TOPICS } from "../guide-topics";
-import { readGuide } from "../guides";
 import { optionalStringArg, quoted } from "../protocol/arguments";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 

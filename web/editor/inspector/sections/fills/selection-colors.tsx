@@ -22,7 +22,7 @@ import {
 } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createSignal, Index, Show } from "solid-js";
-import { ColorPanel } from "../../layers";
+import { ColorPanel } from "../../../layers";
 
 export interface ColorGroup {
   readonly color: number;

@@ -2,7 +2,7 @@ import { asOneTextChange } from "@canvas/tools/text/text-writer";
 import { leadingOfLineHeight, lineHeightForDisplay } from "@picture/text";
 import { applyTextStyle } from "@picture/text/style";
 import { MIXED, pacedReader, useDocumentValue, useWorld } from "@ui/controls";
-import { LayerField } from "../../layers";
+import { LayerField } from "../../../layers";
 
 /** The height of a text's lines in percent, whatever it is stored as. `leading` is that of a single text as it shows. */
 export function LineHeightField(props: { texts: readonly number[]; leading: number | undefined }) {

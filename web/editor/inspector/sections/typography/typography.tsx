@@ -16,7 +16,7 @@ import {
 } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
-import { LayerField, LayerKey } from "../../layers";
+import { LayerField, LayerKey } from "../../../layers";
 import { chooseFontFamily, chooseFontStyle } from "./font-choice";
 import { FontPicker } from "./font-picker";
 import { LineHeightField } from "./line-height";
