@@ -27,10 +27,10 @@ interface Stretch extends Span {
   least: number;
   most: number;
   /**
-   * What a larger frame has to give goes to pictures from edge to edge of its other side, or to where nothing is. The room
-   * that a panel leaves around its words stays as it is.
+   * What a larger frame has to give goes first to pictures from edge to edge of its other side, then to where nothing is, or
+   * a picture that may stand freely there. The room that a panel leaves around its words stays as it is.
    */
-  canGrow: boolean;
+  grows: "first" | "then" | "never";
 }
 
 /** One side of a frame with all that lies along it. */
@@ -73,7 +73,7 @@ function readStretches(things: readonly Thing[], along: "x" | "y", { width, heig
       const span = { from: clamp(from, 0, side), to: clamp(to, 0, side) };
       const least = isSmall ? 1 : (thing.least ?? 0);
       const most = isSmall ? 1 : (thing.most ?? 1);
-      return { ...span, kind: isSmall ? "words" : thing.kind, isBand, least, most };
+      return { ...span, kind: isSmall ? "words" : thing.kind, isBand, isFree: thing.isFree, least, most };
     });
   const edges = [
     0,
@@ -86,21 +86,23 @@ function readStretches(things: readonly Thing[], along: "x" | "y", { width, heig
     const from = places[at]!;
     const here = spans.filter((span) => span.from <= from && span.to >= to);
     const kind = (["words", "picture"] as const).find((one) => here.some((span) => span.kind === one));
-    const canGrow = kind === "picture" ? here.some(({ isBand }) => isBand) : !here.length;
+    const hasRoom = along === "x" && kind === "picture" && here.every(({ isFree }) => !isFree);
+    const isBand = kind === "picture" && here.some((span) => span.isBand);
+    const grows = isBand ? "first" : hasRoom || !here.length ? "then" : "never";
     const said = here.filter((span) => span.kind === "words");
     const [least, most] = [said.map((span) => span.least), said.map((span) => span.most)];
     return {
       from,
       to,
       kind: kind ?? "gap",
-      canGrow,
+      grows,
       least: Math.max(0, ...least),
       most: Math.max(0, ...most),
     };
   });
   // A frame has a margin on either side, if only one without a length.
   const margin = (at: number): Stretch[] => [
-    { from: at, to: at, kind: "gap", canGrow: true, least: 0, most: 1 },
+    { from: at, to: at, kind: "gap", grows: "then", least: 0, most: 1 },
   ];
   return [
     ...(stretches[0]?.kind === "gap" ? [] : margin(0)),
@@ -178,13 +180,13 @@ function wordsFitting(stretches: readonly Stretch[], room: number, leastGap: num
 
 /** Who gets what a larger frame has to give: a picture that fills its width, else the widest gap, else the margins. */
 function sharesOf(stretches: readonly Stretch[], [before, after]: [number, number]): number[] {
-  const those = (isMeant: (one: Stretch, at: number) => boolean) =>
-    stretches.map((one, at) => (one.canGrow && isMeant(one, at) ? lengthOf(one) : 0));
-  const bands = those(({ kind }) => kind === "picture");
+  const those = (when: Stretch["grows"], isMeant: (at: number) => boolean = () => true) =>
+    stretches.map((one, at) => (one.grows === when && isMeant(at) ? lengthOf(one) : 0));
+  const bands = those("first");
   if (sum(bands)) return bands;
   const last = stretches.length - 1;
-  const margins = those((_one, at) => at === 0 || at === last);
-  const inner = those((_one, at) => at > 0 && at < last);
+  const margins = those("then", (at) => at === 0 || at === last);
+  const inner = those("then", (at) => at > 0 && at < last);
   const widest = Math.max(...inner);
   if (widest > 1.5 * Math.max(...margins)) return inner.map((length) => (length >= widest / 2 ? length : 0));
   const [atStart, atEnd] = [Number(before >= after / 2), Number(after >= before / 2)];

@@ -24,6 +24,8 @@ export interface Thing {
   /** How small words may get at most, so that they can still be read, and how large they may be. */
   least?: number;
   most?: number;
+  /** Whether it takes the box that comes of the others. */
+  isFree?: boolean;
 }
 
 export interface Size {
@@ -47,7 +49,6 @@ const isIn = (inner: Rect, outer: Rect): boolean =>
   inner.y + inner.height <= outer.y + outer.height + 1;
 
 interface Role extends Thing {
-  /** It takes the box that comes of the others. */
   isFree: boolean;
   /** The picture on which it lies, and stays. */
   host: number | null;
