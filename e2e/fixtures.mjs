@@ -200,6 +200,9 @@ const recipes = {
   // A beep at each second. From 3.2 to 3.7 s the file has no sound at all, as in recordings of a busy machine.
   "gap.webm": [...beeps(8), "-c:a", "libopus", ...GAP],
   "gap.mp4": [...beeps(8), "-c:a", "aac", ...GAP],
+  // The recorder's clock for sound runs apart from that for pictures: the last beep is 26 ms late, or early.
+  "slow-clock.webm": [...beeps(30), "-c:a", "libopus", "-bsf:a", "setts=ts=TS*1.0009"],
+  "fast-clock.mp4": [...beeps(30), "-c:a", "aac", "-bsf:a", "setts=ts=TS/1.0009"],
   // Numbered frames of a European camera, with a beep at each second.
   "marks.mp4": [...lavfi(numbered("320:180", 25, 8)), ...beeps(8), ...x264(50), "-c:a", "aac"],
   // The sound begins half a second after the picture, as screen recorders write it.

@@ -115,6 +115,26 @@ test.each(["gap.webm", "gap.mp4"])("what follows a hole in %s is heard at its ow
   }
 });
 
+test.each([
+  ["slow-clock.webm", 1.0009],
+  ["fast-clock.mp4", 1 / 1.0009],
+])("sound whose clock runs apart from the picture's stays with that: %s", async (name, speed) => {
+  const decoder = new AudioClipDecoder(await fixtureAsset(name, { ...MONO, type: "VIDEO", duration: 31 }));
+  await decoder.init();
+  const context = new OfflineAudioContext(1, 30 * 48_000, 48_000);
+  const bus = { context, input: context.destination };
+  for (let at = 0; at < 30; at += 0.5) await decoder.playTo(bus, { ...windowAt(at, 0), trimEnd: 30 });
+  const played = (await context.startRendering()).getChannelData(0);
+  for (const beep of [1, 10, 20, 29]) {
+    const from = Math.round((beep - 0.5) * 48_000);
+    const heard = (from + played.subarray(from).findIndex((value) => Math.abs(value) > 0.2)) / 48_000;
+    expect(Math.abs(heard - beep * speed), `${beep}`).toBeLessThan(0.007);
+  }
+  // None of the silences between has a click in it.
+  const quiet = played.subarray(20.2 * 48_000, 20.8 * 48_000).every((value) => Math.abs(value) < 0.01);
+  expect(quiet).toBe(true);
+});
+
 test("compressed sound keeps up with a page that is busy drawing", async () => {
   const asset = await fixtureAsset("clip.mp4", { ...MONO, type: "VIDEO", duration: 4 });
   await prepareSamples(asset);

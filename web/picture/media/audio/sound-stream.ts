@@ -9,6 +9,9 @@ const STREAM_JUMP_SECONDS = 1;
 /** The sound's clock and the picture's drift apart by less than this; more is a jump. */
 const STREAM_DRIFT_SECONDS = 0.5;
 
+/** So late or early sound is, by its file's times, before a sample of each piece is played twice or left out. */
+const CLOCK_SLACK_SECONDS = 0.004;
+
 /** What to play, in seconds. `relativeFrom`, `relativeTo` and the trims count the file's own time. */
 export interface PlaybackWindow {
   relativeFrom: number;
@@ -35,6 +38,20 @@ interface StreamPlace {
   anchor: number;
   /** The file time that a clip's beginning shows. */
   mediaStart: number;
+}
+
+/** The same sound with a sample more or less, where two neighbours are most alike. */
+function withOther(channels: Float32Array<ArrayBuffer>[], change: 1 | -1): Float32Array<ArrayBuffer>[] {
+  const first = channels[0]!;
+  let place = 1;
+  const step = (at: number) => Math.abs(first[at]! - first[at - 1]!);
+  for (let at = 2; at < first.length; at++) if (step(at) < step(place)) place = at;
+  return channels.map((samples) => {
+    const changed = new Float32Array(samples.length + change);
+    changed.set(samples.subarray(0, place));
+    changed.set(samples.subarray(change > 0 ? place - 1 : place + 1), place);
+    return changed;
+  });
 }
 
 /** Reads a clip's sound from one moment on, brings it to the clip's speed and schedules it. */
@@ -120,8 +137,16 @@ export class SoundStream {
     this.firstBuffer ??= read;
     this.fillGap(bus, window, read, piece);
     this.lastBuffer = read;
-    this.samplesIn += numberOfFrames;
-    this.renderData(bus, window, this.stretcher.append(this.samplesOf(piece)));
+    const late = this.dueSamples(read, sampleRate) - this.samplesIn;
+    const isOff = numberOfFrames > 1 && Math.abs(late) > CLOCK_SLACK_SECONDS * sampleRate;
+    const samples = isOff ? withOther(this.samplesOf(piece), late > 0 ? 1 : -1) : this.samplesOf(piece);
+    this.samplesIn += samples[0]!.length;
+    this.renderData(bus, window, this.stretcher.append(samples));
+  }
+
+  /** How many samples the stretcher should have had before a piece. */
+  private dueSamples({ timestamp }: DecodedPiece, sampleRate: number): number {
+    return Math.round((timestamp - this.firstBuffer!.timestamp) * sampleRate);
   }
 
   private samplesOf(piece: AudioSample): Float32Array<ArrayBuffer>[] {
@@ -139,11 +164,10 @@ export class SoundStream {
   private fillGap(
     bus: AudioBus,
     window: PlaybackWindow,
-    { timestamp }: DecodedPiece,
+    read: DecodedPiece,
     { sampleRate, numberOfChannels }: AudioSample,
   ) {
-    const due = Math.round((timestamp - this.firstBuffer!.timestamp) * sampleRate);
-    const missing = due - this.samplesIn;
+    const missing = this.dueSamples(read, sampleRate) - this.samplesIn;
     if (missing < GAP_SECONDS * sampleRate) return;
     const silence = new Float32Array(missing);
     this.samplesIn += missing;

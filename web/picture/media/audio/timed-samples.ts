@@ -10,7 +10,7 @@ const LOOKED_AT = 8;
 /**
  * The samples of a sound from one time of its file to another, each at its own time. Decoders look at the time of the first
  * packet alone and count on from there: where a file has no sound for a while, as recordings of calls and of busy machines
- * do, only the packets tell how long that is.
+ * do, only the packets tell how long that is. And the clocks of some recorders run apart, by a second in an hour.
  */
 export async function* readTimedSamples(
   track: InputAudioTrack,
@@ -47,6 +47,8 @@ export async function* readTimedSamples(
   }
 
   let missed = packet ? await missedBefore(packet) : 0;
+  // What the first packet gives may be cut short.
+  let isFirst = true;
   for await (const sample of sink.samples(from - missed)) {
     const { duration } = sample;
     sample.setTimestamp(sample.timestamp + missed);
@@ -57,7 +59,8 @@ export async function* readTimedSamples(
     yield sample;
     const after = packet && (await next(packet));
     const hole = packet && after ? after.timestamp - packet.timestamp - duration : 0;
-    if (hole >= GAP_SECONDS) missed += hole;
+    if (hole >= GAP_SECONDS || !isFirst) missed += hole;
+    isFirst = false;
     packet = after;
   }
 }

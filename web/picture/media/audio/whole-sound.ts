@@ -39,9 +39,11 @@ async function decodeWhole(asset: AssetRecord, context: BaseAudioContext): Promi
   const whole = new AudioBuffer({ length, sampleRate, numberOfChannels });
   // Neighbours join without a hole even where the container rounded their times.
   let end = 0;
+  let due = 0;
   for (const { buffer, timestamp } of parts) {
-    const due = Math.round(timestamp * sampleRate);
-    const at = Math.abs(due - end) < GAP_SECONDS * sampleRate ? end : due;
+    const hole = Math.round(timestamp * sampleRate) - due;
+    const at = Math.abs(hole) < GAP_SECONDS * sampleRate ? end : end + hole;
+    due = Math.round(timestamp * sampleRate) + buffer.length;
     const skipped = Math.max(0, -at);
     for (let channel = 0; channel < Math.min(numberOfChannels, buffer.numberOfChannels); channel++) {
       const samples = buffer.getChannelData(channel);
