@@ -22,6 +22,8 @@ const STEPS = 3;
 const STEP = { move: 120, rest: 1 };
 /** So many screens a loop moves on at full speed. */
 const ROUND = 9;
+/** A slower column, which moves on by fewer, would show the same few pictures over and over: it goes on in the next loop. */
+const FEWEST = 5;
 /** The screen that stands in the middle when a loop begins. */
 const MIDDLE = 10;
 
@@ -31,7 +33,7 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
   const { duration } = columns;
   const part = (value: number) => value / 100;
   const ease = columns.bezier;
-  const frame = positiveModulo(time / duration, 1) * LENGTH;
+  const frame = (time / duration) * LENGTH;
   /** A share of a loop's travel. */
   const progressAt = (at: number) => {
     const step = Math.min(STEPS - 1, Math.floor(at / (STEP.move + STEP.rest)));
@@ -40,8 +42,8 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
   };
   // A part of a screen more would show as a jump where the loop begins anew.
   const travel = Math.round(ROUND * part(columns.speed));
-  // After as many screens a column repeats: where the loop begins anew, each picture is where another one of it was.
-  const round = Math.abs(travel) || ROUND;
+  // After as many screens a column repeats: where a loop begins anew, each picture is where another one of it was.
+  const round = travel ? Math.abs(travel) * Math.ceil(FEWEST / Math.abs(travel)) : ROUND;
   // Columns go on where the one beside them ends, so that all pictures appear. Where they would then show the same ones,
   // or pass them while one is ahead, each begins a little later.
   const later = Math.max(slots.length > 3 ? 2 : 1, Math.floor(slots.length / GRID07_COLUMNS.length));
@@ -59,13 +61,15 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
 
   return GRID07_COLUMNS.slice(0, clampRound(columns.cols, 1, GRID07_COLUMNS.length)).flatMap(
     ({ x, late }, column) => {
-      const moved = travel * progressAt(positiveModulo(frame - late * part(columns.stagger), LENGTH));
+      const since = frame - late * part(columns.stagger);
+      const moved = travel * progressAt(positiveModulo(since, LENGTH));
+      const before = travel * Math.floor(since / LENGTH);
       const cx = middle.x + (x - SIZE.width / 2) * part(columns.gapX) * scale;
       const origin = middle.y - moved * pitch;
       const inView = cardsInView([0, height], { origin, pitch, size: screen.height });
       return inView.flatMap((below): Card[] => {
         // Screens are counted from the lowest one up.
-        const place = positiveModulo(MIDDLE - below, round);
+        const place = positiveModulo(MIDDLE - below - before, round);
         if (place % ROUND >= count) return [];
         const slot = (column * apart + (place === round - 1 ? last : place)) % slots.length;
         return [{ slot, cx, cy: origin + below * pitch, ...screen }];
