@@ -40,3 +40,14 @@ test.each<[string, TemplateParams, number, object]>([
     expect(card[key as "cx"], key).toBeCloseTo(value, 6);
   }
 });
+
+test("a ring around a layer too small to show any of it shrinks into it, and no other one", () => {
+  const ring = { bigImage: "off", dimAmount: 0, offsetY: 48, ringRadius: 784, thumbSize: 158 };
+  const widthIn = (width: number, height: number) => {
+    const cards = drawWheel01({ params: ring, slots, time: 0, width, height });
+    const seen = cards.filter(({ cx, cy }) => cx > 0 && cx < width && cy > 0 && cy < height);
+    return seen[0]?.width;
+  };
+  expect(widthIn(320, 400)).toBeCloseTo((158 * 320) / 1080, 6);
+  for (const size of [800, 1080, 3000]) expect(widthIn(size, size * 1.25)).toBe(158);
+});

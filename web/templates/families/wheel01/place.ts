@@ -7,6 +7,13 @@ import { WHEEL } from "./family";
 const MAX_REST = 0.95;
 const ANCHORS: Record<string, number> = { top: -90, right: 0, bottom: 90, left: 180 };
 
+/** The frame for which rings are laid out. */
+const USUAL = { width: 1080, height: 1350 };
+/** A picture of which less is in view shows nothing. */
+const LEAST_SHARE = 0.1;
+/** A ring is looked at in so many places. */
+const LOOKS = 72;
+
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
 export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) => {
@@ -62,9 +69,27 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
   const dim = clamp(wheel.dimAmount, 0, 100) / 100;
   if (dim > 0) cards.push({ slot: null, cx: width / 2, cy: height / 2, width, height, shade: dim });
 
-  const radius = Math.max(50, wheel.ringRadius);
   const squash = clamp(wheel.ringSquash || 100, 20, 100) / 100;
   const anchor = ANCHORS[wheel.anchor] ?? ANCHORS.top;
+  const middle = {
+    x: width / 2 + (wheel.offsetX * width) / 100,
+    y: height / 2 + (wheel.offsetY * height) / 100,
+  };
+  const placeAt = (angle: number, radius: number) => ({
+    cx: middle.x + radius * Math.cos(radians(angle)),
+    cy: middle.y + radius * squash * Math.sin(radians(angle)),
+  });
+  const natural = { radius: Math.max(50, wheel.ringRadius), side: Math.max(0, wheel.thumbSize) };
+  const shareSeen = (at: number, room: number) =>
+    clamp((Math.min(room, at + natural.side / 2) - Math.max(0, at - natural.side / 2)) / natural.side, 0, 1);
+  const comesIntoView = (_: unknown, at: number) => {
+    const { cx, cy } = placeAt((at * 360) / LOOKS, natural.radius);
+    return shareSeen(cx, width) * shareSeen(cy, height) > LEAST_SHARE;
+  };
+  const showsPictures = wheel.bigImage === "on" || Array.from({ length: LOOKS }).some(comesIntoView);
+  // A ring that lies all around a small layer would leave it empty.
+  const scale = showsPictures ? 1 : Math.min(1, width / USUAL.width, height / USUAL.height);
+  const [radius, side] = [natural.radius * scale, natural.side * scale];
   const growth = clamp(wheel.focusScale, 100, 250) / 100 - 1;
   const focusDim = clamp(wheel.focusDim, 0, 100) / 100;
   const ratio = getAspectRatioParam(params);
@@ -77,10 +102,9 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
     const away = positiveModulo(angle - anchor + 180, 360) - 180;
     const isNear = (growth > 0 || focusDim > 0) && Math.abs(away) < spacing;
     const focus = isNear ? 0.5 * (1 + Math.cos((Math.PI * away) / spacing)) : 0;
-    const thumbWidth = Math.max(0, wheel.thumbSize) * (1 + growth * focus);
+    const thumbWidth = side * (1 + growth * focus);
     const thumbHeight = thumbWidth / (ratio ?? picture.width / picture.height);
-    const cx = width / 2 + (wheel.offsetX * width) / 100 + radius * Math.cos(radians(angle));
-    const cy = height / 2 + (wheel.offsetY * height) / 100 + radius * squash * Math.sin(radians(angle));
+    const { cx, cy } = placeAt(angle, radius);
     const reach = Math.hypot(thumbWidth, thumbHeight) / 2;
     if (cx + reach < 0 || cx - reach > width || cy + reach < 0 || cy - reach > height) continue;
     const card: Card = {
@@ -90,7 +114,7 @@ export const drawWheel01: PlaceCards = ({ params, slots, time, width, height }) 
       width: thumbWidth,
       height: thumbHeight,
       rotation: wheel.spinThumbs === "on" ? radians(angle + 90) : 0,
-      cornerRadius: wheel.cornerRadius,
+      cornerRadius: wheel.cornerRadius * scale,
       shadow: wheel.shadow,
       shade: focusDim * (1 - focus),
     };
