@@ -204,6 +204,87 @@ export function findCircles(sources) {
   });
 }
 
+/** Folders of one room that need each other, and why none of them can stand below. @type {Record<string, string>} */
+const NEIGHBOURS = {
+  "services/aside and services/generation": "`aside/works.ts` lists the work that others hand over to it",
+  "services/aside and services/orvel": "as above",
+  "services/aside and services/pictures": "as above",
+  "services/aside and services/projects": "as above",
+  "services/auth and services/projects": "an account that is closed takes its projects along",
+  "services/auth and services/shares": "and what it has shared",
+  "services/db and services/server":
+    "a route carries the database, and whoever asks that waits in the server's turns",
+  "src/cli-server and src/velk": "`velk/areas.ts` lists all that pages can ask for",
+  "src/main and src/velk": "the start opens the first window, and areas answer over its bridge",
+  "src/preload and src/velk": "the recorder's windows draw the icons and sizes that its process counts with",
+  "web/ai/assistant and web/ai/check":
+    "the check is one of the assistant's tools, and tries each mend with the others",
+  "web/app/studio and web/app/templates":
+    "a project opens with the template that was chosen, and is saved before it becomes one",
+  "web/cloud/live and web/cloud/sync":
+    "what others change is saved, and what was saved elsewhere is told to others",
+  "web/cloud/live and web/cloud/team": "whoever may not edit hears nothing but what others do",
+  "web/editor/canvas and web/editor/templates":
+    "`features.ts` lists what the canvas shows, templates among it, whose panels draw scenes as it does",
+  "web/editor/inspector and web/editor/templates":
+    "`sections.tsx` lists the sections; those of templates are made of the others",
+  "web/library/account and web/library/assets":
+    "a file's actions reach its row in the account, and files come from there",
+  "web/orvel/organise and web/orvel/profile": "boards are put in order on the profile that shows them",
+  "web/templates/chrome and web/templates/families": "phone screens are set by what their mockup stores",
+  "web/templates/chrome and web/templates/scenes":
+    "a status bar takes the finish of its device, which shows it",
+  "web/templates/draw and web/templates/registry":
+    "what draws a family reads its settings, some of which are paths",
+  "web/templates/draw and web/templates/slots": "cards show pictures, and empty slots are drawn as cards",
+  "web/templates/families and web/templates/registry": "`registry/families.ts` lists the families",
+  "web/templates/families and web/templates/scenes": "devices are set by what their mockup stores",
+};
+
+/** The folder of its room in which a file lies; null for those at the room's top. @param {string} file */
+function folderOf(file) {
+  const room = roomOf(file);
+  const [folder, ...rest] = room ? file.slice(room.length + 1).split("/") : [];
+  return room && rest.length > 0 ? `${room}/${folder}` : null;
+}
+
+/**
+ * One sentence for each pair of folders that import each other, types included, without a reason above, and for each
+ * reason that nobody needs any more.
+ * @param {Record<string, string>} sources texts by path from the project's folder
+ * @returns {string[]}
+ */
+export function findEntangled(sources, reasons = NEIGHBOURS) {
+  /** One import for each way from one folder to another. @type {Map<string, string>} */
+  const ways = new Map();
+  for (const [file, text] of Object.entries(sources)) {
+    const from = folderOf(file);
+    if (!from || FOR_TESTS.has(file) || STANDS_ALONE.test(file)) continue;
+    for (const name of importedNames(file, text)) {
+      const target = importedFile(file, name.split("?")[0]);
+      const [source = ""] = target ? [sourceOf(target, sources)].flat() : [];
+      const to = folderOf(source);
+      if (to && to !== from && roomOf(source) === roomOf(file))
+        ways.set(`${from} ${to}`, `${file} imports ${source}`);
+    }
+  }
+  const pairs = [...ways.keys()]
+    .map((way) => way.split(" "))
+    .filter(([from, to]) => from < to && ways.has(`${to} ${from}`));
+  const names = pairs.map(([one, other]) => `${one} and ${other}`);
+  return [
+    ...pairs
+      .filter((_, at) => !(names[at] in reasons))
+      .map(
+        ([one, other]) =>
+          `${ways.get(`${one} ${other}`)}, and ${ways.get(`${other} ${one}`)}: these folders need each other.`,
+      ),
+    ...Object.keys(reasons)
+      .filter((name) => !names.includes(name))
+      .map((name) => `${name} no longer need each other: take their line out of scripts/rooms.mjs.`),
+  ];
+}
+
 /** @returns {Generator<string>} */
 function* sourceFiles(folder = "") {
   for (const name of readdirSync(join(projectFolder, folder))) {
@@ -223,7 +304,12 @@ if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) 
     ]),
   );
   const wrong = Object.entries(sources).flatMap(([file, text]) => findWrongImports(file, text));
-  for (const sentence of [...wrong, ...findUnlisted(sources), ...findCircles(sources)]) {
+  for (const sentence of [
+    ...wrong,
+    ...findUnlisted(sources),
+    ...findCircles(sources),
+    ...findEntangled(sources),
+  ]) {
     console.log(sentence);
     process.exitCode = 1;
   }

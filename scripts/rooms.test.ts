@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findCircles, findUnlisted, findWrongImports } from "./rooms.mjs";
+import { findCircles, findEntangled, findUnlisted, findWrongImports } from "./rooms.mjs";
 
 test.each([
   ["static", 'import { Panel } from "@editor/timeline";'],
@@ -71,4 +71,21 @@ test("a file that no program reaches is named, whoever of its own folder imports
   expect(findUnlisted({ ...listed, ...forgotten }, ["web/app/main.tsx"])).toEqual(
     Object.keys(forgotten).map(sentence),
   );
+});
+
+test("two folders of a room that import each other need a reason, which goes when they no longer do", () => {
+  const both = {
+    "web/ui/icons/mark.ts": 'import type { Size } from "../kit/size";',
+    "web/ui/kit/size.ts": 'import { mark } from "@ui/icons/mark";',
+    "web/ui/theme.ts": 'import "./kit/size";',
+  };
+  expect(findEntangled(both, {})).toEqual([
+    "web/ui/icons/mark.ts imports web/ui/kit/size.ts, and web/ui/kit/size.ts imports web/ui/icons/mark.ts: " +
+      "these folders need each other.",
+  ]);
+  const reasons = { "web/ui/icons and web/ui/kit": "marks have sizes" };
+  expect(findEntangled(both, reasons)).toEqual([]);
+  expect(findEntangled({ ...both, "web/ui/kit/size.ts": "" }, reasons)).toEqual([
+    "web/ui/icons and web/ui/kit no longer need each other: take their line out of scripts/rooms.mjs.",
+  ]);
 });

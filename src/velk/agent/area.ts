@@ -3,7 +3,7 @@ import type { AgentPush } from "@contracts/agent";
 import { MAIN_CHANNELS } from "@contracts/channels";
 import type { PageView } from "../../ground";
 import type { Handlers } from "../../main/main-bridge";
-import { recordOf, textOf } from "../../main/request-data";
+import { recordOf, textOf } from "../../request-data";
 import { mcpCommand } from "../ai-link/mcp-command";
 import type { DesktopApp } from "../area";
 import { watchPages } from "../pages";

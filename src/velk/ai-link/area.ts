@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { DESKTOP_CHANNEL } from "../../brand";
-import { recordOf, textOf } from "../../main/request-data";
+import { recordOf, textOf } from "../../request-data";
 import type { DesktopApp, DesktopArea } from "../area";
 import { addToClaudeDesktop, claudeConfigPath, isInClaudeDesktop } from "./claude-config";
 import { AI_LINK_FILE, AiLinkServer } from "./link-server";

@@ -3,7 +3,7 @@ import { rename, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { MAIN_CHANNELS as C } from "@contracts/channels";
 import type { PageView } from "../../ground";
-import { fieldsOf } from "../../main/request-data";
+import { fieldsOf } from "../../request-data";
 import type { DesktopApp, DesktopArea } from "../area";
 import { watchPages } from "../pages";
 import { ExportCopyList, type ExportCopyOutcome, isWholeId, OUTCOMES } from "./copy-list";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { MAIN_CHANNELS as C } from "@contracts/channels";
 import type { Handlers } from "../../main/main-bridge";
-import { numberOf, recordOf, textOf } from "../../main/request-data";
+import { numberOf, recordOf, textOf } from "../../request-data";
 import type { DesktopApp } from "../area";
 import { exportSaveHandlers } from "./export-save";
 import { FileWrites } from "./file-writes";

@@ -4,7 +4,7 @@ import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { EXPORT_FILES, isExportFile } from "@contracts/export-files";
 import type { Desk } from "../../ground";
 import type { Handlers } from "../../main/main-bridge";
-import { recordOf, textOf } from "../../main/request-data";
+import { recordOf, textOf } from "../../request-data";
 import type { Owner } from "../pages";
 import { grantFileWrite, revokeFileWrite } from "./write-grants";
 

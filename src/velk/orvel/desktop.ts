@@ -11,8 +11,8 @@ import { desktopSolidPath } from "@contracts/orvel-paths";
 import { isVelkTheme } from "@contracts/theme";
 import type { GuestPages, PageView } from "../../ground";
 import type { MainBridge } from "../../main/main-bridge";
-import { recordOf } from "../../main/request-data";
 import { ORVEL_BRIDGE_SCRIPT, ORVEL_DESKTOP_FLAGS } from "../../preload/orvel-bridge";
+import { recordOf } from "../../request-data";
 import type { DesktopArea } from "../area";
 import { type OrvelGate, OrvelView } from "./view";
 

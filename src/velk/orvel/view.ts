@@ -22,7 +22,7 @@ import {
 import { desktopTabRoute } from "@contracts/tabs";
 import { isVelkTheme, type VelkTheme } from "@contracts/theme";
 import type { Guest } from "../../ground";
-import { fieldsOf } from "../../main/request-data";
+import { fieldsOf } from "../../request-data";
 import type { OrvelEvent } from "./events";
 import { Handshake, type HandshakeResult } from "./handshake";
 import { LibraryTransfers } from "./library";

@@ -1,5 +1,5 @@
 import { MAIN_CHANNELS as C } from "@contracts/channels";
-import { numberOf, recordOf, textOf } from "../../main/request-data";
+import { numberOf, recordOf, textOf } from "../../request-data";
 import type { DesktopApp, DesktopArea } from "../area";
 import type { FileWrites } from "../file-writes/file-writes";
 import type { UnfinishedFiles } from "../file-writes/unfinished-files";

@@ -17,7 +17,7 @@ import {
 } from "@contracts/recorder-overlay";
 import type { PageView } from "../../ground";
 import type { RequestHandler } from "../../main/main-bridge";
-import { fieldsOf } from "../../main/request-data";
+import { fieldsOf } from "../../request-data";
 import type { DesktopApp, DesktopArea } from "../area";
 import { watchPages } from "../pages";
 import { resolveFfmpeg } from "../prores/encoder";

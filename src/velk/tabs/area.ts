@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { DESKTOP_HOME } from "@contracts/tabs";
-import { numberOf, recordOf, textOf } from "../../main/request-data";
+import { numberOf, recordOf, textOf } from "../../request-data";
 import type { DesktopApp, DesktopArea } from "../area";
 
 /** What pages ask of the strip of tabs. */

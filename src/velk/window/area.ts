@@ -1,5 +1,5 @@
 import { MAIN_CHANNELS as C } from "@contracts/channels";
-import { recordOf, textOf } from "../../main/request-data";
+import { recordOf, textOf } from "../../request-data";
 import type { DesktopApp, DesktopArea } from "../area";
 
 /** What pages ask of the main window and of the system around it. */

@@ -9,6 +9,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createEffect, For, lazy, Show, Suspense, useContext } from "solid-js";
 import { FeedbackPrompt } from "../feedback/feedback-prompt";
 import { loadEditorAhead } from "../later-files";
+import { pageClass } from "../projects/card";
 import { dashboardProjectSource } from "../projects/project-list";
 import { PageAccountCorner } from "../rail/account-corner";
 import { dashboardLaunchers } from "../rail/launchers";
@@ -16,7 +17,6 @@ import { ToolRailContext } from "../rail/tool-rail";
 import { useOrvelOptIn } from "../root/orvel-opt-in";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
-import { pageClass } from "./card";
 import { createHomeProjects } from "./home-projects";
 import { type HomeTab, YourWork } from "./your-work";
 

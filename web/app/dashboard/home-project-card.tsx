@@ -1,9 +1,9 @@
 import { cn } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
+import { CardCaption, pictureClass } from "../projects/card";
 import type { ProjectActions } from "../projects/project-actions";
 import { type DashboardProject, type DashboardProjectSource, editedText } from "../projects/project-list";
 import { ProjectThumbnail } from "../projects/project-thumbnail";
-import { CardCaption, pictureClass } from "./card";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
 
 export function HomeProjectCard(props: {

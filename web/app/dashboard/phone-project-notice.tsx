@@ -2,11 +2,11 @@ import { APP_IDENTITY } from "@ground/settings";
 import { currentUser } from "@service/session";
 import { Button, Dialog, DialogContent, DialogDescription, DialogTitle } from "@ui/kit";
 import { Show } from "solid-js";
+import { pictureClass } from "../projects/card";
 import { type DashboardProject, type DashboardProjectSource, editedText } from "../projects/project-list";
 import { ProjectThumbnail } from "../projects/project-thumbnail";
 import { studioRoute } from "../root/routes";
 import { shareCurrentLink } from "../root/share-link";
-import { pictureClass } from "./card";
 
 const { name } = APP_IDENTITY;
 

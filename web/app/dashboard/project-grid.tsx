@@ -22,6 +22,14 @@ import {
 } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { loadEditorAhead } from "../later-files";
+import {
+  CardGrid,
+  ListingNotice,
+  NewProjectCard,
+  ProjectGridSkeleton,
+  ProjectListSkeleton,
+  pageClass,
+} from "../projects/card";
 import { createProjectActions, type ProjectActions } from "../projects/project-actions";
 import {
   type DashboardProject,
@@ -39,14 +47,6 @@ import { studioRoute } from "../root/routes";
 import { trackEvent } from "../start/analytics";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam, currentTeamView, loadTeam } from "../team/team";
-import {
-  CardGrid,
-  ListingNotice,
-  NewProjectCard,
-  ProjectGridSkeleton,
-  ProjectListSkeleton,
-  pageClass,
-} from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";
 

@@ -3,13 +3,19 @@ import { onDemand } from "@ui/controls";
 import { Button, EmptyState, PageSpinner, Tabs, TabsSegment, TabsSegments } from "@ui/kit";
 import { createSignal, For, Show, untrack } from "solid-js";
 import reel from "../forms/reel.webp";
+import {
+  CardGrid,
+  CardGridSection,
+  ListingNotice,
+  NewProjectCard,
+  ProjectGridSkeleton,
+} from "../projects/card";
 import { createProjectActions, type ProjectActions } from "../projects/project-actions";
 import { type DashboardProject, dashboardProjectSource, isTeamProject } from "../projects/project-list";
 import { isPhoneBrowser } from "../root/device";
 import { studioRoute } from "../root/routes";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam } from "../team/team";
-import { CardGrid, CardGridSection, ListingNotice, NewProjectCard, ProjectGridSkeleton } from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { CARDS_BESIDE_TEAM, type HomeProjects } from "./home-projects";
 

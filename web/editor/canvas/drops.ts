@@ -5,7 +5,7 @@ import type { Point, Quad } from "@document/world/geometry";
 import { placeAssetsAsLayers } from "@picture/media/import";
 import { findRootShapeAt, findSceneAt } from "@picture/render/hit";
 import { createSignal } from "solid-js";
-import { carriesMedia, readDroppedMedia } from "./dropped-media";
+import { carriesMedia, readDroppedMedia } from "../dropped-media";
 
 /** Where something is let go: in CSS pixels of the canvas, in world units, and the frame that lies there. */
 export interface DropPlace {

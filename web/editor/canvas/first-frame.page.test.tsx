@@ -8,8 +8,8 @@ import type { AssetRecord } from "@picture/media/import";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { libraryAssets } from "../dropped-media";
 import { placeAssetInView } from "../media/place";
-import { libraryAssets } from "./dropped-media";
 import { FirstFramePlaceholder } from "./first-frame";
 
 let stage: CanvasTest;

@@ -35,7 +35,7 @@ import {
   Spinner,
 } from "@ui/kit";
 import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
-import { carriesMedia } from "./dropped-media";
+import { carriesMedia } from "../dropped-media";
 import { handleCanvasDrop, placeOf } from "./drops";
 
 const DEFAULT_SIZE: SceneSize = SCENE_SIZE_PRESETS[0].items[0];

@@ -34,7 +34,7 @@ import { DocumentContext } from "@ui/controls";
 import { doublePress, middleOf, mouse, show } from "@ui/kit/testing";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { libraryAssets } from "../canvas/dropped-media";
+import { libraryAssets } from "../dropped-media";
 import { setTemplatePickerRequest } from "../templates/picker-request";
 import { getSelectedTemplateSlots, setSelectedTemplateSlots } from "../templates/slots/picked-slots";
 import { InspectorColumn } from "./inspector-panel";

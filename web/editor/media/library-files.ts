@@ -1,6 +1,6 @@
 import { accountMedia } from "@canvas/clipboard";
 import { provide } from "@ground/basics";
-import { libraryAssets } from "../canvas/dropped-media";
+import { libraryAssets } from "../dropped-media";
 
 // Files of the account's library, in whichever way they come into the project. What loads them comes with the first one.
 const library = () => import("@library/account");

@@ -8,8 +8,8 @@ import { activateScene, DEFAULT_CLIP_LENGTH, type EditorWorld, isLive } from "@d
 import { applyAffine } from "@document/world/geometry";
 import { draggedAssetIds } from "@library/tiles";
 import { type AssetRecord, addAssetLayer, createAssetLayer, endOfFilm } from "@picture/media/import";
-import { readDroppedMedia, reportImportFailure } from "../canvas/dropped-media";
 import { type DropPlace, dropOwnKind } from "../canvas/drops";
+import { readDroppedMedia, reportImportFailure } from "../dropped-media";
 import type { DropMark } from "./canvas/playhead";
 import { assetClipKind } from "./clips/clip-media";
 

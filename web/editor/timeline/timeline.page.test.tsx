@@ -35,7 +35,7 @@ import { ASSET_DRAG_TYPE, dragAssets } from "@library/tiles";
 import { mouse } from "@ui/kit/testing";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import { libraryAssets } from "../canvas/dropped-media";
+import { libraryAssets } from "../dropped-media";
 import { TimelinePanel, TimelineRoot, TimeSection } from ".";
 import { clipsOfDrag, dropOnTimeline } from "./drop";
 

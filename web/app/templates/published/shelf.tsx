@@ -2,7 +2,7 @@ import { knownProviders } from "@service/session";
 import { useAuth } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, Index, Show } from "solid-js";
-import { CardGridSection } from "../../dashboard/card";
+import { CardGridSection } from "../../projects/card";
 import { loadProjectTemplates, projectTemplates, setOpenTemplateSlug } from "./client";
 import { TemplateCard } from "./template-card";
 import { ProjectTemplateDialog } from "./template-dialog";

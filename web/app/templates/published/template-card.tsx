@@ -2,7 +2,7 @@ import type { ProjectTemplate } from "@contracts/project-templates";
 import { APP_IDENTITY } from "@ground/settings";
 import { Icon } from "@ui/icons";
 import { Show } from "solid-js";
-import { CardCaption, pictureClass } from "../../dashboard/card";
+import { CardCaption, pictureClass } from "../../projects/card";
 
 export function TemplateCover(props: { cover: string | null; class?: string }) {
   return (

@@ -2,7 +2,7 @@ import { useNavigate } from "@solidjs/router";
 import { RetryButton, useAuth } from "@ui/controls";
 import { Button, EmptyState, TooltipIconButton } from "@ui/kit";
 import { createEffect, createSignal, Index, Match, Switch } from "solid-js";
-import { CardGrid, ProjectGridSkeleton, pageClass } from "../../dashboard/card";
+import { CardGrid, ProjectGridSkeleton, pageClass } from "../../projects/card";
 import { PageAccountCorner } from "../../rail/account-corner";
 import { loadProjectTemplates, projectTemplates, setOpenTemplateSlug } from "./client";
 import { TemplateCard } from "./template-card";

@@ -1,4 +1,4 @@
-import { importDroppedMedia } from "@editor/canvas/dropped-media";
+import { importDroppedMedia } from "@editor/dropped-media";
 import { ProjectAssetPickerPanel } from "@editor/paints";
 import { clamp } from "@ground/basics";
 import { ASSET_DRAG_TYPE } from "@library/tiles";

@@ -3,7 +3,7 @@ import { openSignIn, RetryButton } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Notice, Skeleton } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
-import type { ProjectListing } from "../projects/project-list";
+import type { ProjectListing } from "./project-list";
 
 /** The column in which the dashboard's pages stand. It grows with large windows, and the cards with it. */
 export const pageClass = "mx-auto w-[min(max(1360px,75%),100%-160px)] pt-10 pb-16 max-md:w-[calc(100%-32px)]";
