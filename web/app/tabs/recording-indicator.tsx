@@ -19,7 +19,7 @@ export function RecordingIndicator(props: {
   return (
     <Show when={props.recording}>
       {(recording) => {
-        const word = () => (["recording", "finishing"].includes(recording().phase) ? "Stop" : "Cancel");
+        const word = () => (recording().phase === "recording" ? "Stop" : "Cancel");
         return (
           // biome-ignore lint/a11y/useSemanticElements: a fieldset would announce a form.
           <div
@@ -37,14 +37,11 @@ export function RecordingIndicator(props: {
               <span aria-hidden="true" class="size-2 rounded-full bg-destructive" />
               {describeRecording(recording())}
             </Button>
-            <Button
-              variant="secondary"
-              aria-label={`${word()} recording`}
-              disabled={recording().phase === "finishing"}
-              onClick={() => props.onStop()}
-            >
-              {word()}
-            </Button>
+            <Show when={recording().phase !== "finishing"}>
+              <Button variant="secondary" aria-label={`${word()} recording`} onClick={() => props.onStop()}>
+                {word()}
+              </Button>
+            </Show>
           </div>
         );
       }}

@@ -50,8 +50,8 @@ export const isEmptyCanvas = (world: EditorWorld) =>
 
 const [arrival, tellArrival] = createSignal<string | null>(null);
 
-/** Says in the place of the first frame what comes into the project; null once nothing does. */
-export { tellArrival };
+/** What is said in the place of the first frame of something that comes into the project; null once nothing does. */
+export { arrival, tellArrival };
 
 /** Stands in an empty project where its first frame will be. */
 export function FirstFramePlaceholder() {

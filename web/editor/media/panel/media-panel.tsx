@@ -1,5 +1,6 @@
 import { commandKeys, keysLabel } from "@document/commands";
 import { keyOf } from "@document/commands/keys";
+import { arrival } from "@editor/canvas/first-frame";
 import { openFilePicker } from "@ground/desktop";
 import { isTypingTarget } from "@ground/page";
 import { isFeatureOff } from "@ground/settings";
@@ -138,7 +139,8 @@ export function ProjectMediaPanel() {
           dropsHere={isOver()}
           chooseFiles={() => void chooseFiles()}
         />
-        <Show when={importingCount()}>
+        {/* What another tab sends tells of itself. */}
+        <Show when={!arrival() && importingCount()}>
           {(count) => (
             <p role="status" class="flex h-8 shrink-0 items-center gap-1 border-t px-2 text-muted-foreground">
               <Spinner /> {count() === 1 ? "Importing a file…" : `Importing ${count()} files…`}
