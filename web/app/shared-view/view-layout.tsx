@@ -162,6 +162,7 @@ function Transport(props: { isPlaying: boolean }) {
   const start = useLiveValue((now) => timelineTrimStart(now) ?? 0, 0);
   const end = useLiveValue(timelineSceneEnd, null);
   const frame = useLiveValue(timelinePlayhead, 0);
+  const last = () => Math.max(1, (end() ?? 1) - 1);
   const timeOf = (frames: number) => formatClockTime(Math.max(0, frames - start()) / (world.frameRate || 30));
   return (
     <>
@@ -172,19 +173,29 @@ function Transport(props: { isPlaying: boolean }) {
         disabled={end() === null}
         onClick={() => togglePlayback(world)}
       />
-      <input
-        type="range"
-        aria-label="Time"
-        class="h-11 min-w-0 flex-1 accent-ring disabled:opacity-50"
-        disabled={end() === null}
-        min={start()}
-        max={Math.max(1, (end() ?? 1) - 1)}
-        value={Math.round(frame())}
-        onInput={(event) => {
-          stopPlayback(world);
-          setTimelinePlayhead(world, event.currentTarget.valueAsNumber);
-        }}
-      />
+      <div class="group relative flex h-11 min-w-0 flex-1 items-center has-disabled:opacity-50">
+        <span class="h-1 w-full rounded-full bg-foreground/20">
+          <span
+            class="relative block h-full min-w-1 rounded-full bg-foreground"
+            style={{ width: `${(100 * (frame() - start())) / Math.max(1, last() - start())}%` }}
+          >
+            <span class="-top-1 -right-1.5 absolute size-3 rounded-full bg-foreground outline-offset-1 group-has-focus-visible:outline" />
+          </span>
+        </span>
+        <input
+          type="range"
+          aria-label="Time"
+          class="absolute inset-0 size-full opacity-0"
+          disabled={end() === null}
+          min={start()}
+          max={last()}
+          value={Math.round(frame())}
+          onInput={(event) => {
+            stopPlayback(world);
+            setTimelinePlayhead(world, event.currentTarget.valueAsNumber);
+          }}
+        />
+      </div>
       <output aria-label="Current time" class="whitespace-nowrap font-mono text-muted-foreground">
         <span class="text-foreground">{timeOf(frame())}</span> / {timeOf(end() ?? 0)}
       </output>

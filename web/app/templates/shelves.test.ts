@@ -4,7 +4,7 @@ import {
   featuredTemplateBySlug,
 } from "@templates/catalogue/listing";
 import { expect, test } from "vitest";
-import { buildTemplateShelves, namedShelves, shelfHeading, stepTemplate } from "./shelves";
+import { buildTemplateShelves, namedShelves, stepTemplate } from "./shelves";
 
 const namesOf = (templates: readonly FeaturedTemplate[]) => templates.map(({ name }) => name);
 const template = (key: string) => featuredTemplateBySlug(key)!;
@@ -17,9 +17,8 @@ test("each kind has its shelves, and all of them together hold every template on
   );
   expect(parts.flat().length).toBe(all.length);
   const [, mockups, typography] = parts;
-  expect(mockups!.map(shelfHeading)).toContain("iPhone 18 Pro");
+  expect(mockups!.map(({ collection }) => collection)).toContain("iPhone 18 Pro");
   expect([typography!.length, namedShelves(typography!)]).toEqual([1, []]);
-  expect(all.map(shelfHeading)).toContain("Cards Collection");
 });
 
 test("favourites stand on one shelf as they came, without those that are gone", () => {

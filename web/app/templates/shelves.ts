@@ -95,12 +95,6 @@ export function namedShelves(shelves: readonly TemplateShelf[]): readonly Templa
   return named.length > 1 ? named : [];
 }
 
-export const collectionTitle = ({ kind, collection }: FeaturedTemplate): string =>
-  kind === "Motion template" ? `${collection} Collection` : collection;
-
-export const shelfHeading = ({ collection, templates }: TemplateShelf): string =>
-  collection === NEW_SHELF || !templates[0] ? collection : collectionTitle(templates[0]);
-
 /**
  * The template before or behind one, in the order in which they are shown, and round its ends. One that isn't shown now
  * stands at the beginning of its collection.

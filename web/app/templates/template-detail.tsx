@@ -15,7 +15,7 @@ import { studioRoute } from "../root/routes";
 import { AddToProjectMenu, type GalleryProjects } from "./add-to-project";
 import { storePendingTemplate } from "./pending-template";
 import { prefersStillness } from "./scrolling";
-import { collectionTitle, stepTemplate } from "./shelves";
+import { stepTemplate } from "./shelves";
 
 /** What takes the arrow keys itself. */
 const KEY_TAKERS = "input, textarea, select, [contenteditable], [role=menu], [role=listbox]";
@@ -68,7 +68,7 @@ export default function TemplateDetailDialog(props: {
         <Show when={shown()}>
           {(template) => (
             <>
-              <header class="flex h-11 shrink-0 items-center justify-end border-seam border-b pr-2">
+              <header class="flex h-11 shrink-0 items-center justify-end border-seam border-b pr-2 md:absolute md:top-0 md:right-0 md:z-10 md:border-b-0">
                 <CloseButton onClick={() => props.onClose()} />
               </header>
               <div class="grid md:grid-cols-[2fr_3fr]">
@@ -83,7 +83,7 @@ export default function TemplateDetailDialog(props: {
                   </div>
                   <GlidingTitle>{template().name}</GlidingTitle>
                   <p class="mt-1 text-muted-foreground text-sm">
-                    {template().kind} | {collectionTitle(template())}
+                    {template().kind} | {template().collection}
                   </p>
                   <div class="mt-4 mb-6">
                     <Facts template={template()} />
@@ -226,7 +226,7 @@ function MoreFromCollectionStrip(props: { template: FeaturedTemplate; onOpen: (k
       <section aria-labelledby="more-templates" class="border-seam border-t pt-3 pb-5 pl-8">
         <header class="mb-2 flex h-7 items-center pr-6">
           <h3 id="more-templates" class="flex-1 font-medium text-base">
-            More from {collectionTitle(props.template)}
+            More from {props.template.collection}
           </h3>
           <TooltipIconButton
             icon="chevron-left"
@@ -241,7 +241,7 @@ function MoreFromCollectionStrip(props: { template: FeaturedTemplate; onOpen: (k
             onClick={() => step(1)}
           />
         </header>
-        <div ref={strip} class="relative flex gap-2 scroll-row pr-8">
+        <div ref={strip} class="relative flex gap-2 overflow-x-auto pr-8 [scrollbar-width:none]">
           <For each={siblings()}>
             {(template) => (
               <StripItem

@@ -3,7 +3,7 @@ import { Button, cn } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, Index, Show } from "solid-js";
 import { moveFocusByArrows } from "./arrow-keys";
 import { prefersStillness } from "./scrolling";
-import { shelfHeading, type TemplateShelf } from "./shelves";
+import type { TemplateShelf } from "./shelves";
 import { FeaturedTemplateTile } from "./template-tile";
 
 export function CollectionLinks(props: {
@@ -101,7 +101,7 @@ export function Shelves(props: {
               class="mt-2 mb-8"
             >
               <Show when={isNamed()}>
-                <h3 class="mb-3 font-medium text-base">{shelfHeading(shelf())}</h3>
+                <h3 class="mb-3 font-medium text-base">{shelf().collection}</h3>
               </Show>
               {/* biome-ignore lint/a11y/noStaticElementInteractions: the tiles in it take the keys */}
               <div
