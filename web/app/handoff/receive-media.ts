@@ -1,6 +1,7 @@
 import { settleEdits } from "@canvas/gestures";
 import { saveProjectNow } from "@document/store";
-import { isEmptyCanvas, tellArrival } from "@editor/canvas/first-frame";
+import { tellArrival } from "@editor/arrival";
+import { isEmptyCanvas } from "@editor/canvas/first-frame";
 import { useExport } from "@export/controller";
 import {
   desktopTabsState,

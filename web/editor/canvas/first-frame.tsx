@@ -18,6 +18,7 @@ import {
   stackingOrderOf,
 } from "@document/world/core";
 import { resizeEntity } from "@document/world/geometry";
+import { arrival } from "@editor/arrival";
 import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
 import { formatDimensions } from "@ground/basics";
 import { useEditorSelection, useEngine } from "@ui/controls";
@@ -47,11 +48,6 @@ const LARGEST_SIDE_PX = 560;
 /** Also where something was to be made and nothing came. */
 export const isEmptyCanvas = (world: EditorWorld) =>
   !hasEntities(world) || queryEntities(world, [noneOf(world.components.Deleted)]).length === 0;
-
-const [arrival, tellArrival] = createSignal<string | null>(null);
-
-/** What is said in the place of the first frame of something that comes into the project; null once nothing does. */
-export { arrival, tellArrival };
 
 /** Stands in an empty project where its first frame will be. */
 export function FirstFramePlaceholder() {

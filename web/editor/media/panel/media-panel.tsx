@@ -1,6 +1,6 @@
 import { commandKeys, keysLabel } from "@document/commands";
 import { keyOf } from "@document/commands/keys";
-import { arrival } from "@editor/canvas/first-frame";
+import { arrival } from "@editor/arrival";
 import { openFilePicker } from "@ground/desktop";
 import { isTypingTarget } from "@ground/page";
 import { isFeatureOff } from "@ground/settings";
