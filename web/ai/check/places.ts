@@ -105,6 +105,11 @@ export function makeRoom(text: TextLayer, sheet: Sheet): Step[][] {
   const smaller = sizes
     .filter((share) => text.size * share >= sheet.smallest)
     .map((share) => [sizeCall(text, share), free]);
+  // A line that is a little too long begins where it did, as others may.
+  const fromItsEdge = (sheet.width - sheet.margin - text.x) / text.w;
+  const isLittle = text.x >= sheet.margin && fromItsEdge < 1 && fromItsEdge > 0.85;
+  const shorter =
+    isLittle && text.size * fromItsEdge >= sheet.smallest ? [[sizeCall(text, fromItsEdge)]] : [];
   const wide = Math.floor(room.w / text.scale);
   const lines: Step[] = [
     updateCall(eid, { width: wide }),
@@ -115,7 +120,7 @@ export function makeRoom(text: TextLayer, sheet: Sheet): Step[][] {
     ? [[...lines, free], ...SMALLER.map((share) => [sizeCall(text, share), ...lines, free])]
     : [];
   // Words that would become small are better set in lines.
-  return fitting < 0.6 ? [...wrapped, ...moved, ...smaller] : [...moved, ...smaller, ...wrapped];
+  return fitting < 0.6 ? [...wrapped, ...moved, ...smaller] : [...shorter, ...moved, ...smaller, ...wrapped];
 }
 
 /** Two lines that lie on each other, and those that go on below them: all but the first move down together. */

@@ -9,6 +9,8 @@ const OFF_MIDDLE = 0.02;
 const OFF_EDGE = 0.006;
 /** Gaps are cut down to this share of the frame's shorter side before anything gets smaller. */
 const LEAST_GAP = 0.05;
+/** So many times that much stays as long as wider gaps can give way. */
+const KEPT_GAP = 2;
 /** Lines and dots, as a share of a side: they stay as they are. */
 const SMALL = 0.03;
 /** How much more pictures give way than words. */
@@ -203,29 +205,40 @@ function fill(
 ): number[] {
   const left = room - wordsTaking(stretches, words);
   const pictures = totalOf(stretches, "picture");
-  const lengths = (picture: number, most: number, gap = 1) =>
+  const lengths = (picture: number, gapOf: (length: number) => number) =>
     stretches.map((one) => {
-      if (one.kind === "words") return scaleOfWords(one, words) * lengthOf(one);
-      return one.kind === "picture" ? picture * lengthOf(one) : gap * Math.min(most, lengthOf(one));
+      const length = lengthOf(one);
+      if (one.kind === "words") return scaleOfWords(one, words) * length;
+      return one.kind === "picture" ? picture * length : gapOf(length);
     });
-  const spare = left - pictures - totalOf(stretches, "gap");
+  const gaps = totalOf(stretches, "gap");
+  const spare = left - pictures - gaps;
   if (spare >= 0) {
     const shares = sharesOf(stretches, free);
     const all = sum(shares);
-    return lengths(1, Number.POSITIVE_INFINITY).map((length, at) =>
+    return lengths(1, (length) => length).map((length, at) =>
       all
         ? length + (spare * shares[at]!) / all
         : length + (at === 0 || at === shares.length - 1 ? spare / 2 : 0),
     );
   }
+  // Wide gaps give way first, each by its share: what stands near an edge or another line stays as near.
+  const near = KEPT_GAP * leastGap;
+  const kept = totalOf(stretches, "gap", near);
+  if (left >= pictures + kept) {
+    const share = (left - pictures - kept) / Math.max(1, gaps - kept);
+    return lengths(1, (length) => Math.min(length, near) + share * Math.max(0, length - near));
+  }
   const least = totalOf(stretches, "gap", leastGap);
   if (left >= pictures + least) {
-    // The widest gaps give way first.
     const fits = (most: number) => totalOf(stretches, "gap", most) <= left - pictures;
-    return lengths(1, largest(leastGap, Math.max(...stretches.map(lengthOf)), fits));
+    const most = largest(leastGap, near, fits);
+    return lengths(1, (length) => Math.min(length, most));
   }
-  if (pictures && left > least) return lengths((left - least) / pictures, leastGap);
-  return lengths(0, leastGap, least ? Math.max(0, left) / least : 1);
+  if (pictures && left > least)
+    return lengths((left - least) / pictures, (length) => Math.min(length, leastGap));
+  const share = least ? Math.max(0, left) / least : 1;
+  return lengths(0, (length) => share * Math.min(length, leastGap));
 }
 
 /** Where each place of a side comes to lie. What is beyond an edge stays as far beyond it. */
