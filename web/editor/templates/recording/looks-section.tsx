@@ -22,6 +22,7 @@ import { lookPresetPreview } from "./look-preview";
 import {
   applyRecordingLook,
   deleteLookPreset,
+  noteLookUploads,
   presetForNewRecordings,
   type RecordingLook,
   recordingLooks,
@@ -36,6 +37,8 @@ export function RecordingLookPresetsSection(props: { edited: EditedTemplate }) {
   const { host } = props.edited;
   const [isBusy, setBusy] = createSignal(false);
   const [renamed, setRenamed] = createSignal<string | null>(null);
+  // The page may have ended before a picture had come to the account.
+  onMount(() => noteLookUploads().catch((error) => console.warn("[velk] uploads of presets", error)));
   const save = async () => {
     if (isBusy()) return;
     setBusy(true);

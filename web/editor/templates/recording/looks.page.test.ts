@@ -1,9 +1,10 @@
 import { addAsset, createStage } from "@canvas/offline/testing";
 import { fillWithAsset, listBackgroundFills, replaceBackgroundFills } from "@document/paints";
+import { putRemoteMapping } from "@document/store/projects";
 import { screenrec01 } from "@templates/families/recording/family";
 import { mountTemplatePreset } from "@templates/programs";
 import { expect, test } from "vitest";
-import { applyRecordingLook, deleteLookPreset, saveLookPreset } from "./looks";
+import { applyRecordingLook, deleteLookPreset, recordingLooks, saveLookPreset } from "./looks";
 
 test("a look has its background also where the project that it was made in is gone", async () => {
   const place = async () => {
@@ -22,6 +23,12 @@ test("a look has its background also where the project that it was made in is go
   replaceBackgroundFills(world, frame, { kind: "color", color: "#000000" });
   fillWithAsset(world, frame, listBackgroundFills(world, frame)[0]!, world.assets.get(photo)!);
   const look = await saveLookPreset(world, frame);
+
+  // It comes to the account only now, where other devices have it from.
+  const { hash: sourceHash, size: bytes } = look.assets[0]!;
+  const uploaded = { url: "/files/beach", key: "users/me/beach", sourceHash, bytes, sourceModified: 0 };
+  await putRemoteMapping({ projectId: look.sourceProjectId, assetId: photo, content: "", ...uploaded });
+  await expect.poll(() => recordingLooks()[0]?.assets[0]?.remote?.key).toBe("users/me/beach");
 
   const other = await place();
   const backgrounds = () => {

@@ -4,6 +4,7 @@ import { isRecord } from "@contracts/values";
 import { copyEntities } from "@document/clips/copies";
 import { listBackgroundFills, orderBackgroundFills } from "@document/paints";
 import { readAssetFile } from "@document/sources";
+import { getRemoteMapping, remotesRevision } from "@document/store/projects";
 import { deleteEntity, type EditorWorld, hasComponent } from "@document/world/core";
 import { type EntityRow, instantiateEntityRows } from "@document/world/rows";
 import type { TemplateParams } from "@document/world/templates";
@@ -15,6 +16,7 @@ import { DESIGN_SIDE } from "@templates/families/recording/layout";
 import { screenrecShadows } from "@templates/families/recording/shadows";
 import { editTemplate, paramsAtPlayhead } from "@templates/programs";
 import { nanoid } from "nanoid";
+import { createEffect, createRoot, on } from "solid-js";
 
 /** How a person likes their recordings to look, kept for all their projects. */
 export interface RecordingLook {
@@ -158,6 +160,40 @@ async function forgetMedia(): Promise<void> {
     if (!needed.has(new URL(request.url).pathname)) await kept.delete(request);
 }
 
+/**
+ * Notes where the account has what lies behind kept looks, for the person's other devices: it often comes there only after
+ * the look was saved. Answers whether all is known.
+ */
+export async function noteLookUploads(): Promise<boolean> {
+  let isWhole = true;
+  for (const { id, assets, sourceProjectId } of recordingLooks()) {
+    const found = await Promise.all(
+      assets.map(async (asset): Promise<ClipboardAsset> => {
+        if (asset.remote) return asset;
+        const known = await getRemoteMapping(sourceProjectId, asset.id);
+        if (known?.sourceHash !== asset.hash) return asset;
+        const { url, key, bytes, cloudBytes = bytes } = known;
+        return { ...asset, remote: { url, key, bytes: cloudBytes } };
+      }),
+    );
+    isWhole &&= found.every(({ remote }) => remote);
+    const look = recordingLooks().find((one) => one.id === id);
+    if (look && found.some((asset, at) => asset !== assets[at])) looks.put({ ...look, assets: found });
+  }
+  return isWhole;
+}
+
+/** Waits for the pictures of a look that are on their way to the account. */
+function followUploads(): void {
+  createRoot((stop) => {
+    createEffect(
+      on(remotesRevision, () => {
+        noteLookUploads().then((isWhole) => isWhole && stop(), stop);
+      }),
+    );
+  });
+}
+
 /** Keeps the look of a recording. Throws a sentence for the person when there is no room. */
 export async function saveLookPreset(world: EditorWorld, frame: number): Promise<RecordingLook> {
   const list = recordingLooks();
@@ -185,6 +221,7 @@ export async function saveLookPreset(world: EditorWorld, frame: number): Promise
     throw new Error("Your presets are full. Delete one to save another.");
   await keepMedia(world, assets);
   looks.put(entry);
+  if (entry.assets.some(({ remote }) => !remote)) followUploads();
   return entry;
 }
 
