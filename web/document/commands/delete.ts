@@ -1,5 +1,5 @@
 import { holdGroups } from "@document/transforms";
-import { deleteKeyframes } from "@document/world/animation";
+import { clipRate, deleteKeyframes } from "@document/world/animation";
 import {
   activateScene,
   ChildOf,
@@ -19,6 +19,7 @@ import {
   queryEntities,
   type StepUpkeep,
   selectInStep,
+  setComponent,
   stackingOrderOf,
 } from "@document/world/core";
 import { templates } from "@document/world/templates";
@@ -30,25 +31,36 @@ export function registerMarkedKeyframes(test: (keyframe: number) => boolean): vo
 }
 
 /**
- * Deletes the groups and sequences that the open step has left empty, and those around them that are empty by it.
- * What a program has made is its own matter.
+ * Deletes the groups and sequences that the open step has left empty, and those around them that are empty by it. Scenes
+ * of a sequence stay, and as long as they were. What a program has made is its own matter.
  */
-function deleteEmptied(world: EditorWorld): void {
+function settleEmptied(world: EditorWorld): void {
   const left = leftContainers(world);
-  const { Group, MountPath } = world.components;
+  const { Computed, Group, MountPath, Scene, Sequential, Trim } = world.components;
   const isEmptied = (eid: number) =>
     isLive(world, eid) &&
-    hasComponent(world, eid, Group) &&
     !hasComponent(world, eid, MountPath) &&
     !childrenInOrder(world, eid, []).some((child) => isLayer(world, child));
+  const isInSequence = (eid: number) => {
+    const parent = parentOf(world, eid);
+    return parent !== null && hasComponent(world, parent, Sequential);
+  };
   // Deleting one leaves the next.
-  for (const container of left) if (isEmptied(container)) deleteEntity(world, container);
+  for (const [container, span] of left) {
+    if (!isEmptied(container)) continue;
+    if (hasComponent(world, container, Group)) deleteEntity(world, container);
+    else if (hasComponent(world, container, Scene) && isInSequence(container)) {
+      if (hasComponent(world, container, Trim)) continue;
+      const ownFrame = (frame: number) => (frame - Computed.delay[container]) * clipRate(world, container);
+      setComponent(world, container, Trim, { start: ownFrame(span.start), end: ownFrame(span.end) });
+    }
+  }
   left.clear();
 }
 
 /** Has groups go with the last layer that is taken out of them, but not before the end: whoever drags it may bring it back. */
 export const emptiedUpkeep: StepUpkeep = {
-  follow: deleteEmptied,
+  follow: settleEmptied,
   accept: (world) => leftContainers(world).clear(),
 };
 
