@@ -1,5 +1,5 @@
 import { isPanMode } from "@document/camera";
-import { coverMaskedTime, reparentInPlace } from "@document/clips";
+import { coverMaskedTime, reparentInPlace, trimToSpan } from "@document/clips";
 import {
   layerParts,
   matrixAtRest,
@@ -19,6 +19,7 @@ import {
   isLayer,
   moveToParent,
   PaintKind,
+  parentOf,
   selectedLayers,
   selectOnly,
   setComponent,
@@ -153,9 +154,14 @@ function scaleCorners(world: EditorWorld, shape: number, factor: number): void {
 
 /** The mask stops masking and stays as an ordinary layer. */
 export function releaseMask(world: EditorWorld, mask: number): void {
-  const { IsMask, MaskMode } = world.components;
+  const { Computed, IsMask, MaskMode } = world.components;
+  const holder = parentOf(world, mask);
+  const [start, end] = [Computed.start, Computed.end].map((edge) => (holder === null ? 0 : edge[holder]!));
   world.history.transaction("Release mask", () => {
     detachComponent(world, mask, IsMask);
     if (hasComponent(world, mask, MaskMode)) detachComponent(world, mask, MaskMode);
+    // Before, it was seen only as long as what it masked.
+    if (holder !== null && (Computed.start[holder] !== start || Computed.end[holder] !== end))
+      trimToSpan(world, mask, start!, end!);
   });
 }

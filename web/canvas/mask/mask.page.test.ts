@@ -16,6 +16,7 @@ import {
   MASK_MODE_ALPHA,
   MASK_MODE_CLIP,
   pickedClipShapes,
+  releaseMask,
   startClipPathPicking,
 } from ".";
 
@@ -162,6 +163,25 @@ test("a shape that was never timed masks for as long as its layer lasts", () => 
   ]);
   setComponent(world, target, Trim, { start: 0, end: 400 });
   expect(span(shape)).toEqual([120, 520]);
+});
+
+test("a group gets no longer by a mask that is released", () => {
+  const { world } = page;
+  const { Computed, Group, IsMask, Trim } = world.components;
+  const group = addBox(world, [0, 0, 50, 50]);
+  attachComponent(world, group, Group);
+  const [photo, mask] = [0, 1].map(() => addBox(world, [0, 0, 50, 50], { parent: group })) as [
+    number,
+    number,
+  ];
+  attachComponent(world, mask, IsMask);
+  setComponent(world, photo, Trim, { start: 20, end: 60 });
+  const spanOf = (eid: number) => [Computed.start[eid], Computed.end[eid]];
+  releaseMask(world, mask);
+  expect([group, mask].map(spanOf)).toEqual([
+    [20, 60],
+    [20, 60],
+  ]);
 });
 
 test("another tool ends the picking", () => {
