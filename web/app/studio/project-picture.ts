@@ -14,6 +14,24 @@ const AFTER_RETURN_MS = 5000;
 /** So long a picture waits at most for media that have just come, as all of a project that was opened. */
 const READING_MS = 8000;
 
+/** Whether a project was changed since its picture was taken: somebody may close the browser right after an edit. */
+function createDueMark(projectId: string) {
+  const key = `velk:picture-due:${projectId}`;
+  const dare = <T>(step: () => T) => {
+    try {
+      return step();
+    } catch {
+      // The next change takes a picture anyway.
+      return null;
+    }
+  };
+  return {
+    isSet: () => dare(() => localStorage.getItem(key)) !== null,
+    set: () => dare(() => localStorage.setItem(key, "")),
+    clear: () => dare(() => localStorage.removeItem(key)),
+  };
+}
+
 /** Keeps the picture fresh by which the person finds the project again. */
 export function keepProjectPicture() {
   const engine = useEngine();
@@ -48,7 +66,11 @@ export function keepProjectPicture() {
     isOpen = false;
   });
   const capture = () => engine.keepMediaFor(captureProjectThumbnail(world, entry.latest, () => isOpen));
-  const save = (image: Blob) => setProjectThumbnail(projectId, image);
+  const due = createDueMark(projectId);
+  async function save(image: Blob): Promise<void> {
+    await setProjectThumbnail(projectId, image);
+    due.clear();
+  }
   const thumbnails = createThumbnailScheduler({
     isReady: () => engine.initialized && !exporting() && !history.isTransacting && !isReading(),
     isBusy: () => world.components.Playback.playing[world.selection.scene ?? 0] === 1,
@@ -63,13 +85,14 @@ export function keepProjectPicture() {
     void exporting();
     if (!hasContent()) return;
     openedMedia ??= media;
-    if (steps > 0 || media !== openedMedia) thumbnails.request();
-    else void requestFirst();
+    if (steps === 0 && media === openedMedia) return void requestFirst();
+    due.set();
+    thumbnails.request();
   });
   /** What was only opened looks as it did. To draw all of a large project again would keep its person waiting. */
   async function requestFirst() {
     const known = await getProjectEntry(projectId).catch(() => null);
-    if (!known?.thumbnail) thumbnails.request();
+    if (!known?.thumbnail || due.isSet()) thumbnails.request();
   }
 
   /** The person turns away: what they saw last, with the playhead where it stands, is what they will look for. */
