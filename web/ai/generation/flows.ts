@@ -1,5 +1,6 @@
 import type { AssetRecord } from "@document/sources";
 import { type EditorWorld, noneOf, queryEntities, saveWorldState } from "@document/world/core";
+import type { Size } from "@ground/basics";
 import { notices } from "@ground/page";
 import { importMediaAsset } from "@picture/media/import";
 import { generationNameFromPrompt } from "@service/studio";
@@ -12,7 +13,6 @@ import {
   type Placeholders,
   placePlaceholders,
   removePlaceholders,
-  type Size,
   showPlace,
 } from "./placeholders";
 import {

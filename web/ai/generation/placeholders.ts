@@ -15,11 +15,7 @@ import {
   setComponent,
 } from "@document/world/core";
 import { type Point, resizeEntity } from "@document/world/geometry";
-
-export interface Size {
-  width: number;
-  height: number;
-}
+import type { Size } from "@ground/basics";
 
 /** How much room is kept for what is being made, and where. */
 export interface Place {

@@ -1,4 +1,4 @@
-import { boundsOfEntities, type Rect } from "@document/camera";
+import { boundsOfEntities } from "@document/camera";
 import { type ProjectRegistryEntry, THEME_GROUNDS } from "@document/store";
 import {
   type EditorWorld,
@@ -8,7 +8,7 @@ import {
   stackingOrderOf,
 } from "@document/world/core";
 import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
-import { pause } from "@ground/basics";
+import { type Box, pause } from "@ground/basics";
 import { createLayerCanvas, createTurns } from "@ground/page";
 import { bringShownMedia } from "@picture/media/shown";
 import { drawView } from "@picture/render/draw";
@@ -30,7 +30,7 @@ const PATIENCE_MS = 3000;
 const LOOK_AGAIN_MS = 100;
 
 interface Look {
-  rect: Rect;
+  rect: Box;
   /** Pixels of the picture for one of the canvas's units. */
   scale: number;
   /** The only scene in it. */
@@ -83,7 +83,7 @@ const MAX_STARTS = 3;
 /** The canvas around the middle of a rectangle, at so many pixels a unit; null when the film won't stand still. */
 async function drawAround(
   world: EditorWorld,
-  { x, y, width, height }: Rect,
+  { x, y, width, height }: Box,
   scale: number,
 ): Promise<OffscreenCanvas | null> {
   const { Computed, Geometry } = world.components;

@@ -1,6 +1,5 @@
-import type { Rect } from "@document/camera";
-import { clamp } from "@ground/basics";
-import type { Size, Thing } from "./arrange";
+import { type Box, clamp, type Size } from "@ground/basics";
+import type { Thing } from "./arrange";
 
 /** Along one side of a frame: what gives way and what grows when that gets another length. */
 
@@ -52,7 +51,7 @@ export interface Axis {
 
 export const lengthOf = ({ from, to }: Span): number => to - from;
 const sum = (values: readonly number[]): number => values.reduce((all, value) => all + value, 0);
-export const spanOf = ({ x, y, width, height }: Rect, along: "x" | "y"): Span =>
+export const spanOf = ({ x, y, width, height }: Box, along: "x" | "y"): Span =>
   along === "x" ? { from: x, to: x + width } : { from: y, to: y + height };
 
 export const reaches = ({ from, to }: Span, side: number): boolean =>

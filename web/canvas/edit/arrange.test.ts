@@ -1,7 +1,6 @@
-import type { Rect } from "@document/camera";
-import { type Random, seededRandom } from "@ground/basics";
+import { type Box, type Random, type Size, seededRandom } from "@ground/basics";
 import { expect, test } from "vitest";
-import { arrange, type Size, type Thing } from "./arrange";
+import { arrange, type Thing } from "./arrange";
 
 const FORMATS = [
   [1080, 1920],
@@ -10,7 +9,7 @@ const FORMATS = [
   [1920, 1080],
 ].map(([width, height]): Size => ({ width: width!, height: height! }));
 
-const overlap = (a: Rect, b: Rect): number =>
+const overlap = (a: Box, b: Box): number =>
   Math.min(
     Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x),
     Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y),

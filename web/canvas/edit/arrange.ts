@@ -1,5 +1,4 @@
-import type { Rect } from "@document/camera";
-import { clamp } from "@ground/basics";
+import { type Box, clamp, type Size } from "@ground/basics";
 import {
   isStretched,
   lengthOf,
@@ -16,7 +15,7 @@ import {
 /** How what lies in a frame is arranged anew when the frame gets another shape, as a person would do it. */
 
 export interface Thing {
-  box: Rect;
+  box: Box;
   /** Words get smaller only where pictures do, and less. A panel takes any shape around what lies on it. */
   kind: "words" | "picture" | "panel";
   /** A picture that may be cut: one that goes from edge to edge still does. */
@@ -28,21 +27,16 @@ export interface Thing {
   isFree?: boolean;
 }
 
-export interface Size {
-  width: number;
-  height: number;
-}
-
 /** Smaller letters can't be read on a phone, which shows a frame as large as it can. */
 export const smallestLetters = ({ width, height }: Size): number =>
   Math.round(Math.min(width, height) * (width > 1.2 * height ? 0.013 : 0.026));
 
-export interface Arranged extends Rect {
+export interface Arranged extends Box {
   /** How much larger it is, and all that it holds; null where it takes the box, whatever shape that has. */
   scale: number | null;
 }
 
-const isIn = (inner: Rect, outer: Rect): boolean =>
+const isIn = (inner: Box, outer: Box): boolean =>
   inner.x >= outer.x - 1 &&
   inner.y >= outer.y - 1 &&
   inner.x + inner.width <= outer.x + outer.width + 1 &&

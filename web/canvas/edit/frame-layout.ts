@@ -1,5 +1,4 @@
 import { applyScaleToContent, collectWhole, createDragWriter, type ScalableContent } from "@canvas/gestures";
-import type { Rect } from "@document/camera";
 import { layerFillsOf } from "@document/paints";
 import { boxAtRest, matrixAtRest, shiftPosition } from "@document/transforms";
 import { keyframesOf } from "@document/world/animation";
@@ -17,9 +16,10 @@ import {
 } from "@document/world/core";
 import { resizeEntity, transformedRectBounds } from "@document/world/geometry";
 import { serializeEntityRow } from "@document/world/rows";
+import type { Box, Size } from "@ground/basics";
 import { holdCaptionPlace } from "@picture/media/captions";
 import { layoutText } from "@picture/text";
-import { arrange, type Size, smallestLetters, type Thing } from "./arrange";
+import { arrange, smallestLetters, type Thing } from "./arrange";
 import {
   isAdjustmentLayer,
   isAudioLayer,
@@ -39,7 +39,7 @@ function freeLayers(world: EditorWorld, parent: number): number[] {
 }
 
 /** The box around a layer at one of its own frames, or now, as its frame sees it. */
-function boxAt(world: EditorWorld, eid: number, moment?: number): Rect {
+function boxAt(world: EditorWorld, eid: number, moment?: number): Box {
   const { minX, minY, maxX, maxY } = boxAtRest(world, eid);
   const { e, f, ...linear } = matrixAtRest(world, eid, moment);
   const [x, y] = [e + linear.a * minX + linear.c * minY, f + linear.b * minX + linear.d * minY];

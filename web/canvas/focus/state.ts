@@ -1,4 +1,4 @@
-import { clampCamera, type Rect, sceneRect } from "@document/camera";
+import { clampCamera, sceneRect } from "@document/camera";
 import {
   activateScene,
   ancestorsOf,
@@ -14,6 +14,7 @@ import {
   selectedLayers,
   selectOnly,
 } from "@document/world/core";
+import type { Box } from "@ground/basics";
 
 /** Room that stays around the scene: its label above, the tools below. In CSS pixels. */
 const MARGIN = { side: 24, top: 44, bottom: 68 };
@@ -118,7 +119,7 @@ const containerSize = (world: EditorWorld): string => {
   return `${container?.clientWidth} ${container?.clientHeight}`;
 };
 
-function fitViewport(world: EditorWorld, { width, height }: Rect): FitViewport | null {
+function fitViewport(world: EditorWorld, { width, height }: Box): FitViewport | null {
   const container = containerOf(world);
   if (!container) return null;
   const roomX = container.clientWidth - 2 * MARGIN.side;

@@ -1,15 +1,9 @@
 import { readMatrix } from "@document/transforms";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@document/world/core";
 import type { Bounds } from "@document/world/geometry";
+import type { Box } from "@ground/basics";
 import { drawnBounds } from "@picture/render/extent";
 import type { OfflineScene } from "./scene";
-
-export interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 /**
  * What a copied entity covers over some times, in its own units; null when it never shows. Strokes, shadows and all

@@ -1,5 +1,5 @@
 export { hasGraphicsCard } from "@ground/page";
-export { type Box, coveredBox } from "./bounds";
+export { coveredBox } from "./bounds";
 export {
   copyForFilm,
   copySubtree,

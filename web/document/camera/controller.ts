@@ -5,8 +5,8 @@ import {
   selectedLayers,
   stackingOrderOf,
 } from "@document/world/core";
-import { clamp } from "@ground/basics";
-import { activeSceneRect, boundsOfEntities, type Rect } from "./framing";
+import { type Box, clamp } from "@ground/basics";
+import { activeSceneRect, boundsOfEntities } from "./framing";
 import { createHandPan } from "./hand-pan";
 import { withoutMargin } from "./keep-view";
 import { endMiddlePan, startMiddlePan } from "./middle-pan";
@@ -61,7 +61,7 @@ export function createCameraController(world: EditorWorld) {
   }
 
   /** Frames a rectangle of the canvas. */
-  function centerRect(rect: Rect, framing = EDITOR_MARGINS): void {
+  function centerRect(rect: Box, framing = EDITOR_MARGINS): void {
     const { above, below, beside, largestZoom = 1 } = framing;
     const box = canvas?.parentElement?.getBoundingClientRect();
     if (!box || !(box.width > 0 && box.height > 0)) return;

@@ -1,16 +1,10 @@
 import { matrixAtRest } from "@document/transforms";
 import { type EditorWorld, parentOf } from "@document/world/core";
 import { transformedRectBounds } from "@document/world/geometry";
-
-export interface Rect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
+import type { Box } from "@ground/basics";
 
 /** The union of the entities' boxes in world units, or null when there is nothing to frame. */
-export function boundsOfEntities(world: EditorWorld, entities: readonly number[]): Rect | null {
+export function boundsOfEntities(world: EditorWorld, entities: readonly number[]): Box | null {
   const { camera, resolution } = world;
   const { WorldBounds } = world.components;
   if (camera.a === 0 || camera.d === 0) return null;
@@ -29,7 +23,7 @@ export function boundsOfEntities(world: EditorWorld, entities: readonly number[]
   return rect.width > 0 && rect.height > 0 ? rect : null;
 }
 
-export function activeSceneRect(world: EditorWorld): Rect | null {
+export function activeSceneRect(world: EditorWorld): Box | null {
   const { scene } = world.selection;
   return scene === null ? null : sceneRect(world, scene);
 }
@@ -50,7 +44,7 @@ export function sceneInView(
 }
 
 /** The place that a scene takes on the canvas, however it is scaled and turned there. */
-export function sceneRect(world: EditorWorld, scene: number): Rect | null {
+export function sceneRect(world: EditorWorld, scene: number): Box | null {
   if (parentOf(world, scene) !== null) return boundsOfEntities(world, [scene]);
   const { Computed } = world.components;
   const [width, height] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];

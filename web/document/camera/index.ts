@@ -15,7 +15,7 @@ export {
   type TemplateCard,
   type ViewFit,
 } from "./coordinates";
-export { boundsOfEntities, type Rect, sceneInView, sceneRect } from "./framing";
+export { boundsOfEntities, sceneInView, sceneRect } from "./framing";
 export { createViewKeeper, isSceneInView } from "./keep-view";
 export { isMiddlePanning, MIDDLE_BUTTON, startMiddlePan } from "./middle-pan";
 export { zoomToFitFrame, zoomToFitRect } from "./moves";

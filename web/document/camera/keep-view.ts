@@ -1,11 +1,6 @@
 import type { EditorWorld } from "@document/world/core";
-import { clamp } from "@ground/basics";
-import { activeSceneRect, type Rect } from "./framing";
-
-interface Size {
-  width: number;
-  height: number;
-}
+import { type Box, clamp, type Size } from "@ground/basics";
+import { activeSceneRect } from "./framing";
 
 /** What floats over the lower edge of the canvas, in CSS pixels. As much stays free on the other sides. */
 const TOOLBAR_PX = 52;
@@ -13,7 +8,7 @@ const TOOLBAR_PX = 52;
 const WHOLE = 0.8;
 
 /** Which share of a scene the view shows. */
-function seenShare({ camera }: EditorWorld, rect: Rect, size: Size): number {
+function seenShare({ camera }: EditorWorld, rect: Box, size: Size): number {
   const seen = (from: number, length: number, room: number) =>
     Math.max(0, Math.min(room, from + length) - Math.max(0, from)) / length;
   return (
@@ -33,7 +28,7 @@ export const withoutMargin = (length: number, margin: number): number =>
   length - Math.min(margin, 0.4 * length);
 
 /** The zoom at which a scene leaves so many pixels free, of a small canvas a part. */
-const fittingZoom = (rect: Rect, { width, height }: Size, free: number): number =>
+const fittingZoom = (rect: Box, { width, height }: Size, free: number): number =>
   Math.max(
     0.01,
     Math.min(withoutMargin(width, free) / rect.width, withoutMargin(height, free) / rect.height),

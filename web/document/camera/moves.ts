@@ -1,7 +1,7 @@
 import { type EditorWorld, saveWorldState } from "@document/world/core";
 import { applyAffine, invertAffine, type Point } from "@document/world/geometry";
-import { clamp } from "@ground/basics";
-import { type Rect, sceneRect } from "./framing";
+import { type Box, clamp } from "@ground/basics";
+import { sceneRect } from "./framing";
 import { clampCamera } from "./view-rules";
 
 export const SMALLEST_ZOOM = 0.01;
@@ -37,7 +37,7 @@ export function zoomView(world: EditorWorld, x: number, y: number, factor: numbe
 }
 
 /** Shows a part of the canvas at a scale, its middle at a CSS-pixel point. */
-export function lookAt(world: EditorWorld, { x, y, width, height }: Rect, scale: number, at: Point): void {
+export function lookAt(world: EditorWorld, { x, y, width, height }: Box, scale: number, at: Point): void {
   world.camera = {
     a: scale,
     b: 0,
@@ -53,7 +53,7 @@ export function lookAt(world: EditorWorld, { x, y, width, height }: Rect, scale:
  * Shows a part of the canvas whole, without coming nearer than the view already is. `covered` pixels at the bottom are
  * hidden by something.
  */
-export function zoomToFitRect(world: EditorWorld, rect: Rect, covered = 0): void {
+export function zoomToFitRect(world: EditorWorld, rect: Box, covered = 0): void {
   const box = (world.canvas as HTMLCanvasElement | null)?.getBoundingClientRect();
   if (!box || !(box.width > 0 && box.height > 0 && rect.width > 0 && rect.height > 0)) return;
   const room = box.height - covered;

@@ -1,4 +1,3 @@
-import type { Rect } from "@document/camera";
 import { uniqueLayerName } from "@document/commands";
 import { boxAtRest, matrixAtRest, settleSubtree, takeOverTransform } from "@document/transforms";
 import { lastsToEnd, TRIM_TO_END } from "@document/world/animation";
@@ -23,6 +22,7 @@ import {
 } from "@document/world/core";
 import { applyAffine, type Point, translationAffine } from "@document/world/geometry";
 import { AMONG_CARDS_KEY } from "@document/world/templates";
+import type { Box } from "@ground/basics";
 import { coverMaskedTime, shareTime } from "./clip-edges";
 import { adjustMembers } from "./copies";
 import { trimToSpan } from "./end-anchors";
@@ -30,7 +30,7 @@ import { endMasking, liftOverlapping, reparentInPlace } from "./reparent";
 import { arrangeLayers } from "./stacking";
 
 /** The box around layers in whole pixels, as their parent sees it. */
-export function boxAround(world: EditorWorld, layers: readonly number[]): Rect {
+export function boxAround(world: EditorWorld, layers: readonly number[]): Box {
   const corners = layers.flatMap((eid) => {
     const matrix = matrixAtRest(world, eid);
     const { minX, minY, maxX, maxY } = boxAtRest(world, eid);

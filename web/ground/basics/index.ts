@@ -14,6 +14,7 @@ export * from "./random";
 export * from "./reachable-set";
 export * from "./results";
 export * from "./scripts";
+export * from "./shapes";
 export * from "./slots";
 export * from "./steady-time";
 export * from "./time-text";

@@ -1,16 +1,9 @@
+import type { Point, Size } from "@ground/basics";
 import { clamp } from "@ground/basics/numbers";
 
 /** The point of the plane in the middle of the window, and the screen's pixels for each unit of the plane. */
 export interface SpaceView {
   scale: number;
-  x: number;
-  y: number;
-}
-export interface Size {
-  width: number;
-  height: number;
-}
-interface Point {
   x: number;
   y: number;
 }

@@ -1,4 +1,5 @@
-import type { Size } from "./camera";
+import type { Size } from "@ground/basics";
+
 import type { SpaceImage } from "./image-cache";
 import { WRAPPED_GRID_METRICS } from "./wrapped-grid";
 

@@ -1,9 +1,10 @@
+import type { Size } from "@ground/basics";
 import { createMemo, For, Show } from "solid-js";
 import type { MediaItem } from "../client";
 import { resizeMediaObjectUrl } from "../pictures/sources";
 import { type Films, useFilms } from "../video/films";
 import { WarmPreviewVideo } from "../video/surfaces";
-import { overlayTransform, type Size, type SpaceView } from "./camera";
+import { overlayTransform, type SpaceView } from "./camera";
 import { TILE_RADIUS } from "./drawing";
 import type { WrappedHit } from "./wrapped-grid";
 

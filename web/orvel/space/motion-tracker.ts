@@ -1,5 +1,6 @@
+import type { Size } from "@ground/basics";
 import { clamp } from "@ground/basics/numbers";
-import type { Size, SpaceView } from "./camera";
+import type { SpaceView } from "./camera";
 
 const [LONGEST_STEP_MS, PAUSE_MS] = [64, 120];
 const KEPT = 0.55;

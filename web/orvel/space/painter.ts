@@ -1,5 +1,6 @@
+import type { Size } from "@ground/basics";
 import { createBlurhashCache } from "./blurhash-cache";
-import { easeSpace, type Size, type SpaceView } from "./camera";
+import { easeSpace, type SpaceView } from "./camera";
 import { type SpaceController, WAVE_MS, WAVE_TILE_MS } from "./controller";
 import {
   drawCoverImage,

@@ -1,5 +1,6 @@
+import type { Point, Size } from "@ground/basics";
 import type { MediaItem } from "../client";
-import { type Size, screenToWorld, wheelDeltaScale, wheelZoomFactor } from "./camera";
+import { screenToWorld, wheelDeltaScale, wheelZoomFactor } from "./camera";
 import type { SpaceController } from "./controller";
 import { inOpenArea, type MarkedTile, showsOpenTag } from "./mark";
 import { hitTestWrappedGrid } from "./wrapped-grid";
@@ -20,10 +21,6 @@ const ARROWS: Record<string, readonly [number, number]> = {
   ArrowDown: [0, 1],
 };
 
-interface Point {
-  x: number;
-  y: number;
-}
 interface Gesture {
   /** The middle of all fingers, and how far they are apart. */
   middle: Point;

@@ -1,15 +1,10 @@
 import type { RecorderArea } from "@contracts/recorder";
-import { clamp } from "@ground/basics";
+import { clamp, type Size } from "@ground/basics";
 
 /** A part of the captured picture, as shares of it. */
 export interface CropShare {
   x: number;
   y: number;
-  width: number;
-  height: number;
-}
-
-interface Size {
   width: number;
   height: number;
 }

@@ -1,8 +1,9 @@
+import type { Box, Size } from "@ground/basics";
 import { paintSample } from "@picture/media/decode";
 import type { Context2D } from "@templates/draw/shadow";
 import { paintBackground } from "@templates/families/recording/background";
 import type { RecordingEdit } from "@templates/families/recording/edit";
-import { type Box, type TakeLayout, takeFrameLayout } from "@templates/families/recording/layout";
+import { type TakeLayout, takeFrameLayout } from "@templates/families/recording/layout";
 import { cutOutScreen, drawTakeFrame } from "@templates/families/recording/paint";
 import { drawOuterShadows } from "@templates/families/recording/shadows";
 import type { Part } from "@templates/families/recording/zoom";
@@ -10,11 +11,6 @@ import type { VideoSample } from "mediabunny";
 import { createRedactor } from "./redact";
 
 const MOST_TAPS = 16;
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 const mix = (from: number, to: number, share: number) => from + (to - from) * share;
 

@@ -1,6 +1,6 @@
-import { clamp } from "@ground/basics";
+import { clamp, type Size } from "@ground/basics";
 import { clampRecordingTrim, type RecordingEdit } from "@templates/families/recording/edit";
-import { croppedSize, type Size } from "@templates/families/recording/layout";
+import { croppedSize } from "@templates/families/recording/layout";
 import { buildTakeTimeMap, type ShownStretch } from "@templates/families/recording/time-map";
 
 const ASPECTS = { "16:9": 16 / 9, "9:16": 9 / 16, "1:1": 1, "4:5": 4 / 5 } as const;

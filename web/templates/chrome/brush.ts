@@ -1,17 +1,10 @@
-import { splitGraphemes } from "@ground/basics";
+import { type Box, splitGraphemes } from "@ground/basics";
 import { drawCovering, type SlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
 import { type FillKeys, readFill, type TemplateGradient } from "../registry/fills";
 
 /** What all drawn screens have in common. */
-
-export interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 /** Pictures that settings name, besides those of the slots. */
 export type FindPicture = (asset: unknown) => SlotPicture | null;

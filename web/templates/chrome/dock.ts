@@ -1,10 +1,10 @@
-import { clamp } from "@ground/basics";
+import { type Box, clamp } from "@ground/basics";
 import type { SlotPicture } from "../draw/paint";
 import type { HeldPart, Placed } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
 import type { Stored } from "../registry/settings";
-import { type Box, type FindPicture, setFont, textOf } from "./brush";
+import { type FindPicture, setFont, textOf } from "./brush";
 import { visibleDockOrder } from "./dock-order";
 import { type Backdrop, drawGlassPane } from "./glass";
 import { drawHeldIcon, drawIconPicture } from "./icon-set";

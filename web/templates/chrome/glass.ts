@@ -1,7 +1,7 @@
-import { clamp } from "@ground/basics";
+import { type Box, clamp } from "@ground/basics";
 import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
-import { type Box, clipRounded } from "./brush";
+import { clipRounded } from "./brush";
 import { BLUR, GLASS, QUAD } from "./glass-shaders";
 
 /** Pixels that a canvas already shows. */

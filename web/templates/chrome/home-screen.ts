@@ -1,20 +1,11 @@
-import { clamp } from "@ground/basics";
+import { type Box, clamp } from "@ground/basics";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { HeldPart, Placed } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
 import { type FillKeys, readFill } from "../registry/fills";
 import { HOME_ICON_CORNER } from "./app-icons";
-import {
-  type Box,
-  clipRounded,
-  drawPicture,
-  type FindPicture,
-  fitText,
-  gradientFill,
-  setFont,
-  textOf,
-} from "./brush";
+import { clipRounded, drawPicture, type FindPicture, fitText, gradientFill, setFont, textOf } from "./brush";
 import {
   findHomeIcon,
   HOME_DOCK_BOX,

@@ -1,6 +1,7 @@
+import type { Box } from "@ground/basics";
 import { isStill, pictureVersionOf } from "../slots/pictures";
 import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
-import type { Box, SlotPicture } from "./paint";
+import type { SlotPicture } from "./paint";
 import { type Context2D, shadowStrengthToStyle } from "./shadow";
 
 /**

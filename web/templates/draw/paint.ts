@@ -1,4 +1,5 @@
 import { imageHasTransparency, tintImage } from "@document/world/templates";
+import type { Box } from "@ground/basics";
 import { mayHaveAlpha } from "@picture/media/decode";
 import { pictureForScale } from "@picture/media/shown";
 import { canvasScaleOf } from "@picture/paint";
@@ -99,13 +100,6 @@ function layColour(context: Context2D, color: string, opacity: number, { x, y, w
   own.fillRect(0, 0, 1, 1);
   context.globalAlpha *= opacity;
   context.drawImage(pixel, x, y, width, height);
-}
-
-export interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
 }
 
 /** Draws a part of a picture into a box. */

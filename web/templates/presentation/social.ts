@@ -11,6 +11,7 @@ import {
   setComponent,
 } from "@document/world/core";
 import type { Point } from "@document/world/geometry";
+import type { Size } from "@ground/basics";
 import { carousel01 } from "../families/carousel01/family";
 import { mockup01 } from "../families/mockup01/family";
 import { readyFrame, readyLayer, showPlaced } from "../programs";
@@ -47,16 +48,11 @@ export async function velkPlacePresentation(
   return frame;
 }
 
-interface Box {
-  width: number;
-  height: number;
-}
-
 /** The top left corner of a frame that stands in the middle above a block of this size. */
 function cornerOf(
   world: EditorWorld,
-  frame: Box,
-  block: Box,
+  frame: Size,
+  block: Size,
   point: Point | null,
   { position }: SocialOptions,
 ): Point {
@@ -119,7 +115,7 @@ async function placePresentationRow(
 const STRIP = { top: 160, gap: 60 };
 
 /** The corner of the row: below the carousel, and below all that stands there, such as the scene that takes it in. */
-function stripPlace(world: EditorWorld, carousel: Point & Box, { width, height }: Box): Point {
+function stripPlace(world: EditorWorld, carousel: Point & Size, { width, height }: Size): Point {
   const x = Math.round(carousel.x + (carousel.width - width) / 2);
   const taken = [...topLevelBounds(world).values()]
     .filter(({ minX, maxX }) => minX < x + width && maxX > x)

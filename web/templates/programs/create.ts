@@ -15,7 +15,7 @@ import {
 } from "@document/world/core";
 import { resizeEntity } from "@document/world/geometry";
 import type { TemplateHostKind } from "@document/world/templates";
-import { clamp } from "@ground/basics";
+import { clamp, type Size } from "@ground/basics";
 import { importMediaAsset, saveScriptAsset } from "@picture/media/import";
 import { nanoid } from "nanoid";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
@@ -31,11 +31,6 @@ import { TEMPLATE_CODEGEN_VERSION } from "./version";
 const FRAME_GAP = 100;
 /** A template fills its frame, also once that is resized. */
 const STRETCHED = { horizontal: ConstraintMode.STRETCH, vertical: ConstraintMode.STRETCH };
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 export interface PlaceOptions {
   /** Assets of the project for its slots. */

@@ -14,7 +14,7 @@ import {
   suspend,
 } from "@document/world/core";
 import { resizeEntity } from "@document/world/geometry";
-import { provide } from "@ground/basics";
+import { provide, type Size } from "@ground/basics";
 import { isFullFrameBackground, layersOf, movesAlong, type Span, seenBox } from "./pin";
 
 /** How much of the frame the widest text may take. */
@@ -23,11 +23,6 @@ const AXES = [
   ["x", "width", "horizontal"],
   ["y", "height", "vertical"],
 ] as const;
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 export const isTypeReel = (world: EditorWorld, frame: number): boolean =>
   hasComponent(world, frame, world.components.TypeReel);

@@ -1,3 +1,5 @@
+import type { Point } from "@ground/basics";
+
 /** Maps (x, y) to (a x + c y + e, b x + d y + f). */
 export interface Affine {
   a: number;
@@ -7,10 +9,7 @@ export interface Affine {
   e: number;
   f: number;
 }
-export interface Point {
-  x: number;
-  y: number;
-}
+export type { Point };
 export interface Bounds {
   minX: number;
   minY: number;

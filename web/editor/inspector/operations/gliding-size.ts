@@ -1,12 +1,8 @@
 import { type EditorWorld, hasComponent, runAsyncTransaction, setComponent } from "@document/world/core";
 import { resizeEntity } from "@document/world/geometry";
+import type { Size } from "@ground/basics";
 import { easeThrough, evaluateEasing } from "@templates/draw/easing";
 import { onCleanup } from "solid-js";
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 const GLIDE_MS = 400;
 const GLIDE = easeThrough(0.33, 0, 0, 1);

@@ -9,6 +9,7 @@ import { deleteEntity, type EditorWorld, hasComponent } from "@document/world/co
 import { type EntityRow, instantiateEntityRows } from "@document/world/rows";
 import type { TemplateParams } from "@document/world/templates";
 import { renderLookPosterJpeg } from "@editor/canvas/scene-thumbnail";
+import type { Size } from "@ground/basics";
 import { createPreferenceList, pageSettings } from "@ground/settings";
 import { importMediaAsset } from "@picture/media/import";
 import { readParamTracks } from "@templates/draw/tracks";
@@ -77,10 +78,6 @@ const LOOK_KEYS = [
   "hideWhenIdle",
 ];
 
-interface Size {
-  width: number;
-  height: number;
-}
 const sizeOf = ({ components: { Size } }: EditorWorld, frame: number): Size => ({
   width: Size.width[frame] || 1,
   height: Size.height[frame] || 1,

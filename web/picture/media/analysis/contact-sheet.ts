@@ -1,4 +1,4 @@
-import { clamp } from "@ground/basics";
+import { clamp, type Size } from "@ground/basics";
 import { pngDataUrl } from "./grid";
 
 const CONTACT_SHEET_MAX_FRAMES = 12;
@@ -13,11 +13,6 @@ export interface ContactSheetGrid {
   rows: number;
   cellWidth: number;
   cellHeight: number;
-  width: number;
-  height: number;
-}
-
-interface Size {
   width: number;
   height: number;
 }

@@ -1,5 +1,6 @@
 import type { AssetRecord } from "@document/sources";
 import { formatCompactTimecode } from "@document/time";
+import type { Size } from "@ground/basics";
 import { chooseContactSheetGrid, drawContactSheet, splitIntoSheets } from "./contact-sheet";
 import { framesAt, namedFrameTime } from "./film-frames";
 import { clampWindow, type MediaWindow, pngDataUrl } from "./grid";
@@ -36,11 +37,6 @@ async function chooseTimes(asset: AssetRecord, choice: FrameChoice): Promise<num
   const { start, duration: length } = clampWindow(window, duration);
   if (auto) return selectNovelFrames(asset, { from: start, to: start + length, max: count });
   return Array.from({ length: count }, (_, at) => start + (at * length) / count);
-}
-
-interface Size {
-  width: number;
-  height: number;
 }
 
 /** The size of a film's frames, made smaller where they have more pixels than wanted. */

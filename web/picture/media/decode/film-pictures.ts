@@ -1,5 +1,6 @@
 import { type AssetRecord, loadPrimaryVideoTrack } from "@document/sources";
 import { notePictureChange } from "@document/world/core";
+import type { Size } from "@ground/basics";
 import { hasGraphicsCard } from "@ground/page";
 import type { InputVideoTrack, VideoSample } from "mediabunny";
 import { shrinkFrame } from "./shrink";
@@ -59,10 +60,6 @@ export interface FilmPicture {
   canvas: HTMLCanvasElement | OffscreenCanvas;
   /** Seconds of the file. */
   timestamp: number;
-}
-interface Size {
-  width: number;
-  height: number;
 }
 
 interface SmallPicture {

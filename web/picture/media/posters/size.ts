@@ -1,11 +1,8 @@
+import type { Size } from "@ground/basics";
+
 /** Phones take 50 million. */
 const MAX_PIXELS = 100_000_000;
 const USUAL_BOX = 300;
-
-interface Size {
-  width: number;
-  height: number;
-}
 
 /** The whole picture inside a square box, in whole pixels. Rejects sizes that no thumbnail is made of. */
 export function fitThumbnailSize(width: number, height: number, allowUpscale = false, box = USUAL_BOX): Size {

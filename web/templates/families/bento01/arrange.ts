@@ -1,9 +1,9 @@
+import type { Box, Size } from "@ground/basics";
 import {
   type BentoLayout,
   type BentoParams,
   bentoPlaceRect,
   orderBentoBlocksByPlacement,
-  type Rect,
   sameBentoPlace,
 } from "./state";
 import {
@@ -19,7 +19,7 @@ import {
 /** A block as it is drawn. */
 export interface DrawnBlock {
   id: string;
-  rect: Rect;
+  rect: Box;
   alpha: number;
   /** It is still, or already, enough there to be pointed at. */
   isSolid: boolean;
@@ -32,10 +32,6 @@ export interface BentoFrame {
   isClipped: boolean;
 }
 
-interface Size {
-  width: number;
-  height: number;
-}
 type Direction = "left" | "right" | "up" | "down";
 
 const OPPOSITE_DIRECTION: Readonly<Record<Direction, Direction>> = {
@@ -45,31 +41,31 @@ const OPPOSITE_DIRECTION: Readonly<Record<Direction, Direction>> = {
   down: "up",
 };
 
-const middleOf = ({ x, y, width, height }: Rect) => ({ x: x + width / 2, y: y + height / 2 });
+const middleOf = ({ x, y, width, height }: Box) => ({ x: x + width / 2, y: y + height / 2 });
 
-const lerpRect = (a: Rect, b: Rect, share: number): Rect => ({
+const lerpRect = (a: Box, b: Box, share: number): Box => ({
   x: a.x + (b.x - a.x) * share,
   y: a.y + (b.y - a.y) * share,
   width: a.width + (b.width - a.width) * share,
   height: a.height + (b.height - a.height) * share,
 });
 
-const offsetRect = (rect: Rect, dx: number, dy: number): Rect => ({
+const offsetRect = (rect: Box, dx: number, dy: number): Box => ({
   ...rect,
   x: rect.x + dx,
   y: rect.y + dy,
 });
 
-export function scaleRectAboutCentre(rect: Rect, scale: number): Rect {
+export function scaleRectAboutCentre(rect: Box, scale: number): Box {
   const { x, y } = middleOf(rect);
   const [width, height] = [rect.width * scale, rect.height * scale];
   return { x: x - width / 2, y: y - height / 2, width, height };
 }
 
-export const differenceOf = (a: Rect, b: Rect): number =>
+export const differenceOf = (a: Box, b: Box): number =>
   Math.abs(a.x - b.x) + Math.abs(a.y - b.y) + Math.abs(a.width - b.width) + Math.abs(a.height - b.height);
 
-const distanceToEdge = (rect: Rect, direction: Direction, frame: Size): number =>
+const distanceToEdge = (rect: Box, direction: Direction, frame: Size): number =>
   ({
     left: rect.x,
     right: frame.width - rect.x - rect.width,
@@ -78,7 +74,7 @@ const distanceToEdge = (rect: Rect, direction: Direction, frame: Size): number =
   })[direction];
 
 /** The side of the frame that a block is nearest to; on equal distances the earlier one. */
-function nearestEdgeDirection(rect: Rect, frame: Size): Direction {
+function nearestEdgeDirection(rect: Box, frame: Size): Direction {
   const { x, y } = middleOf(rect);
   const distances: [Direction, number][] = [
     ["left", x],
@@ -108,7 +104,7 @@ function atRest(state: BentoParams, layout: BentoLayout | undefined, frame: Size
   return { blocks, isClipped: false };
 }
 
-const rectOf = (state: BentoParams, layout: BentoLayout, frame: Size, id: string): Rect =>
+const rectOf = (state: BentoParams, layout: BentoLayout, frame: Size, id: string): Box =>
   bentoPlaceRect(layout.places[id]!, layout, frame, state);
 
 interface Turn {

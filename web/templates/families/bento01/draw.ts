@@ -1,5 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
-import { clamp } from "@ground/basics";
+import { type Box, clamp } from "@ground/basics";
 import { drawCovering, type SlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
@@ -7,7 +7,7 @@ import { drawPlaceholder, isPlaceholderImage } from "../../slots/placeholders";
 import { arrangeBento, type DrawnBlock, differenceOf, scaleRectAboutCentre } from "./arrange";
 import { BENTO_DRAG, type BentoDragPreview } from "./drag";
 import { readBento } from "./settings";
-import { bentoPlaceRect, clampPlace, orderBentoBlocksByPlacement, type Rect } from "./state";
+import { bentoPlaceRect, clampPlace, orderBentoBlocksByPlacement } from "./state";
 
 const LIFTED = { scale: 1.03, shadow: 45 };
 /** Each sixtieth of a second a block goes this part of its way. */
@@ -16,7 +16,7 @@ const LEAST_MOVE = 0.5;
 
 export const openBento: OpenPainter = ({ repaint }) => {
   /** Where blocks were last seen during a drag, and when. */
-  let glide = { rects: new Map<string, Rect>(), at: 0 };
+  let glide = { rects: new Map<string, Box>(), at: 0 };
 
   function dragged(params: TemplateParams, drag: BentoDragPreview, frame: { width: number; height: number }) {
     const state = readBento(params);
@@ -24,7 +24,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
     const layout = { ...tracks, places: drag.places };
     const now = performance.now();
     const share = 1 - (1 - BENTO_DRAG_GLIDE) ** clamp((now - glide.at) / (1000 / 60), 1, 6);
-    const rects = new Map<string, Rect>();
+    const rects = new Map<string, Box>();
     let isMoving = false;
     for (const id of orderBentoBlocksByPlacement(layout, state.blocks)) {
       const target = bentoPlaceRect(clampPlace(drag.places[id]!, tracks), tracks, frame, state);
@@ -33,7 +33,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
       else if (!before || differenceOf(before, target) < LEAST_MOVE) rects.set(id, target);
       else {
         isMoving = true;
-        const between = (key: keyof Rect) => before[key] + (target[key] - before[key]) * share;
+        const between = (key: keyof Box) => before[key] + (target[key] - before[key]) * share;
         rects.set(id, {
           x: between("x"),
           y: between("y"),
@@ -98,7 +98,7 @@ const NUMBER_SHARE = 0.5 * (1080 / 260);
 function drawBentoBlock(
   context: Context2D,
   picture: SlotPicture,
-  box: Rect,
+  box: Box,
   radius: number,
   alpha: number,
 ): void {

@@ -1,5 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
-import { clampRound } from "@ground/basics";
+import { type Box, clampRound } from "@ground/basics";
 import type { BezierEasing } from "../../draw/easing";
 import type { FamilySettings } from "../../registry/settings";
 
@@ -203,12 +203,6 @@ export function bentoHoles(layout: BentoLayout): BentoPlace[] {
   })).filter((cell) => !placed.some((place) => bentoPlacesOverlap(place, cell)));
 }
 
-export interface Rect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 interface Spacing {
   gap: number;
   margin: number;
@@ -230,7 +224,7 @@ export function bentoPlaceRect(
   tracks: Tracks,
   frame: { width: number; height: number },
   spacing: Spacing,
-): Rect {
+): Box {
   const { gap, margin } = spacing;
   const cell = bentoCellSize(tracks, frame, spacing);
   return {

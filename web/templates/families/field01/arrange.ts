@@ -1,4 +1,4 @@
-import { clamp } from "@ground/basics";
+import { clamp, type Point } from "@ground/basics";
 import { Vector3 } from "three";
 import { createMulberry32 } from "../../draw/random";
 import { aimCamera, focalDistance } from "../../scenes/cards/camera";
@@ -11,11 +11,6 @@ const SEED = 1831565813;
 /** Cards keep so far from both axes, so that none flies into the viewer's face. */
 const CLEAR = 150;
 const TRIES = 60;
-
-interface Point {
-  x: number;
-  y: number;
-}
 
 /** Points all over a square, each as far from the others as a few tries allow. */
 function scatter(count: number, spread: number): readonly Point[] {

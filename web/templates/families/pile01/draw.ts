@@ -1,5 +1,6 @@
+import type { Box } from "@ground/basics";
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
-import { type Box, drawCovering, drawPictureShadow, type SlotPicture, traceCard } from "../../draw/paint";
+import { drawCovering, drawPictureShadow, type SlotPicture, traceCard } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { applyPrintGrade, drawGrain, grainFrameAt, grainModeOf, readPrintLook } from "../../draw/print";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";

@@ -1,10 +1,11 @@
+import type { Box } from "@ground/basics";
 import { canSeeThrough, drawCovering, type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
 import { readSlotTrims } from "../../slots/edits";
 import { trimmedSourceTime } from "../../slots/timing";
 import { paintBackground } from "./background";
-import { type Box, takeFrameLayout } from "./layout";
+import { takeFrameLayout } from "./layout";
 import { drawTakeFrame } from "./paint";
 import { resolveScreenrecBackground, screenrecEditFromParams } from "./params";
 import { screenrecShadows } from "./shadows";

@@ -1,22 +1,9 @@
-import { clamp } from "@ground/basics";
+import { type Box, clamp, type Point, type Size } from "@ground/basics";
 import type { ClickEffect, PointerTheme, RecordingEdit } from "./edit";
 import { cursorModelOf, type PointerMotion, type ShownKind } from "./pointer-motion";
 import { type ScreenShadow, standardShadow } from "./shadows";
 import { type ScreenQuad, tiltScreen } from "./tilt";
 import { type Focus, type Part, type ZoomCamera, type ZoomRegion, zoomCameraAt } from "./zoom";
-
-export interface Size {
-  width: number;
-  height: number;
-}
-export interface Box extends Size {
-  x: number;
-  y: number;
-}
-export interface Point {
-  x: number;
-  y: number;
-}
 
 export interface ShownPointer extends Point {
   /** How high it is drawn. */

@@ -1,5 +1,6 @@
+import type { Box, Point } from "@ground/basics";
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
-import type { Box, Point, ShownPointer, TakeLayout } from "./layout";
+import type { ShownPointer, TakeLayout } from "./layout";
 import { CURSOR_GLYPH_SETS, cursorBitmapFor } from "./pointers";
 import { drawOuterShadows, paintTiltedShadows } from "./shadows";
 import { drawTilted } from "./tilted";

@@ -1,5 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
-import { clamp } from "@ground/basics";
+import { clamp, type Size } from "@ground/basics";
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
 
 /** A shadow that the recorded screen casts, or one that lies on it from its own edges. */
@@ -13,11 +13,6 @@ export interface ScreenShadow {
   blur: number;
   spread: number;
   hidden?: true;
-}
-
-interface Size {
-  width: number;
-  height: number;
 }
 
 /** How wide a blur of 1 is smeared: the deviation of its curve. */

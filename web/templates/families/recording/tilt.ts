@@ -1,4 +1,5 @@
-import type { Box, Point } from "./layout";
+import type { Box, Point } from "@ground/basics";
+
 import type { Rotation } from "./zoom";
 
 /** A screen that is turned away from the eye. */

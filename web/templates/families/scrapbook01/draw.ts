@@ -1,4 +1,4 @@
-import { clamp } from "@ground/basics";
+import { type Box, clamp } from "@ground/basics";
 import { createFrameLayer, keyOfPictures } from "../../draw/layer";
 import { drawCovering, traceCard } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
@@ -13,14 +13,7 @@ import {
 import { keyedRandom } from "../../draw/random";
 import type { Context2D } from "../../draw/shadow";
 import { SCRAPBOOK, scrapbookTimeline } from "./family";
-import {
-  type Box,
-  regionTornEdges,
-  scrapbookLayout,
-  scrapbookScale,
-  type TornEdges,
-  type TornPoint,
-} from "./layout";
+import { regionTornEdges, scrapbookLayout, scrapbookScale, type TornEdges, type TornPoint } from "./layout";
 import { scrapbookStepAt, scrapbookStepState } from "./steps";
 
 export const openScrapbook: OpenPainter = () => {

@@ -1,16 +1,9 @@
 import type { TemplateParams } from "@document/world/templates";
-import type { Random } from "@ground/basics";
+import type { Box, Random } from "@ground/basics";
 import { clamp } from "@ground/basics";
 import { getAspectRatioParam } from "../../draw/params";
 import { keyedRandom } from "../../draw/random";
 import type { Scrapbook } from "./family";
-
-export interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 /** Lengths of this family are given for frames whose shorter side has as many pixels. */
 const SCRAPBOOK_REFERENCE_SIZE = 1080;

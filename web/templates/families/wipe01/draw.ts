@@ -1,5 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
-import { clamp, positiveModulo } from "@ground/basics";
+import { type Box, clamp, positiveModulo } from "@ground/basics";
 import type { PictureSize } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { createFrameLayer } from "../../draw/layer";
@@ -8,13 +8,6 @@ import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
 import { elapsedSinceLatestAnchor } from "../../slots/timing";
 import { readWipe } from "./family";
-
-interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 /** The strip of a box between two distances from the side at which a wipe begins. */
 const STRIPS: Readonly<Record<string, (box: Box, from: number, to: number) => Box>> = {

@@ -1,4 +1,5 @@
 import type { AttachmentPicture } from "@contracts/agent";
+import type { Size } from "@ground/basics";
 import { dataAddress } from "@ground/page";
 import { imageTypeOf, normalizeImageFile, normalizeSvgFile } from "@picture/media/import";
 
@@ -13,11 +14,6 @@ const LEAST_SVG_EDGE = 1024;
 /** Looked at for transparency, whatever the size. */
 const ALPHA_SAMPLES = 40_000;
 const OPAQUE = 250;
-
-export interface Size {
-  width: number;
-  height: number;
-}
 
 export type EncodedPicture = AttachmentPicture & Size;
 

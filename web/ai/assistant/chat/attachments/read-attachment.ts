@@ -1,5 +1,5 @@
 import { type AttachmentKind, type AttachmentRecord, MOTION_NOTES_LIMIT } from "@contracts/agent";
-import { clampRound, createPlaces, toHundredths } from "@ground/basics";
+import { clampRound, createPlaces, type Size, toHundredths } from "@ground/basics";
 import type { VideoSample } from "mediabunny";
 import { analyseMotion, atEvenPace, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
 import {
@@ -17,7 +17,6 @@ import {
   fitToLongestEdge,
   PHOTO_EDGE,
   readPicture,
-  type Size,
   thumbnailDataUrl,
 } from "./pictures";
 import { withVideo } from "./video";

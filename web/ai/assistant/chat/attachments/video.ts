@@ -1,6 +1,6 @@
 import { openMediaInput } from "@document/sources";
+import type { Size } from "@ground/basics";
 import type { InputVideoTrack } from "mediabunny";
-import type { Size } from "./pictures";
 
 /** Times in containers are rounded. */
 const ROUNDING_SECONDS = 1e-6;

@@ -1,13 +1,7 @@
 import { findFreeSlotRight } from "@document/clips";
 import { getEntityPixelSize } from "@document/commands";
 import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@document/world/core";
-
-interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
+import type { Box } from "@ground/basics";
 
 /** The corner for a new frame: as wanted, or to the right of the frames that stand there. */
 export function freeCorner(world: EditorWorld, { x, y, width, height }: Box): { x: number; y: number } {

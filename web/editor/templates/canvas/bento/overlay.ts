@@ -2,7 +2,8 @@ import { ACCENT, addQuad, type HudFrame, registerHudPass, roundPixels } from "@c
 import { entityScreenQuad } from "@document/camera";
 import { selectedLayers } from "@document/world/core";
 import { type Quad, quadCentroid } from "@document/world/geometry";
-import type { Rect } from "@templates/families/bento01/state";
+import type { Box } from "@ground/basics";
+
 import { hasLiveParams } from "@templates/programs";
 import { isPlaying } from "../cards";
 import { hoveredBento, isDraggingBlocks } from "./drag";
@@ -45,7 +46,7 @@ function drawHole({ context, resolution }: HudFrame, quad: Quad, isHovered: bool
 const HANDLE_PX = 8;
 const tenths = (value: number) => Math.round(value * 10) / 10;
 
-function drawHandles({ context, resolution }: HudFrame, quad: Quad, rect: Rect): void {
+function drawHandles({ context, resolution }: HudFrame, quad: Quad, rect: Box): void {
   const side = roundPixels(HANDLE_PX, resolution);
   context.lineWidth = roundPixels(1, resolution);
   context.strokeStyle = ACCENT;

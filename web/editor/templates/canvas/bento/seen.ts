@@ -3,6 +3,7 @@ import { layerLocalFrame } from "@document/world/animation";
 import type { EditorWorld } from "@document/world/core";
 import { type Point, pointInQuad, type Quad } from "@document/world/geometry";
 import { templates } from "@document/world/templates";
+import type { Box } from "@ground/basics";
 import { applyFamilyParamTracks } from "@templates/draw/tracks";
 import { readBento } from "@templates/families/bento01/settings";
 import {
@@ -11,7 +12,6 @@ import {
   bentoHoles,
   bentoPlaceRect,
   orderBentoBlocksByPlacement,
-  type Rect,
 } from "@templates/families/bento01/state";
 import { bentoLayoutAt, bentoPhaseAt } from "@templates/families/bento01/timing";
 import { shownParams, shownTemplate } from "@templates/programs";
@@ -24,8 +24,8 @@ export interface BentoHitReport {
   layout: number;
   /** One layout is turning into the next: there is nothing to take hold of. */
   isTurning: boolean;
-  blocks: { id: string; rect: Rect }[];
-  holes: { place: BentoPlace; rect: Rect }[];
+  blocks: { id: string; rect: Box }[];
+  holes: { place: BentoPlace; rect: Box }[];
 }
 
 const isBento = (world: EditorWorld, host: number) => shownTemplate(world, host)?.template === "bento01";
@@ -67,7 +67,7 @@ function fitOf(world: EditorWorld, layer: number) {
 }
 
 /** The corners of a rectangle on the screen, in device pixels. */
-export function onScreen(world: EditorWorld, { layer }: BentoHitReport, rect: Rect): Quad {
+export function onScreen(world: EditorWorld, { layer }: BentoHitReport, rect: Box): Quad {
   const { x, y, width, height } = rect;
   const card = { slot: 0, cx: x + width / 2, cy: y + height / 2, width, height };
   const flat = cardToScreenQuad(card, fitOf(world, layer), entityScreenTransform(world, layer));
@@ -78,7 +78,7 @@ export function onScreen(world: EditorWorld, { layer }: BentoHitReport, rect: Re
 export const within = (world: EditorWorld, { layer }: BentoHitReport, { x, y }: Point): Point =>
   screenToViewCanvasPoint(x, y, fitOf(world, layer), entityScreenTransform(world, layer)) ?? { x: 0, y: 0 };
 
-export const isInRect = ({ x, y }: Point, rect: Rect): boolean =>
+export const isInRect = ({ x, y }: Point, rect: Box): boolean =>
   x >= rect.x && y >= rect.y && x <= rect.x + rect.width && y <= rect.y + rect.height;
 
 export const isInBento = (world: EditorWorld, bento: BentoHitReport, point: Point): boolean => {
