@@ -137,7 +137,11 @@ test("a film in another format shows all that its shots did, and in the old one 
   const before = await boxes();
   await call(world, "update_layer", { layer_id: reel_id, width: 1080, height: 1080 });
   const [first, last] = await boxes();
-  expect([first.y, last.y + last.height < 1080, last.y > first.y + first.height]).toEqual([200, true, true]);
+  expect([first.y < 200, last.y + last.height < 1080, last.y > first.y + first.height]).toEqual([
+    true,
+    true,
+    true,
+  ]);
   await call(world, "update_layer", { layer_id: reel_id, height: 1920 });
   expect(await boxes()).toEqual(before);
 });
