@@ -170,6 +170,7 @@ test("pauses are cut out of a film, and it goes on where it stood", async () => 
   const film = await shape({ start: 100, duration: 90 });
   const own = [await shape()];
   selectEntitiesOnly(world, own);
+  const { undoCount } = world.history;
   const cutAt = async (at: number) =>
     (await call(world, "split_layers", { layer_ids: [film], at })).made[0].layer_id;
   const rest = await cutAt(160);
@@ -178,7 +179,7 @@ test("pauses are cut out of a film, and it goes on where it stood", async () => 
   const { start } = world.components.Computed;
   expect([start[film], start[rest], parentOf(world, group_id)]).toEqual([100, 130, frame_id]);
   // The person's selection is theirs, also when they take it all back.
-  for (let left = 4; left > 0; left--) world.history.undo();
+  while (world.history.undoCount > undoCount) world.history.undo();
   expect([world.components.Computed.end[film], selectedLayers(world)]).toEqual([190, own]);
 });
 
