@@ -7,13 +7,7 @@ import {
   queryEntities,
   saveWorldState,
 } from "@document/world/core";
-
-export interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
+import type { Box } from "@ground/basics";
 
 /** Canvas pixels between frames. */
 const FRAME_SPACING = 100;
@@ -26,8 +20,8 @@ function unionOf(boxes: readonly Box[]): Box | null {
   return {
     x,
     y,
-    w: Math.max(...boxes.map((box) => box.x + box.w)) - x,
-    h: Math.max(...boxes.map((box) => box.y + box.h)) - y,
+    width: Math.max(...boxes.map((box) => box.x + box.width)) - x,
+    height: Math.max(...boxes.map((box) => box.y + box.height)) - y,
   };
 }
 
@@ -38,16 +32,16 @@ export function findFreeSlotRight(world: EditorWorld, box: Box, ignored: Readonl
     .filter((scene) => !ignored.has(scene))
     .map((scene) => ({
       ...positionAtRest(world, scene),
-      w: Computed.width[scene] ?? 0,
-      h: Computed.height[scene] ?? 0,
+      width: Computed.width[scene] ?? 0,
+      height: Computed.height[scene] ?? 0,
     }))
-    .filter(({ y, w, h }) => w > 0 && h > 0 && y + h > box.y && y < box.y + box.h)
+    .filter(({ y, width, height }) => width > 0 && height > 0 && y + height > box.y && y < box.y + box.height)
     .sort((a, b) => a.x - b.x);
-  let x = box.x + box.w + FRAME_SPACING;
+  let x = box.x + box.width + FRAME_SPACING;
   // From left to right: whatever was passed stays behind.
   for (const obstacle of obstacles) {
-    const end = obstacle.x + obstacle.w + FRAME_SPACING;
-    if (obstacle.x < x + box.w + FRAME_SPACING && end > x) x = end;
+    const end = obstacle.x + obstacle.width + FRAME_SPACING;
+    if (obstacle.x < x + box.width + FRAME_SPACING && end > x) x = end;
   }
   return x;
 }
@@ -66,8 +60,8 @@ export function panToReveal(world: EditorWorld, boxes: readonly Box[]): void {
   const width = (canvas?.width ?? 0) / (world.resolution || 1);
   const height = (canvas?.height ?? 0) / (world.resolution || 1);
   if (!union || !(width > 0 && height > 0)) return;
-  const x = shiftIntoView(union.x * camera.a + camera.e, union.w * camera.a, width);
-  const y = shiftIntoView(union.y * camera.d + camera.f, union.h * camera.d, height);
+  const x = shiftIntoView(union.x * camera.a + camera.e, union.width * camera.a, width);
+  const y = shiftIntoView(union.y * camera.d + camera.f, union.height * camera.d, height);
   if (!x && !y) return;
   camera.e += x;
   camera.f += y;
@@ -79,17 +73,18 @@ export function placePastedScenes(world: EditorWorld, scenes: readonly number[])
   const { Computed, Deleted, Scene } = world.components;
   const boxOf = (scene: number): Box => ({
     ...positionAtRest(world, scene),
-    w: Computed.width[scene] ?? 0,
-    h: Computed.height[scene] ?? 0,
+    width: Computed.width[scene] ?? 0,
+    height: Computed.height[scene] ?? 0,
   });
   const boxes = scenes.map(boxOf);
   const union = unionOf(boxes);
-  if (!union || !(union.w > 0 && union.h > 0)) return;
+  if (!union || !(union.width > 0 && union.height > 0)) return;
   const pasted = new Set(scenes);
   const isInTheWay = (scene: number) => {
-    const { x, y, w, h } = boxOf(scene);
-    if (pasted.has(scene) || !(w > 0 && h > 0)) return false;
-    return x < union.x + union.w && x + w > union.x && y < union.y + union.h && y + h > union.y;
+    const { x, y, width, height } = boxOf(scene);
+    if (pasted.has(scene) || !(width > 0 && height > 0)) return false;
+    const isAbreast = x < union.x + union.width && x + width > union.x;
+    return isAbreast && y < union.y + union.height && y + height > union.y;
   };
   const others = queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))]);
   const shift = others.some(isInTheWay) ? findFreeSlotRight(world, union, pasted) - union.x : 0;
@@ -110,11 +105,11 @@ export function placeCopiesBeside(world: EditorWorld, copies: ReadonlyMap<number
   const boxes = [...copies].map(([source, copy]) => {
     // A new group is measured with the next frame.
     const measured = hasComponent(world, copy, Size) ? copy : source;
-    const size = { w: Computed.width[measured] ?? 0, h: Computed.height[measured] ?? 0 };
+    const size = { width: Computed.width[measured] ?? 0, height: Computed.height[measured] ?? 0 };
     return { ...positionAtRest(world, copy), ...size };
   });
   const union = unionOf(boxes);
-  if (!union || !(union.w > 0)) return;
+  if (!union || !(union.width > 0)) return;
   const ignored = new Set([...copies.keys(), ...copies.values()]);
   const shift = findFreeSlotRight(world, union, ignored) - union.x;
   for (const copy of copies.values()) {

@@ -18,7 +18,7 @@ export { createCopier } from "./copies";
 export { addTransition, clipAfterCut, removeTransition, TRANSITIONS } from "./cuts";
 export { copySelection, duplicateSelection, pushSelectionRestore, selectCopies } from "./duplicate";
 export { cutClipEnd, cutClipStart, shiftEndAnchors, trimToSpan, updateEndAnchors } from "./end-anchors";
-export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
+export { findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
 export {
   boxAround,
   canGroupSelection,

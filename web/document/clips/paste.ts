@@ -243,10 +243,7 @@ export function pasteEntities(
     // Their places come from elsewhere, and may be far from what is looked at.
     panToReveal(
       world,
-      outOfFrames.map((eid) => {
-        const { x, y, width, height } = boxAround(world, [eid]);
-        return { x, y, w: width, h: height };
-      }),
+      outOfFrames.map((eid) => boxAround(world, [eid])),
     );
     selectCopies(world, pasted);
   });

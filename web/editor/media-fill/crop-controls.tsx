@@ -1,7 +1,7 @@
-import { clamp } from "@ground/basics";
+import { type Box, clamp } from "@ground/basics";
 import { cn } from "@ui/kit";
 import { For, Show } from "solid-js";
-import type { Box, Guide } from "./crop-drag";
+import type { Guide } from "./crop-drag";
 import type { useCropHandling } from "./use-crop-handling";
 
 const HANDLE_PX = 8;
@@ -34,8 +34,8 @@ export function CropControls(props: {
         style={{
           left: `${props.picture.x}px`,
           top: `${props.picture.y}px`,
-          width: `${props.picture.w}px`,
-          height: `${props.picture.h}px`,
+          width: `${props.picture.width}px`,
+          height: `${props.picture.height}px`,
           "outline-style": "solid",
           opacity: isDragging() ? 1 : 0.6,
         }}
@@ -52,8 +52,8 @@ export function CropControls(props: {
             class="absolute size-2 rounded-[1px] border border-ring bg-white"
             style={{
               cursor: handle.cursor,
-              left: at(props.picture.x, props.picture.w, handle.sx, props.view.width),
-              top: at(props.picture.y, props.picture.h, handle.sy, props.view.height),
+              left: at(props.picture.x, props.picture.width, handle.sx, props.view.width),
+              top: at(props.picture.y, props.picture.height, handle.sy, props.view.height),
             }}
             onPointerDown={(press) => scaleBy(handle, press)}
           />
@@ -77,9 +77,9 @@ export function GuideLines(props: { frame: Box; guides: { x: Guide; y: Guide } }
           <i
             class="pointer-events-none absolute w-px bg-border-scrubber"
             style={{
-              left: at(props.frame.x, props.frame.w, guide()),
+              left: at(props.frame.x, props.frame.width, guide()),
               top: `${props.frame.y}px`,
-              height: `${props.frame.h}px`,
+              height: `${props.frame.height}px`,
             }}
           />
         )}
@@ -89,9 +89,9 @@ export function GuideLines(props: { frame: Box; guides: { x: Guide; y: Guide } }
           <i
             class="pointer-events-none absolute h-px bg-border-scrubber"
             style={{
-              top: at(props.frame.y, props.frame.h, guide()),
+              top: at(props.frame.y, props.frame.height, guide()),
               left: `${props.frame.x}px`,
-              width: `${props.frame.w}px`,
+              width: `${props.frame.width}px`,
             }}
           />
         )}

@@ -1,15 +1,9 @@
+import type { Box } from "@ground/basics";
 import { clampCropOffset } from "@picture/paint";
 
 /** What dragging a picture in its crop frame comes to: where it snaps, and how large a handle makes it. */
 
 export type Guide = "start" | "center" | "end" | null;
-
-export interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 
 /** The place of a window in a picture, as parts of the picture's size. */
 export const panFromSourceRect = (
@@ -110,8 +104,8 @@ export function scaleFromHandleDrag(drag: HandleDrag): {
     return { direction, start, size, centre, anchor, isCentred, pointer, grab, frameEdges };
   };
   const axes = [
-    axis(drag.sx, photo.x, photo.w, drag.pointer.x, drag.grab.x, frame.x, frame.w),
-    axis(drag.sy, photo.y, photo.h, drag.pointer.y, drag.grab.y, frame.y, frame.h),
+    axis(drag.sx, photo.x, photo.width, drag.pointer.x, drag.grab.x, frame.x, frame.width),
+    axis(drag.sy, photo.y, photo.height, drag.pointer.y, drag.grab.y, frame.y, frame.height),
   ];
 
   const rawFactor = ({ direction, size, anchor, pointer, grab }: Axis) => {
@@ -142,11 +136,11 @@ export function scaleFromHandleDrag(drag: HandleDrag): {
     const centre = isCentred ? anchor : anchor + (direction * size * u) / 2;
     return centre - (size * u) / 2;
   });
-  const scaled = { x: x!, y: y!, w: photo.w * u, h: photo.h * u };
+  const scaled = { x: x!, y: y!, width: photo.width * u, height: photo.height * u };
   return {
     u,
     photo: scaled,
-    guideX: cropGuideOf(scaled.x, scaled.w, frame.x, frame.w),
-    guideY: cropGuideOf(scaled.y, scaled.h, frame.y, frame.h),
+    guideX: cropGuideOf(scaled.x, scaled.width, frame.x, frame.width),
+    guideY: cropGuideOf(scaled.y, scaled.height, frame.y, frame.height),
   };
 }

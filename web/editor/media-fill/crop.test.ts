@@ -4,9 +4,9 @@ import { layoutCrop } from "./layout";
 
 test("a square frame stands in the middle of its view, with the picture behind it", () => {
   const { frame, picture, scale } = layoutCrop(300, 240, 4000, 3000, { aspect: "1:1", scale: 1 })!;
-  expect(frame).toEqual({ x: 52, y: 22, w: 196, h: 196 });
+  expect(frame).toEqual({ x: 52, y: 22, width: 196, height: 196 });
   expect(scale).toBeCloseTo(196 / 3000);
-  expect([picture.w, picture.x + picture.w / 2, picture.y]).toEqual([
+  expect([picture.width, picture.x + picture.width / 2, picture.y]).toEqual([
     expect.closeTo(261.33, 1),
     expect.closeTo(150),
     expect.closeTo(22),
@@ -25,8 +25,8 @@ test.each([
 });
 
 const drag = (change: Partial<HandleDrag>): HandleDrag => ({
-  photo: { x: 0, y: 0, w: 200, h: 100 },
-  frame: { x: 50, y: 0, w: 100, h: 100 },
+  photo: { x: 0, y: 0, width: 200, height: 100 },
+  frame: { x: 50, y: 0, width: 100, height: 100 },
   sx: 1,
   sy: 0,
   grab: { x: 200, y: 50 },
@@ -39,18 +39,29 @@ const drag = (change: Partial<HandleDrag>): HandleDrag => ({
 });
 
 test.each([
-  ["grows to the right", {}, 1.5, { x: 0, y: -25, w: 300, h: 150 }],
-  ["grows from its middle", { fromCentre: true }, 2, { x: -100, y: -50, w: 400, h: 200 }],
-  ["snaps to the frame's edge", { pointer: { x: 154, y: 50 } }, 0.75, { x: 0, y: 12.5, w: 150, h: 75 }],
-  ["keeps within its limits", { pointer: { x: 9000, y: 50 } }, 10, { x: 0, y: -450, w: 2000, h: 1000 }],
+  ["grows to the right", {}, 1.5, { x: 0, y: -25, width: 300, height: 150 }],
+  ["grows from its middle", { fromCentre: true }, 2, { x: -100, y: -50, width: 400, height: 200 }],
+  [
+    "snaps to the frame's edge",
+    { pointer: { x: 154, y: 50 } },
+    0.75,
+    { x: 0, y: 12.5, width: 150, height: 75 },
+  ],
+  [
+    "keeps within its limits",
+    { pointer: { x: 9000, y: 50 } },
+    10,
+    { x: 0, y: -450, width: 2000, height: 1000 },
+  ],
   [
     "follows the farther side of a corner",
     { sx: 1, sy: 1, grab: { x: 200, y: 100 }, pointer: { x: 220, y: 200 } },
     2,
-    { x: 0, y: 0, w: 400, h: 200 },
+    { x: 0, y: 0, width: 400, height: 200 },
   ],
 ] as const)("a picture dragged by a handle %s", (_, change, u, photo) => {
   const scaled = scaleFromHandleDrag(drag(change));
   expect(scaled.u).toBeCloseTo(u);
-  for (const side of ["x", "y", "w", "h"] as const) expect(scaled.photo[side]).toBeCloseTo(photo[side]);
+  for (const side of ["x", "y", "width", "height"] as const)
+    expect(scaled.photo[side]).toBeCloseTo(photo[side]);
 });

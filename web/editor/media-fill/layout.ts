@@ -1,5 +1,5 @@
+import type { Box } from "@ground/basics";
 import { type SlotCrop, slotCropRect } from "@picture/paint";
-import type { Box } from "./crop-drag";
 
 /** What the view leaves free around the frame. */
 export const VIEW_MARGIN = 22;
@@ -33,13 +33,13 @@ export function layoutCrop(
   const aspect = seen.sw / seen.sh;
   const w = Math.min(width, height * aspect);
   const h = w / aspect;
-  const frame = { x: (viewWidth - w) / 2, y: (viewHeight - h) / 2, w, h };
+  const frame = { x: (viewWidth - w) / 2, y: (viewHeight - h) / 2, width: w, height: h };
   const scale = w / seen.sw;
   const picture = {
     x: frame.x - seen.sx * scale,
     y: frame.y - seen.sy * scale,
-    w: iw * scale,
-    h: ih * scale,
+    width: iw * scale,
+    height: ih * scale,
   };
   return { iw, ih, seen, frame, picture, scale };
 }

@@ -1,10 +1,10 @@
 import type { AssetRecord } from "@document/sources";
+import type { Box } from "@ground/basics";
 import type { SlotCrop } from "@picture/paint";
 import { PreviewPlaybackBar } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
 import { CropControls, GuideLines } from "./crop-controls";
-import type { Box } from "./crop-drag";
 import { useFileAddress } from "./file-address";
 import { type CropLayout, layoutCrop } from "./layout";
 import { filmGrainTile, imageMaskStyle } from "./picture-look";
@@ -116,9 +116,9 @@ export function MediaFillView(props: MediaFillViewProps) {
     position: "absolute",
     left: `${frame.x}px`,
     top: `${frame.y}px`,
-    width: `${frame.w}px`,
-    height: `${frame.h}px`,
-    "border-radius": `${(props.chrome?.cornerFrac ?? 0) * frame.w}px`,
+    width: `${frame.width}px`,
+    height: `${frame.height}px`,
+    "border-radius": `${(props.chrome?.cornerFrac ?? 0) * frame.width}px`,
     "pointer-events": "none",
   });
 
@@ -233,15 +233,15 @@ function FillPicture(props: {
 
 /** Where a device's camera covers its screen. */
 function ScreenCutout(props: { frame: Box; cutout: Cutout }) {
-  const height = () => props.cutout.hFrac * props.frame.h;
+  const height = () => props.cutout.hFrac * props.frame.height;
   return (
     <div
       class="pointer-events-none absolute bg-background"
       style={{
-        width: `${props.cutout.wFrac * props.frame.w}px`,
+        width: `${props.cutout.wFrac * props.frame.width}px`,
         height: `${height()}px`,
-        left: `${props.frame.x + ((1 - props.cutout.wFrac) * props.frame.w) / 2}px`,
-        top: `${props.frame.y + props.cutout.yFrac * props.frame.h}px`,
+        left: `${props.frame.x + ((1 - props.cutout.wFrac) * props.frame.width) / 2}px`,
+        top: `${props.frame.y + props.cutout.yFrac * props.frame.height}px`,
         "border-radius":
           props.cutout.kind === "island" ? "9999px" : `0 0 ${height() / 4}px ${height() / 4}px`,
       }}

@@ -96,15 +96,15 @@ export function useCropHandling(options: {
           snapPx: SNAP_PX,
         });
         const { u, photo } = scaled;
-        const pixel = photo.w / iw;
+        const pixel = photo.width / iw;
         setGuides({ x: scaled.guideX, y: scaled.guideY });
         options.onChange({
           scale: startScale * u,
           ...panFromSourceRect(
             iw,
             ih,
-            frame.w / pixel,
-            frame.h / pixel,
+            frame.width / pixel,
+            frame.height / pixel,
             (frame.x - photo.x) / pixel,
             (frame.y - photo.y) / pixel,
           ),

@@ -130,7 +130,7 @@ function insertRoots(world: EditorWorld, roots: readonly DesignRoot[]): number[]
   });
   notifySelectionChanged(world);
   world.rebuildTimelineIndex();
-  if (scenes) panToReveal(world, [{ ...corner, w: bounds.w, h: bounds.h }]);
+  if (scenes) panToReveal(world, [{ ...corner, width: bounds.w, height: bounds.h }]);
   return layers;
 }
 

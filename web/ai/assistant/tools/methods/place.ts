@@ -11,5 +11,5 @@ export function freeCorner(world: EditorWorld, { x, y, width, height }: Box): { 
     const [left, top] = [Position.x[frame] ?? 0, Position.y[frame] ?? 0];
     return left < x + width && left + size.width > x && top < y + height && top + size.height > y;
   });
-  return { x: isTaken ? findFreeSlotRight(world, { x, y, w: width, h: height }, new Set()) : x, y };
+  return { x: isTaken ? findFreeSlotRight(world, { x, y, width, height }, new Set()) : x, y };
 }
