@@ -120,6 +120,8 @@ it("lets only its owner change a picture, and takes a deleted one off every boar
   expect((await ada.ask(`PATCH media/${id}`, { ...words, sourceUrl: "word" })).status).toBe(400);
   const { media } = await ada.ask(`PATCH media/${id}`, words);
   expect(media).toEqual({ id, title: "Chair", description: null, sourceUrl: "https://example.org/a" });
+  const later = await ada.ask(`PATCH media/${id}`, { description: "Oak" });
+  expect(later.media).toEqual({ ...media, description: "Oak" });
 
   const { board } = await bo.ask("POST boards", {
     operationId: randomUUID(),

@@ -16,12 +16,14 @@ async function findOwn(queries: Queries, personId: string, id: string): Promise<
 }
 
 const edit = route(contract.editMedia, async ({ db, person, path, body }) => {
-  const { id } = await findOwn(db, person.id, path.id);
-  const link = body.sourceUrl && normalizeReferenceLink(body.sourceUrl);
+  const own = await findOwn(db, person.id, path.id);
+  const { id } = own;
+  const { title = own.title, description = own.description, sourceUrl = own.source_url } = body;
+  const link = sourceUrl && normalizeReferenceLink(sourceUrl);
   if (link === null || link.length > ORVEL_MEDIA_LIMITS.sourceUrl) {
     return refuse(400, "invalid_link", { message: "Use a valid link." });
   }
-  const media = { id, title: body.title, description: body.description || null, sourceUrl: link || null };
+  const media = { id, title, description: description || null, sourceUrl: link || null };
   await db.query("update orvel_media set title = $2, description = $3, source_url = $4 where id = $1", [
     id,
     media.title,

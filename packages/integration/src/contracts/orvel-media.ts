@@ -68,12 +68,12 @@ export const listRelated = endpoint("GET /orvel/api/media/:id/related", {
 
 const words = (most: number) => z.string().check(z.trim(), z.maxLength(most));
 
-/** For who has uploaded it. */
+/** For who has uploaded it. What isn't sent stays. */
 export const editMedia = endpoint("PATCH /orvel/api/media/:id", {
   body: z.object({
-    title: words(ORVEL_MEDIA_LIMITS.title),
-    description: words(ORVEL_MEDIA_LIMITS.description),
-    sourceUrl: words(ORVEL_MEDIA_LIMITS.sourceUrl),
+    title: z.optional(words(ORVEL_MEDIA_LIMITS.title)),
+    description: z.optional(words(ORVEL_MEDIA_LIMITS.description)),
+    sourceUrl: z.optional(words(ORVEL_MEDIA_LIMITS.sourceUrl)),
   }),
   answer: z.object({
     ok: z.boolean(),

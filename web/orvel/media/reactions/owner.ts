@@ -10,6 +10,8 @@ import { createShortNotice } from "./notice";
 type Words = Record<keyof typeof ORVEL_MEDIA_LIMITS, string>;
 export interface OwnerState extends Words {
   id: string;
+  /** What stood there when the picture was opened: another device may have changed it since. */
+  before: Words;
   label: string;
   open: boolean;
   /** Asks whether the picture is really to be deleted. */
@@ -85,15 +87,16 @@ export function createMediaOwnerEditor(
   }
 
   /** Where the answer was lost, the picture itself says what has become of it. */
-  async function saveWords({ id, title, description, sourceUrl }: OwnerState, signal: AbortSignal) {
-    const wanted = { title: title.trim(), description: description.trim(), sourceUrl };
+  async function saveWords({ id, before, ...now }: OwnerState, signal: AbortSignal) {
+    const changed = FIELDS.filter((name) => now[name].trim() !== before[name]);
+    const wanted: Partial<Words> = Object.fromEntries(changed.map((name) => [name, now[name].trim()]));
     try {
       const { media } = await client.update(id, wanted, signal);
       return { title: media.title, description: media.description, sourceUrl: media.sourceUrl };
     } catch (reason) {
       if (isRefusal(reason)) throw reason;
       const found = await client.image(id, limitSignal(life.signal, READ_MS));
-      if (FIELDS.some((name) => (found[name] ?? "") !== wanted[name])) throw reason;
+      if (changed.some((name) => (found[name] ?? "") !== wanted[name])) throw reason;
       return wanted;
     }
   }
@@ -130,7 +133,8 @@ export function createMediaOwnerEditor(
           sourceUrl: item.sourceUrl ?? "",
         };
         const label = item.title.trim() || "Untitled media";
-        setState({ id: item.id, label, ...words, open: true, armed: false, pending: null, error: "" });
+        const fresh = { ...words, before: words, open: true, armed: false, pending: null, error: "" };
+        setState({ id: item.id, label, ...fresh });
       }
       return true;
     },

@@ -109,7 +109,7 @@ it("changes and deletes one's own picture, whatever answers are lost", async () 
       if (!stored) throw new MediaRequestError(404);
       return stored;
     },
-    async update(_id: string, words: object) {
+    async update(_id: string, words?: object) {
       stored = { ...stored!, ...words };
       return lost();
     },
@@ -129,7 +129,10 @@ it("changes and deletes one's own picture, whatever answers are lost", async () 
     await editor.save();
     expect(editor.state()!.error).toBe("Use a valid link.");
     editor.field("sourceUrl", " Example.org/a ");
+    // Written on another device meanwhile.
+    stored = { ...stored!, description: "Oak" };
     await editor.save();
+    expect(stored).toMatchObject({ description: "Oak", title: "t".repeat(160) });
     expect(editor.notice()).toBe("Media updated. Chair");
     const told = collection.reconcile([picture("a")])[0];
     expect(told).toMatchObject({ title: "t".repeat(160), sourceUrl: "https://example.org/a" });
