@@ -22,6 +22,7 @@ import { lendSlots } from "@ground/basics";
 import { notices } from "@ground/page";
 import { CanvasSink } from "mediabunny";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { commands } from "vitest/browser";
 import { CaptionStyle } from "../captions";
 import { fixtureFile, pixelAt } from "../testing/fixtures";
 import {
@@ -218,6 +219,10 @@ describe("a file that is imported", () => {
       width: 160,
     });
     expect(told).toEqual(["Only the first picture of a file is shown"]);
+    const address = new URL(await commands.fixtureAddress("moving.gif"), location.href).href;
+    expect(await importMediaAsset(world, address)).toMatchObject({ type: "VIDEO", name: "moving.gif" });
+    expect(await importMediaAsset(world, address)).toMatchObject({ type: "VIDEO" });
+    expect(world.assets.size).toBe(3);
   });
 
   test("with an empty edit before its picture is encoded anew", async () => {

@@ -63,7 +63,7 @@ export async function importMediaAsset(
   // One after the other: whether two sources are the same can be told once the first one is there.
   const running = (imports.get(named) ?? Promise.resolve())
     .catch(() => {})
-    .then(() => importSource(world, source, options, named));
+    .then(() => importSource(world, source, { ...options, isStill }, named));
   imports.set(named, running);
   return running.finally(() => imports.get(named) === running && imports.delete(named));
 }
@@ -216,7 +216,7 @@ async function importAssetFile(
   let mimeType: string | null;
   if (typeof source === "string") {
     name = options.name || nameFromUrl(source);
-    ({ stored, mimeType } = await download(world, id, source));
+    ({ stored, mimeType } = await download(world, id, source, options.isStill));
   } else {
     name = options.name || source.name;
     if (source.size === 0) throw new Error("This file is empty.");
@@ -252,14 +252,20 @@ function nameFromUrl(url: string): string {
   return (last || `Unnamed_${nanoid(8)}`).slice(0, MAX_URL_NAME);
 }
 
-async function download(world: EditorWorld, id: string, url: string) {
+async function download(world: EditorWorld, id: string, url: string, isStill = false) {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`The file could not be downloaded (${response.status}).`);
   if (!response.body) throw new Error("Failed to stream file");
   const told = (response.headers.get("content-type") ?? "").split(";", 1)[0]!.trim();
+  const path = url.startsWith("data:") ? "" : url.split(/[?#]/, 1)[0]!;
+  if (told.startsWith("image/")) {
+    const picture = new File([await response.blob()], nameFromUrl(path), { type: told });
+    const file = await normalizeImportedFile(picture, noticesOf(world), isStill);
+    const mimeType = await detectMimeType(file);
+    return { stored: await storeAssetFile(world.projectId, id, mimeType ?? told, file), mimeType };
+  }
   const stored = await storeAssetFile(world.projectId, id, told, response.body);
   try {
-    const path = url.startsWith("data:") ? "" : url.split(/[?#]/, 1)[0]!;
     const file = new File([await stored.handle.getFile()], path, { type: told });
     return { stored, mimeType: await detectMimeType(file) };
   } catch (error) {
