@@ -79,6 +79,28 @@ test("a longer shot moves all that comes after it along, and the film ends later
   expect([end[second], end[logo], end[reel]]).toEqual([150, 150, 150]);
 });
 
+test("a film ends with the sequence of its shots, whatever the length of one becomes", async () => {
+  const { reel } = await makeFilm();
+  const { end, start } = world.components.Computed;
+  const { children } = await call(world, "get_frame", { frame_id: reel });
+  const [first, last] = children.map(({ eid }: { eid: number }) => eid);
+  await call(world, "group_layers", { layer_ids: [first, last], sequence: true });
+  const told: number[][] = [];
+  for (const [layer_id, duration] of [
+    [first, 90],
+    [last, 100],
+    [first, 60],
+  ]) {
+    await call(world, "update_layer", { layer_id, duration });
+    told.push([start[last]!, end[last]!, end[reel]!]);
+  }
+  expect(told).toEqual([
+    [90, 150, 150],
+    [90, 190, 190],
+    [60, 160, 160],
+  ]);
+});
+
 test("a phone is a shot as others are, and its screen is named when it keeps the old colours", async () => {
   const size = { width: 1080, height: 1920 };
   const { frame_id: screen } = await call(world, "create_frame", { ...size, background: "#101820" });

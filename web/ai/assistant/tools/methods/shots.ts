@@ -2,6 +2,7 @@ import { isSequence } from "@canvas/edit/kinds";
 import { clipEdgeBounds, playableFrames, setClipEnd, shiftClip } from "@document/clips";
 import { lastsToEnd } from "@document/world/animation";
 import {
+  ancestorsOf,
   type EditorWorld,
   GeometryKind,
   hasComponent,
@@ -59,15 +60,15 @@ function endTogether(world: EditorWorld, frame: number, before: number, now: num
  * What stands over a shot that ends at another frame now ends with it, what comes later moves along, and so does the end of
  * the film.
  */
-function moveLater(world: EditorWorld, shot: number, before: number, now: number): void {
+function moveLater(world: EditorWorld, shot: number, ends: ReadonlyMap<number, number>): void {
   const { end, start } = world.components.Computed;
   const film = parentOf(world, shot);
   if (film === null) return;
-  const filmEnd = end[film]!;
+  const [before, now, filmEnd] = [ends.get(shot)!, end[shot]!, ends.get(film)!];
   const others = stackingOrderOf(world, film).filter((layer) => layer !== shot);
   const shots = others.filter((layer) => isShot(world, layer, film));
   // A frame is more than a single film or photo in it, and may go on without that.
-  if (now < before && !shots.length) return;
+  if (now < before && !shots.length && !isSequence(world, shot)) return;
   // What begins in the middle of it is an insert that belongs to it.
   const overlap = Math.min(MOST_OVERLAP * world.frameRate, (before - start[shot]!) / 2);
   const later = shots.filter((layer) => start[layer]! >= before - overlap);
@@ -88,8 +89,9 @@ function moveLater(world: EditorWorld, shot: number, before: number, now: number
     else if (playsOn(layer)) endAt(world, layer, end[layer]! + by);
   }
   if (!by) return;
+  // A sequence is as long as its clips.
   endAt(world, film, filmEnd + by);
-  moveLater(world, film, filmEnd, filmEnd + by);
+  moveLater(world, film, ends);
 }
 
 /** Whether a layer is one of several pictures that play one after another. */
@@ -104,12 +106,12 @@ export const isShotOfFilm = (world: EditorWorld, layer: number): boolean => {
  */
 export function changeLength<T>(world: EditorWorld, shot: number, change: () => T): T {
   const { end } = world.components.Computed;
-  const before = end[shot]!;
+  const ends = new Map([shot, ...ancestorsOf(world, shot)].map((eid) => [eid, end[eid]!]));
   const said = change();
-  const now = end[shot]!;
+  const [before, now] = [ends.get(shot)!, end[shot]!];
   if (now === before) return said;
   if (isFrame(world, shot)) endTogether(world, shot, before, now);
-  if (isShotOfFilm(world, shot)) moveLater(world, shot, before, now);
+  if (isShotOfFilm(world, shot)) moveLater(world, shot, ends);
   return said;
 }
 
