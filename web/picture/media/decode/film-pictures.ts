@@ -139,7 +139,7 @@ async function openPictures(track: InputVideoTrack, size: Size) {
   if (!hasGraphicsCard() && !(await track.canBeTransparent()))
     return (seconds: AsyncIterable<number>) => shrunkenPictures(track, size, seconds);
   const { CanvasSink } = await import("mediabunny");
-  const sink = new CanvasSink(track, { ...size, fit: "cover" });
+  const sink = new CanvasSink(track, { ...size, fit: "cover", alpha: await track.canBeTransparent() });
   return (seconds: AsyncIterable<number>) => sink.canvasesAtTimestamps(seconds);
 }
 

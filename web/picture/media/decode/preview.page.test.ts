@@ -129,6 +129,12 @@ test("transparent parts stay transparent", async () => {
   expect(red).toBeGreaterThan(200);
   expect(opaque).toBeGreaterThan(250);
   expect(pixelAt(source.toBitmap()!, 0.75, 0.5)[3]).toBeLessThan(5);
+  const track = await loadPrimaryVideoTrack(source.asset);
+  for await (const { canvas } of filmPictures(track!, { width: 80, height: 45 }, [0, 1]))
+    expect([0.25, 0.75].map((x) => pixelAt(canvas as OffscreenCanvas, x, 0.5)[3]! > 127)).toEqual([
+      true,
+      false,
+    ]);
 });
 
 test("a copy shows what the other layer has of the film while its own decoder gets ready", async () => {
