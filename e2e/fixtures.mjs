@@ -126,6 +126,10 @@ const recipes = {
     ...[...lavfi(numbered("320:180", 25, 4)), ...beeps(4), ...x264(50)],
     ...["-c:a", "aac", "-mpegts_m2ts_mode", "0"],
   ],
+  "converted.m2ts": [
+    ...[...lavfi(numbered("320:180", 25, 1)), ...tone(440, 1), ...x264(50)],
+    ...["-c:a", "aac", "-mpegts_m2ts_mode", "1"],
+  ],
   "broadcast.m2ts": [
     ...[...lavfi(numbered("320:180", 25, 1)), ...tone(440, 1)],
     ...["-c:v", "mpeg2video", "-c:a", "mp2"],

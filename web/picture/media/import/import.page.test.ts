@@ -170,6 +170,7 @@ describe("a file that is imported", () => {
     ["moving.apng", "webm", { type: "VIDEO", width: 160, frameRate: 10, duration: 0.7 }],
     ["moving.webp", "webm", { type: "VIDEO", width: 160, frameRate: 50, duration: 0.66 }],
     ["camcorder.m2ts", "mp4", { type: "VIDEO", duration: 4, sampleRate: 48000 }],
+    ["converted.m2ts", "mp4", { type: "VIDEO", duration: 1, sampleRate: 48000 }],
     ["uncompressed.m2ts", "mp4", { type: "VIDEO", duration: 1 }],
   ])("as %s comes as a film that the browser's own player shows", async (name, ending, facts) => {
     const file = await fixtureFile(name);

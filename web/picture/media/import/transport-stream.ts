@@ -10,6 +10,7 @@ const PIECE_BYTES = 2 ** 24;
 /** What a stream says that it holds, whether that can be read here or not. */
 const PICTURES = new Set([0x01, 0x02, 0x10, 0x1b, 0x24, 0x33, 0x42, 0xd1, 0xea]);
 const SOUNDS = new Set([0x03, 0x04, 0x0f, 0x11, 0x80, 0x81, 0x82, 0x83, 0x84, 0x85, 0x86, 0x87, 0x8a]);
+const [PRIVATE, AAC] = [0x06, 0x0f];
 
 /** Where the first packet begins and how far one is from the next, as camcorders put a time before each. */
 function packetsOf(bytes: Uint8Array): { first: number; distance: number } | null {
@@ -26,9 +27,18 @@ export async function isTransportStream(file: Blob): Promise<boolean> {
   return packetsOf(new Uint8Array(await file.slice(0, 3 * (PACKET + 4)).arrayBuffer())) !== null;
 }
 
-/** The kinds of a stream's parts, by its own map of them. */
-async function listParts(file: Blob): Promise<number[]> {
-  const bytes = new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer());
+interface StreamPart {
+  kind: number;
+  /** Where that stands. */
+  at: number;
+  /** The number of its packets. */
+  id: number;
+}
+
+const headOf = async (file: Blob) => new Uint8Array(await file.slice(0, HEAD_BYTES).arrayBuffer());
+
+/** A stream's parts, by its own map of them. */
+function listParts(bytes: Uint8Array): StreamPart[] {
   const { first, distance } = packetsOf(bytes) ?? { first: bytes.length, distance: 1 };
   const two = (at: number) => ((bytes[at] ?? 0) << 8) + (bytes[at + 1] ?? 0);
   for (let packet = first; packet + PACKET <= bytes.length; packet += distance) {
@@ -41,16 +51,37 @@ async function listParts(file: Blob): Promise<number[]> {
     if (two(payload) === 0 && bytes[payload + 2] === 1) continue;
     if (bytes[table] !== 2 || (bytes[table + 1]! & 0xf0) !== 0xb0) continue;
     const end = Math.min(table + 3 + (two(table + 1) & 0xfff) - 4, packet + PACKET);
-    const parts: number[] = [];
+    const parts: StreamPart[] = [];
     for (
       let part = table + 12 + (two(table + 10) & 0xfff);
       part + 5 <= end;
       part += 5 + (two(part + 3) & 0xfff)
     )
-      parts.push(bytes[part]!);
+      parts.push({ kind: bytes[part]!, at: part, id: two(part + 1) & 0x1fff });
     return parts;
   }
   return [];
+}
+
+/** Whether what a part first holds is a frame of AAC. */
+function holdsAac(bytes: Uint8Array, { id }: StreamPart): boolean {
+  const { first, distance } = packetsOf(bytes)!;
+  for (let packet = first; packet + PACKET <= bytes.length; packet += distance) {
+    const [flags, low, more] = bytes.subarray(packet + 1, packet + 4) as unknown as [number, number, number];
+    if (((flags & 0x1f) << 8) + low !== id || !(flags & 0x40)) continue;
+    const payload = packet + 4 + (more & 0x20 ? 1 + bytes[packet + 4]! : 0);
+    const frame = payload + 9 + bytes[payload + 8]!;
+    return bytes[frame] === 0xff && (bytes[frame + 1]! & 0xf6) === 0xf0;
+  }
+  return false;
+}
+
+/** The same stream with its AAC called so: some programs write "private" in its place. */
+async function nameSounds(file: Blob): Promise<Blob> {
+  const bytes = await headOf(file);
+  const unnamed = listParts(bytes).filter((part) => part.kind === PRIVATE && holdsAac(bytes, part));
+  for (const { at } of unnamed) bytes[at] = AAC;
+  return unnamed.length ? new Blob([bytes, file.slice(HEAD_BYTES)]) : file;
 }
 
 /** Whether a film has a sound that can't even be found here, such as the uncompressed one of camcorders. */
@@ -59,7 +90,7 @@ export async function hasUnreadSound(file: Blob): Promise<boolean> {
   const input = await openMediaInput(file);
   try {
     const isRead = (await input.getPrimaryAudioTrack()) !== null;
-    return !isRead && (await listParts(file)).some((kind) => SOUNDS.has(kind));
+    return !isRead && listParts(await headOf(file)).some(({ kind }) => SOUNDS.has(kind));
   } finally {
     input.dispose();
   }
@@ -81,11 +112,11 @@ function createBlobWriter() {
  * canvas, opens no transport streams. The very same file where that can't be done.
  */
 export async function unwrapTransportStream(file: File): Promise<File> {
-  const input = await openMediaInput(file);
+  const input = await openMediaInput(await nameSounds(file));
   try {
     const hasPicture = (await input.getPrimaryVideoTrack()) !== null;
     // It would pass for its sound.
-    if (!hasPicture && (await listParts(file)).some((kind) => PICTURES.has(kind))) return file;
+    if (!hasPicture && listParts(await headOf(file)).some(({ kind }) => PICTURES.has(kind))) return file;
     const { Conversion, Mp4OutputFormat, Output, StreamTarget } = await import("mediabunny");
     const { result, writable } = createBlobWriter();
     const output = new Output({
