@@ -55,13 +55,13 @@ export function gradientFill(
   return fill;
 }
 
-export const AVATAR_KEYS = {
+export const AVATAR_KEYS: FillKeys = {
   modeKey: "storyAvatarMode",
   colorKey: "storyAvatarColor",
   color2Key: "storyAvatarColor2",
   gradientKey: "storyAvatarGradient",
   assetKey: "storyAvatar",
-} as const satisfies FillKeys;
+};
 
 /** A round picture, or what stands for it. */
 export function drawAvatar(

@@ -99,7 +99,7 @@ export function keepOwnScreen(
 ): TemplateParams {
   const screen = drawnScreenOf(params);
   if (!screen || screen !== drawnScreenOf(former)) return params;
-  const avatar: string[] = readFill(AVATAR_KEYS, former).mode === "none" ? [] : Object.values(AVATAR_KEYS);
+  const avatar = readFill(AVATAR_KEYS, former).mode === "none" ? [] : Object.values(AVATAR_KEYS);
   const { own, changed } = SCREENS[screen];
   const isOther = (key: string) => JSON.stringify(former[key]) !== JSON.stringify(untouched[key]);
   const isOwn = (key: string) =>

@@ -242,14 +242,13 @@ interface AnyControl extends Shown {
 }
 
 /** A control that is no setting by itself: it sets several at once, or one that has a control already. */
-export interface Control<Sets extends string, Name extends string = never> extends AnyControl {
-  /** Only the compiler reads these. */
-  readonly sets?: Sets;
+export interface Control<Name extends string = never> extends AnyControl {
+  /** Only the compiler reads it. */
   readonly asks?: Name;
 }
 
 /** A control as panels know it, for what no other function here makes. */
-export const control = (known: ManifestParam): Control<never> => ({
+export const control = (known: ManifestParam): Control => ({
   isControl: true,
   controls: () => [known],
 });
@@ -257,20 +256,14 @@ export const control = (known: ManifestParam): Control<never> => ({
 type FillOptions = Partial<Pick<FillControl, "imageOnly" | "frames" | "showKey" | "part">>;
 
 /** A colour, a gradient or a picture, which `readFill` reads by the same keys. */
-export const fill = <Keys extends FillKeys>(
-  label: string,
-  keys: Keys,
-  options?: FillOptions,
-): Control<Keys[keyof FillKeys]> => ({
-  isControl: true,
-  controls: () => [{ kind: "fill", label, ...keys, ...options }],
-});
+export const fill = (label: string, keys: FillKeys, options?: FillOptions): Control =>
+  control({ kind: "fill", label, ...keys, ...options });
 
 /** Another control of a setting. */
 export const again = <Of extends string, Name extends string>(
   name: Of,
   { controls }: Setting<unknown, Name>,
-): Control<never, Of | Name> => ({
+): Control<Of | Name> => ({
   isControl: true,
   controls: (_name, counts) => controls(name, counts),
 });
@@ -318,11 +311,6 @@ type NameIn<S> = {
   }[keyof S[Title]];
 }[keyof S] &
   string;
-type SetIn<S> = {
-  [Title in keyof S]: {
-    [Name in keyof S[Title]]: S[Title][Name] extends { sets?: infer Sets } ? Named<Sets> : never;
-  }[keyof S[Title]];
-}[keyof S];
 type ValueIn<S, Name> = {
   [Title in keyof S]: Name extends keyof S[Title]
     ? S[Title][Name] extends { readonly value: infer Value }
@@ -337,7 +325,7 @@ export type ValuesOf<S> = { readonly [Name in NameIn<S>]: ValueIn<S, Name> };
 type Missing<S> = {
   [Title in keyof S]: {
     [Name in keyof S[Title]]: S[Title][Name] extends { asks?: infer Asked }
-      ? Exclude<Named<Asked>, NameIn<S> | SetIn<S>>
+      ? Exclude<Named<Asked>, NameIn<S>>
       : never;
   }[keyof S[Title]];
 }[keyof S];
@@ -361,7 +349,10 @@ interface Shared<Others> {
   beside?: FamilySettings<Others>;
 }
 
-/** `looks` are by title; one that names another title shows that. */
+/**
+ * All settings of a family. The compiler names one that a condition asks and nobody has. `looks` are by title; one that
+ * names another title shows that.
+ */
 export function settings<S extends Sections, Others = Record<never, unknown>>(
   sections: S,
   looks?: Shared<Others> & { [Title in keyof S]?: Look },
@@ -376,10 +367,7 @@ export function settings(
     Object.entries(section).flatMap(([name, one]) => ("isControl" in one ? [] : [[name, one] as const])),
   );
   const standard = Object.fromEntries(all.map(([name, { value }]) => [name, value]));
-  const counts = {
-    ...beside?.standard,
-    ...standard,
-  };
+  const counts = { ...beside?.standard, ...standard };
   return {
     defaults: Object.fromEntries(
       all.flatMap(([name, { isStored, value }]) => (isStored ? [[name, value]] : [])),

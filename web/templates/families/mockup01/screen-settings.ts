@@ -226,7 +226,7 @@ const icons = (
   screen: "home" | "dock",
   ids: readonly string[],
   labels: Readonly<Record<string, string | undefined>>,
-): Record<string, Control<string>> =>
+): Record<string, Control> =>
   Object.fromEntries(
     ids
       .filter((id) => id !== "user")
