@@ -103,11 +103,6 @@ export const setFont = (context: Context2D, weight: number, size: number) => {
 export const ensureStoryFonts = (): Promise<unknown> =>
   Promise.all([400, 500, 600].map((weight) => document.fonts.load(`${weight} 12px "Inter"`))).catch(() => {});
 
-export const textOf = (params: MockupParams, key: keyof MockupParams, fallback: string): string => {
-  const value = params[key];
-  return typeof value === "string" ? value : fallback;
-};
-
 /** More than any room has, so that a pasted page costs no more than a name. */
 const MOST_LETTERS = 120;
 

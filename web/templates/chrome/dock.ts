@@ -4,10 +4,11 @@ import type { HeldPart, Placed } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
 import type { Stored } from "../registry/settings";
-import { type FindPicture, setFont, textOf } from "./brush";
+import { type FindPicture, setFont } from "./brush";
 import { visibleDockOrder } from "./dock-order";
 import { type Backdrop, drawGlassPane } from "./glass";
 import { drawHeldIcon, drawIconPicture } from "./icon-set";
+import { textOf } from "./texts";
 
 /** The dock of a desk, 36 to an icon. What lies behind it shows through, blurred or bent by glass. */
 const ICON = 36;
@@ -170,7 +171,7 @@ export function drawDock(
     if (!isOwn || held) continue;
     if (params.dockAnim === "jump") drawRunningDot(context, box.x + size / 2, bottom, params, isDark);
     const seen = clamp((factor - 1.18) / 0.3, 0, 1);
-    drawName(context, box, textOf(params, "dockName", "Your App"), seen, isDark);
+    drawName(context, box, textOf(params, "dockName"), seen, isDark);
   }
   if (held) {
     const size = ICON * 1.18;

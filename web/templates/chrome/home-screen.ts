@@ -5,7 +5,7 @@ import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
 import { type FillKeys, readFill } from "../registry/fills";
 import { HOME_ICON_CORNER } from "./app-icons";
-import { clipRounded, drawPicture, type FindPicture, fitText, gradientFill, setFont, textOf } from "./brush";
+import { clipRounded, drawPicture, type FindPicture, fitText, gradientFill, setFont } from "./brush";
 import {
   findHomeIcon,
   HOME_DOCK_BOX,
@@ -24,6 +24,7 @@ import {
 import { drawHeldIcon, drawIconPicture, type IconSet } from "./icon-set";
 import { homeAnimOf } from "./screens";
 import { drawStatusBar } from "./status-bar";
+import { textOf } from "./texts";
 
 /** A phone's home screen with the person's application among its icons. */
 
@@ -191,7 +192,7 @@ function drawIcon(
     if (hasLabel) drawLabel(home, HOME_ICON_LABELS[id] ?? id, x, y, 1, false);
     return true;
   }
-  const name = textOf(params, "homeName", "Your App");
+  const name = textOf(params, "homeName");
   if (homeAnimOf(params) === "install") {
     if (progress < 0.08) return false;
     const [seen, shown] = [stage(progress, 0.08, 0.1), stage(progress, 0.78, 0.14)];

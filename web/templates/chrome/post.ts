@@ -6,17 +6,15 @@ import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
 import type { FillKeys } from "../registry/fills";
-import { AVATAR_KEYS, drawAvatar, drawPicture, type FindPicture, fitText, setFont, textOf } from "./brush";
+import { AVATAR_KEYS, drawAvatar, drawPicture, type FindPicture, fitText, setFont } from "./brush";
 import { slideAtTime, socialSlideCount, wrapIndex } from "./slides";
 import { drawStatusBar } from "./status-bar";
 import { STORY_ICON_PATHS, strokeGlyph } from "./story";
+import { POST_TEXTS, textOf } from "./texts";
 
 /** A post of a feed, laid out 375 wide, alone or on a phone's screen. */
 const WIDTH = 375;
 const BANDS = { header: 48, dots: 16, actions: 40, liked: 24, caption: 40, time: 34, pad: 12 };
-
-export const POST_TEXT =
-  'Write your caption here. Add a few lines so the "more" fold shows, and a #hashtag to see the link colour.';
 
 const LIGHT = {
   ground: "#FFFFFF",
@@ -155,7 +153,7 @@ function drawScreen(context: Context2D, palette: Palette, params: MockupParams, 
     context.textAlign = "center";
     context.fillStyle = palette.quiet;
     setFont(context, 400, 11);
-    context.fillText(textOf(params, "postName", "account"), WIDTH / 2, 69);
+    context.fillText(textOf(params, "postName"), WIDTH / 2, 69);
     context.fillStyle = palette.ink;
     setFont(context, 600, 14);
     context.fillText("Posts", WIDTH / 2, 85);
@@ -196,7 +194,7 @@ function drawHeader(context: Context2D, palette: Palette, params: MockupParams, 
   const isVerified = isOn(params, "postVerified");
   context.fillStyle = palette.ink;
   setFont(context, 600, 13);
-  const name = fitText(context, textOf(params, "postName", "account"), isVerified ? 265 : 280);
+  const name = fitText(context, textOf(params, "postName"), isVerified ? 265 : 280);
   context.fillText(name, 48.65, 28.5);
   if (isVerified) {
     const x = 48.65 + (name ? context.measureText(name).width : 0) + 4.5;
@@ -308,10 +306,10 @@ function drawActions(context: Context2D, palette: Palette, params: MockupParams,
   const isLiked = params.postLiked === undefined ? hasCounts : params.postLiked === true;
   const resting = [14, 51, 87.5, 121.5];
   const actions = [
-    { path: STORY_ICON_PATHS.heart, width: 20.5, count: textOf(params, "postLikes", "1,139") },
-    { path: BUBBLE, width: 18, count: textOf(params, "postComments", "58") },
-    { path: REPOST, width: 17, count: textOf(params, "postReposts", "67") },
-    { path: STORY_ICON_PATHS.send, width: 19.8, count: textOf(params, "postShares", "128") },
+    { path: STORY_ICON_PATHS.heart, width: 20.5, count: textOf(params, "postLikes") },
+    { path: BUBBLE, width: 18, count: textOf(params, "postComments") },
+    { path: REPOST, width: 17, count: textOf(params, "postReposts") },
+    { path: STORY_ICON_PATHS.send, width: 19.8, count: textOf(params, "postShares") },
   ];
   setFont(context, 400, 13);
   let pen = resting[0];
@@ -365,13 +363,13 @@ function drawLikedBy(
     context.fill();
     drawAvatar(context, faceKeys(face), params, find, x, top + 4, 16, palette.empty);
   }
-  const others = `${textOf(params, "postLikedByCount", "") || "25,513"} others`;
+  const others = `${textOf(params, "postLikedByCount") || POST_TEXTS.postLikedByCount} others`;
   let pen = 54.9;
   setFont(context, 400, 13);
   const between = context.measureText("Liked by  and ").width;
   setFont(context, 600, 13);
   const room = WIDTH - 12.5 - pen - between - context.measureText(others).width;
-  const name = fitText(context, textOf(params, "postLikedByName", "") || "another account", room);
+  const name = fitText(context, textOf(params, "postLikedByName") || POST_TEXTS.postLikedByName, room);
   context.fillStyle = palette.ink;
   for (const [text, weight] of [
     ["Liked by ", 400],
@@ -394,8 +392,8 @@ interface CaptionWord {
 }
 
 function drawCaption(context: Context2D, palette: Palette, params: MockupParams, top: number): void {
-  const name = textOf(params, "postName", "account");
-  const texts = splitWords(textOf(params, "postText", POST_TEXT));
+  const name = textOf(params, "postName");
+  const texts = splitWords(textOf(params, "postText"));
   const words = texts.map((word, at): CaptionWord => {
     const next = texts[at + 1];
     return { chars: next !== undefined && wordsTouch(word, next) ? word : `${word} `, weight: 400 };
@@ -453,7 +451,7 @@ function drawCaption(context: Context2D, palette: Palette, params: MockupParams,
     context.fillStyle = palette.quiet;
     context.fillText("more", x + context.measureText("… ").width, top + 33);
   }
-  const posted = textOf(params, "postTime", "11 hours ago");
+  const posted = textOf(params, "postTime");
   setFont(context, 400, 11);
   context.fillStyle = palette.quiet;
   context.fillText(posted, 12.5, top + BANDS.caption + 14);

@@ -12,10 +12,10 @@ import {
   type FindPicture,
   fitText,
   setFont,
-  textOf,
 } from "./brush";
 import { type StoryProgress, socialSlideCount } from "./slides";
 import { drawStatusBar } from "./status-bar";
+import { textOf } from "./texts";
 
 /** A full-screen story, laid out on a phone 1179 wide: the bar, a picture of 9 to 16, and the row to answer in. */
 const REF_W = 1179;
@@ -144,8 +144,8 @@ function drawHeader(context: Context2D, slide: StoryProgress, params: MockupPara
   }
 
   drawAvatar(context, AVATAR_KEYS, params, find, AVATAR.x, AVATAR.y, AVATAR.size, "#e0e0e0");
-  const name = textOf(params, "storyName", "Your story");
-  const time = textOf(params, "storyTimestamp", "1h");
+  const name = textOf(params, "storyName");
+  const time = textOf(params, "storyTimestamp");
   context.textBaseline = "alphabetic";
   context.textAlign = "left";
   context.letterSpacing = `${-0.01 * TEXT.size}px`;

@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
-import { POST_TEXT } from "../chrome/post";
 import { mockupHeightForWidth } from "../chrome/screen-height";
 import { MAX_SLIDES } from "../chrome/slides";
+import { POST_TEXTS, STORY_TEXTS } from "../chrome/texts";
 import { mockup01 } from "../families/mockup01/family";
 import { isPost, type SocialCard, type SocialLayout, type SocialOptions } from "./social-layouts";
 
@@ -15,23 +15,14 @@ const POST = {
   postCount: 1,
   postStartAt: 0,
   postTheme: "light",
-  postName: "account",
-  postTime: "11 hours ago",
-  postLikes: "1,139",
-  postComments: "58",
-  postReposts: "67",
-  postShares: "128",
-  postLikedByName: "another account",
-  postLikedByCount: "25,513",
-  postText: POST_TEXT,
+  ...POST_TEXTS,
 };
 const WHOLE_POST = { ...POST, postLikedBy: false, postCaption: true, postCounts: true, postLiked: true };
 const STORY = {
   ...FLAT,
   device: "story",
   duration: 5,
-  storyName: "Your story",
-  storyTimestamp: "1h",
+  ...STORY_TEXTS,
   storyStartAt: 0,
   storyHomeIndicator: false,
 };

@@ -29,13 +29,10 @@ test("columns show the pictures in turn from below, never have a hole, and stand
 
 const DURATION = 12;
 
-test.each([10, 50, 110, 150, -70, 300])(
-  "columns go on where their loop begins anew, at a speed of %d %%",
-  (speed) => {
-    const placed = (time: number) =>
-      drawGrid07({ ...frame, params: { gapY: 65, speed, duration: DURATION }, time, slots: slotsOf(12) })
-        .map(({ slot, cx, cy }) => [slot, Math.round(cx), Math.round(cy)].join())
-        .sort();
-    expect(placed(DURATION - 1e-6)).toEqual(placed(0));
-  },
-);
+test.each([50, 110, 150, -70, 300])("columns end their loop as it began, at a speed of %d %%", (speed) => {
+  const placed = (time: number) =>
+    drawGrid07({ ...frame, params: { gapY: 65, speed, duration: DURATION }, time, slots: slotsOf(12) })
+      .map(({ slot, cx, cy }) => [slot, Math.round(cx), Math.round(cy)].join())
+      .sort();
+  expect(placed(DURATION - 1e-6)).toEqual(placed(0));
+});

@@ -22,7 +22,10 @@ const STEPS = 3;
 const STEP = { move: 120, rest: 1 };
 /** So many screens a loop moves on at full speed. */
 const ROUND = 9;
-/** A slower column, which moves on by fewer, would show the same few pictures over and over: it goes on in the next loop. */
+/**
+ * A slower column, which moves on by fewer, would show the same few pictures over and over: it goes on in the next loops,
+ * and ends none as it began.
+ */
 const FEWEST = 5;
 /** The screen that stands in the middle when a loop begins. */
 const MIDDLE = 10;

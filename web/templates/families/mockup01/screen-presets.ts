@@ -3,8 +3,8 @@ import { dockAspect } from "../../chrome/dock";
 import { DOCK_ICON_IDS } from "../../chrome/dock-order";
 import { flatDeviceHeight } from "../../chrome/flat-device";
 import { HOME_DOCK_IDS, HOME_GRID_IDS } from "../../chrome/home-layout";
-import { POST_TEXT } from "../../chrome/post";
 import { withProgressKeys } from "../../chrome/progress-keys";
+import { POST_TEXTS, STORY_TEXTS } from "../../chrome/texts";
 import { dockWallpaper } from "../../chrome/wallpaper";
 import type { TemplatePreset } from "../../registry/family";
 import { FLAT_PRESETS } from "./family";
@@ -28,8 +28,7 @@ const STORY = {
   ...CARD,
   device: "story",
   cardCorner: 0,
-  storyName: "Your story",
-  storyTimestamp: "1h",
+  ...STORY_TEXTS,
   storyHomeIndicator: false,
   fadeBg: "#000000",
 };
@@ -57,15 +56,7 @@ export const INSTAGRAM_POST_PRESETS: readonly TemplatePreset[] = [
       device: "post",
       duration: 9,
       postCount: 3,
-      postName: "account",
-      postTime: "11 hours ago",
-      postLikes: "1,139",
-      postComments: "58",
-      postReposts: "67",
-      postShares: "128",
-      postLikedByName: "another account",
-      postLikedByCount: "25,513",
-      postText: POST_TEXT,
+      ...POST_TEXTS,
       postTheme: "light",
       fadeBg: "#ffffff",
     },

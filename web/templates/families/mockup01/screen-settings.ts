@@ -24,11 +24,12 @@ import {
   resolveHomeScreenLayout,
 } from "../../chrome/home-layout";
 import { WALLPAPER_KEYS } from "../../chrome/home-screen";
-import { faceKeys, POST_TEXT } from "../../chrome/post";
+import { faceKeys } from "../../chrome/post";
 import { withProgressKeys } from "../../chrome/progress-keys";
 import { drawnScreenOf } from "../../chrome/screens";
 import { slideLengthMode, socialSlideCount } from "../../chrome/slides";
 import { storyChromeFlags } from "../../chrome/story";
+import { POST_TEXTS, STORY_TEXTS } from "../../chrome/texts";
 import {
   again,
   type Control,
@@ -125,7 +126,7 @@ const story = during(shows("story"), {
   slideLength: slideLength("story", "Story"),
   imageHold: imageHold("story"),
   storyName: text("Name", "your.name"),
-  storyTimestamp: text("Time", "1h"),
+  storyTimestamp: text("Time", STORY_TEXTS.storyTimestamp),
   avatar,
   storyTopPad: slider("Padding", { from: 0, to: 30, missing: 0, as: percent, keyframe: false }),
   ...during(
@@ -161,7 +162,7 @@ const post = during(shows("post"), {
   postAspect: withoutControl({ missing: 0 }),
   postEmptyAspect: withoutControl({ missing: 0 }),
   postTheme: choice("Theme", { light: "Light", dark: "Dark" }, { missing: "light" }),
-  postName: text("Name", "account"),
+  postName: text("Name", POST_TEXTS.postName),
   postHeader: toggle("Header", isOn),
   ...during({ postHeader: true }, { avatar, postVerified: toggle("Verified", isOn) }),
   postActions: toggle("Actions", isOn),
@@ -176,10 +177,10 @@ const post = during(shows("post"), {
       ...during(
         { postCounts: true },
         {
-          postLikes: text("Likes", "1,139"),
-          postComments: text("Comments", "58"),
-          postReposts: text("Reposts", "67"),
-          postShares: text("Shares", "128"),
+          postLikes: text("Likes", POST_TEXTS.postLikes),
+          postComments: text("Comments", POST_TEXTS.postComments),
+          postReposts: text("Reposts", POST_TEXTS.postReposts),
+          postShares: text("Shares", POST_TEXTS.postShares),
         },
       ),
     },
@@ -188,8 +189,8 @@ const post = during(shows("post"), {
   ...during(
     { postLikedBy: true },
     {
-      postLikedByName: text("Friend", "another account"),
-      postLikedByCount: text("Others", "25,513"),
+      postLikedByName: text("Friend", POST_TEXTS.postLikedByName),
+      postLikedByCount: text("Others", POST_TEXTS.postLikedByCount),
       face1: face(1),
       face2: face(2),
       face3: face(3),
@@ -199,8 +200,8 @@ const post = during(shows("post"), {
   ...during(
     { postCaption: true },
     {
-      postText: text("Text", POST_TEXT, { isLong: true }),
-      postTime: text("Posted", "11 hours ago"),
+      postText: text("Text", POST_TEXTS.postText, { isLong: true }),
+      postTime: text("Posted", POST_TEXTS.postTime),
     },
   ),
 });

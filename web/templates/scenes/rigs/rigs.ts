@@ -98,9 +98,6 @@ const buildPrintRig = (key: string): DeviceRig => {
   };
 };
 
-const POST_TEXT =
-  'Write your caption here. Add a few lines so the "more" fold shows, and a #hashtag to see the link colour.';
-
 /** All devices, in the order of their list. */
 export const DEVICE_RIGS: readonly DeviceRig[] = [
   {
@@ -199,8 +196,6 @@ export const DEVICE_RIGS: readonly DeviceRig[] = [
     {
       exposure: 0.7,
       storyCount: 3,
-      storyName: "Your story",
-      storyTimestamp: "1h",
       storyFrame: "none",
     },
   ),
@@ -213,16 +208,7 @@ export const DEVICE_RIGS: readonly DeviceRig[] = [
     {
       duration: 9,
       postCount: 3,
-      postName: "account",
-      postTime: "11 hours ago",
-      postLikes: "1,139",
-      postComments: "58",
-      postReposts: "67",
-      postShares: "128",
-      postLikedByName: "another account",
-      postLikedByCount: "25,513",
       postTheme: "light",
-      postText: POST_TEXT,
     },
   ),
   card(
@@ -231,7 +217,7 @@ export const DEVICE_RIGS: readonly DeviceRig[] = [
     "Dock",
     "dock",
     { screenCornerFrac: 0, screenAspect: 1080 / 1440 },
-    { duration: 6, dockTheme: "light", dockName: "Your App", dockAnim: "still" },
+    { duration: 6, dockTheme: "light", dockAnim: "still" },
   ),
   card(
     "appicon",
@@ -239,7 +225,7 @@ export const DEVICE_RIGS: readonly DeviceRig[] = [
     "App icon",
     "home",
     { screenCornerFrac: 0, screenAspect: 402 / 874 },
-    { duration: 10, homeTheme: "dark", homeName: "Your App", homeAnim: "still" },
+    { duration: 10, homeTheme: "dark", homeAnim: "still" },
   ),
   card(
     "phoneflat",
