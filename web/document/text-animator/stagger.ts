@@ -1,5 +1,5 @@
 import { TextUnitOrder } from "@document/world/core";
-import { clamp01 } from "@ground/basics";
+import { type Box, clamp01 } from "@ground/basics";
 import type { WipeDirection } from "./pose";
 import type { TextAnimatorSettings } from "./settings";
 
@@ -49,25 +49,18 @@ export function isRevealUnitShown(
   return eased >= (rank + 1) / Math.max(1, count) - 1e-9;
 }
 
-export interface WipeBox {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
-
 /** The part of a box that a wipe has uncovered. */
-export function wipeRect({ x, y, w, h }: WipeBox, amount: number, direction: WipeDirection): WipeBox {
+export function wipeRect({ x, y, width, height }: Box, amount: number, direction: WipeDirection): Box {
   const share = clamp01(amount);
   switch (direction) {
     case "left":
-      return { x: x + w * (1 - share), y, w: w * share, h };
+      return { x: x + width * (1 - share), y, width: width * share, height };
     case "up":
-      return { x, y: y + h * (1 - share), w, h: h * share };
+      return { x, y: y + height * (1 - share), width, height: height * share };
     case "down":
-      return { x, y, w, h: h * share };
+      return { x, y, width, height: height * share };
     default:
-      return { x, y, w: w * share, h };
+      return { x, y, width: width * share, height };
   }
 }
 

@@ -77,7 +77,8 @@ export function showPictures(
     seen.maxY = Math.max(seen.maxY, one.maxY);
   }
   const { width, height } = ctx.canvas;
-  const region = { x: seen.minX, y: seen.minY, w: seen.maxX - seen.minX, h: seen.maxY - seen.minY };
+  const [x, y] = [seen.minX, seen.minY];
+  const region = { x, y, width: seen.maxX - x, height: seen.maxY - y };
   const warped = drawDepthSortedLayers(pictures, polygons, width, height, region);
   ctx.save();
   ctx.resetTransform();

@@ -57,7 +57,7 @@ export function drawSampleText(
     });
   });
   const widest = Math.max(...texts.map((tokens) => measure(tokens.join(""))));
-  const box = { x: (width - widest) / 2, y: top, w: widest, h: texts.length * LINE_HEIGHT * size };
+  const box = { x: (width - widest) / 2, y: top, width: widest, height: texts.length * LINE_HEIGHT * size };
   const state = computeTextAnimatorGlyphs(
     [animator],
     lines,

@@ -61,8 +61,8 @@ export function createOutOfViewTest(
     const lines = textLinesOf(world, eid);
     if (!lines || hasAnimators(world, eid)) return false;
     if (!lines.some((line) => line.length > 0)) return true;
-    const { x, y, w, h } = textInkBox(world, eid, lines);
-    return misses(eid, x + w / 2, y + h / 2, w / 2, h / 2);
+    const { x, y, width, height } = textInkBox(world, eid, lines);
+    return misses(eid, x + width / 2, y + height / 2, width / 2, height / 2);
   };
 
   return (eid) => {

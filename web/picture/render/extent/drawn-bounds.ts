@@ -128,8 +128,8 @@ function contentBounds(world: EditorWorld, layer: number, place: Affine, scale: 
   const bounds = grown(box, reach + scale * pathOverflow(world, layer));
   const lines = Geometry[layer] === GeometryKind.TEXT ? textLinesOf(world, layer) : null;
   if (lines?.some((line) => line.length > 0)) {
-    const { x, y, w, h } = textInkBox(world, layer, lines);
-    const ink = transformedRectBounds(multiplyAffine(place, translationAffine(x, y)), w, h);
+    const { x, y, width, height } = textInkBox(world, layer, lines);
+    const ink = transformedRectBounds(multiplyAffine(place, translationAffine(x, y)), width, height);
     cover(bounds, grown(ink, reach + scale * letterReach(world, layer)));
   }
   const marks = overlayBounds(world, layer);

@@ -1,4 +1,5 @@
 import { notePictureChange } from "@document/world/core";
+import type { Box } from "@ground/basics";
 
 /**
  * Draws pictures as they are seen in space, which a 2D canvas can't. One renderer serves the page: it leaves its
@@ -28,13 +29,6 @@ export interface WarpPolygon {
 /** The part of a canvas from its top left corner that holds a picture. */
 export interface WarpSource {
   canvas: OffscreenCanvas | HTMLCanvasElement;
-  w: number;
-  h: number;
-}
-
-export interface Region {
-  x: number;
-  y: number;
   w: number;
   h: number;
 }
@@ -173,7 +167,7 @@ export const isWarpLost = (): boolean => hadOne && getWarpRenderer() === null;
 export const maxWarpTextureSize = (): number => getWarpRenderer()?.maxSide ?? 0;
 
 /** Clears the region and maps the target onto the canvas's upper left corner, from where it is copied. */
-function prepareTarget({ canvas, gl, size }: WarpRenderer, width: number, height: number, region: Region) {
+function prepareTarget({ canvas, gl, size }: WarpRenderer, width: number, height: number, region: Box) {
   const isWasteful = canvas.width * canvas.height > MAX_SPARE * Math.max(1 << 20, width * height);
   if (canvas.width < width || canvas.height < height || isWasteful) {
     canvas.width = isWasteful ? width : Math.max(width, canvas.width);
@@ -182,9 +176,9 @@ function prepareTarget({ canvas, gl, size }: WarpRenderer, width: number, height
   gl.viewport(0, canvas.height - height, width, height);
   gl.uniform2f(size, width, height);
   // Rows count from the bottom here.
-  const [x, y] = [Math.floor(region.x), Math.floor(canvas.height - (region.y + region.h))];
+  const [x, y] = [Math.floor(region.x), Math.floor(canvas.height - (region.y + region.height))];
   gl.enable(gl.SCISSOR_TEST);
-  gl.scissor(x, y, Math.ceil(region.w) + 1, Math.ceil(region.h) + 1);
+  gl.scissor(x, y, Math.ceil(region.width) + 1, Math.ceil(region.height) + 1);
   gl.clear(gl.COLOR_BUFFER_BIT);
 }
 
@@ -242,7 +236,7 @@ export function drawDepthSortedLayers(
   polygons: readonly WarpPolygon[],
   width: number,
   height: number,
-  region: Region = { x: 0, y: 0, w: width, h: height },
+  region: Box = { x: 0, y: 0, width, height },
 ): OffscreenCanvas | null {
   const drawn = polygons.filter(({ source, poly }) => sources[source] && poly.length > 2);
   if (drawn.length === 0) return null;
@@ -296,7 +290,7 @@ export function drawWarpedLayer(
   quads: readonly WarpQuad[],
   width: number,
   height: number,
-  region?: Region,
+  region?: Box,
   used: { w: number; h: number } = { w: source.width, h: source.height },
 ): OffscreenCanvas | null {
   const polygons = quads.map(({ sx, sy, sw, sh, m, alpha }) => ({

@@ -1,10 +1,10 @@
 import type { TextContext } from "@document/fonts/run-font";
+import type { Box } from "@ground/basics";
 import { canvasScaleOf } from "@picture/paint";
 import type { AnimatedRun, AnimatedTextState, ClipBox, GlyphTransform } from "../glyph-animation/glyph-state";
 import type { TextSlice } from "../glyphs/outline-text";
 import type { TextToken } from "../layout/token";
 import {
-  type Box,
   copyTextDrawState,
   createTextCanvas,
   drawTextViaRasterCache,
@@ -40,9 +40,9 @@ function applyGlyphTransform(context: TextContext, transform: GlyphTransform): v
   context.translate(-px, -py);
 }
 
-function clipTo(context: TextContext, { x, y, w, h }: ClipBox): void {
+function clipTo(context: TextContext, { x, y, width, height }: ClipBox): void {
   context.beginPath();
-  context.rect(x, y, Math.max(0, w), Math.max(0, h));
+  context.rect(x, y, Math.max(0, width), Math.max(0, height));
   context.clip();
 }
 
@@ -99,7 +99,7 @@ function drawRun(
     );
   }
   drawMoved(context, run, box, (target) => {
-    if (image) target.drawImage(image.canvas, image.x, image.y, image.w, image.h);
+    if (image) target.drawImage(image.canvas, image.x, image.y, image.width, image.height);
     else draw(chars, x, y, target === context ? null : target, slice);
   });
   if (space) context.setTransform(space);
@@ -108,7 +108,7 @@ function drawRun(
 /** All that a run may ink in its own place. */
 function runBox(run: AnimatedRun, token: TextToken, y: number): Box {
   const room = token.height;
-  return { x: token.x + run.x0 - room, y: y - 1.25 * room, w: run.width + 2 * room, h: 3.5 * room };
+  return { x: token.x + run.x0 - room, y: y - 1.25 * room, width: run.width + 2 * room, height: 3.5 * room };
 }
 
 const isSettled = ({ alpha, blur, transforms, clips }: AnimatedRun): boolean =>
@@ -166,7 +166,7 @@ function withoutRolling(run: AnimatedRun): AnimatedRun {
 
 /** Stretches a window that letters come out of down to the line under them, which comes out of it, too. */
 const downTo = (clip: ClipBox, bottom: number): ClipBox =>
-  clip.kind === "window" ? { ...clip, h: Math.max(clip.h, bottom - clip.y) } : clip;
+  clip.kind === "window" ? { ...clip, height: Math.max(clip.height, bottom - clip.y) } : clip;
 
 /** Where a line under or through a word begins and ends, from the word's left edge. */
 export interface LineReach {
@@ -237,16 +237,16 @@ export function drawBesideAnimatedToken(
   // What wipes over the word from its other end hasn't come so far.
   const isBehind = left > token.x;
   const end = token.x + token.width;
-  const hasCome = ({ x, w }: ClipBox) => (isBehind ? x + w >= end - 1 : x <= token.x + 1);
+  const hasCome = (clip: ClipBox) => (isBehind ? clip.x + clip.width >= end - 1 : clip.x <= token.x + 1);
   if (run.clips.some((clip) => clip.kind !== "window" && !hasCome(clip))) return;
   const clips = run.clips.map((clip) => {
     const x = isBehind ? clip.x : left - 1;
-    return { ...clip, x, w: (isBehind ? left + width + 1 : clip.x + clip.w) - x };
+    return { ...clip, x, width: (isBehind ? left + width + 1 : clip.x + clip.width) - x };
   });
   const room = token.height;
   const from = Math.min(left, end);
   const w = (isBehind ? left + width : token.x) - from + 2 * room;
-  const box = { x: from - room, y: token.y - 1.25 * room, w, h: 3.5 * room };
+  const box = { x: from - room, y: token.y - 1.25 * room, width: w, height: 3.5 * room };
   drawMoved(context, { ...run, clips }, box, draw);
   if (!isTextWarpBatchOpen()) flushTextWarpBatch(context);
 }
@@ -290,9 +290,9 @@ export function drawFeatheredRun(
   const transform = context.getTransform();
   const corners = [
     [window.x, window.y],
-    [window.x + window.w, window.y],
-    [window.x, window.y + window.h],
-    [window.x + window.w, window.y + window.h],
+    [window.x + window.width, window.y],
+    [window.x, window.y + window.height],
+    [window.x + window.width, window.y + window.height],
   ].map(([x, y]) => transform.transformPoint({ x: x!, y: y! }));
   const left = Math.floor(Math.min(...corners.map(({ x }) => x))) - 1;
   const top = Math.floor(Math.min(...corners.map(({ y }) => y))) - 1;
@@ -320,8 +320,8 @@ export function drawFeatheredRun(
   drawTransformed(target);
   target.restore();
 
-  const fade = target.createLinearGradient(0, window.y, 0, window.y + window.h);
-  const edge = Math.min(0.5, feather / Math.max(1e-6, window.h));
+  const fade = target.createLinearGradient(0, window.y, 0, window.y + window.height);
+  const edge = Math.min(0.5, feather / Math.max(1e-6, window.height));
   fade.addColorStop(0, "transparent");
   fade.addColorStop(edge, "black");
   fade.addColorStop(1 - edge, "black");
@@ -330,7 +330,7 @@ export function drawFeatheredRun(
   target.shadowColor = "transparent";
   target.globalCompositeOperation = "destination-in";
   target.fillStyle = fade;
-  target.fillRect(window.x - 2, window.y, window.w + 4, window.h);
+  target.fillRect(window.x - 2, window.y, window.width + 4, window.height);
   target.restore();
 
   context.save();

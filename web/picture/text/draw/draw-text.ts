@@ -13,7 +13,7 @@ import {
   TextPosition,
 } from "@document/world/core";
 import type { SegmentSubpath } from "@document/world/geometry";
-import { createSlots } from "@ground/basics";
+import { type Box, createSlots } from "@ground/basics";
 import {
   applyTextStrokeStyle,
   colorStyle,
@@ -46,7 +46,7 @@ import { reachAroundLetters } from "./ink-box";
 import { drawListMarkers } from "./markers";
 import { applyPaintBlend, createPaintStyles, isPaintVisible, paintColor, resolveRunPaints } from "./paints";
 import { drawTextPicture } from "./picture";
-import { type Box, KEPT_RUNS } from "./raster-cache";
+import { KEPT_RUNS } from "./raster-cache";
 import { mapTextOntoPath } from "./text-path";
 import { beginTextWarpBatch, endTextWarpBatch } from "./warp-batch";
 
@@ -121,10 +121,10 @@ function isCrowded(world: EditorWorld, state: AnimatedTextState | null): boolean
   return Math.max(crowd.runs, crowd.runsBefore) > KEPT_RUNS;
 }
 
-const touches = (token: TextToken, { x, y, w, h }: Box): boolean =>
-  token.x - token.height < x + w &&
+const touches = (token: TextToken, { x, y, width, height }: Box): boolean =>
+  token.x - token.height < x + width &&
   token.x + token.width + token.height > x &&
-  token.line.offsetY - token.height < y + h &&
+  token.line.offsetY - token.height < y + height &&
   token.line.offsetY + 2 * token.height > y;
 
 export interface TextDrawingOptions {

@@ -1,9 +1,9 @@
 import { runFontSize } from "@document/fonts/run-font";
 import type { EditorWorld } from "@document/world/core";
+import type { Box } from "@ground/basics";
 import { measuredZoom, strokeWidthOf } from "@picture/paint";
 import { hasTextPath } from "../layout/layout";
 import type { TextLines } from "../layout/token";
-import type { Box } from "./raster-cache";
 
 /** How far letters stand out from a path that they follow: to the height of the tallest, accents included. */
 const BESIDE_PATH = 1.5;
@@ -65,11 +65,11 @@ export function textInkBox(world: EditorWorld, text: number, lines: TextLines): 
   if (hasTextPath(world, text)) {
     const room = around + BESIDE_PATH * (tallest || runFontSize(world, text, []));
     const [width, height] = [Computed.width[text] ?? 0, Computed.height[text] ?? 0];
-    return { x: -room, y: -room, w: width + 2 * room, h: height + 2 * room };
+    return { x: -room, y: -room, width: width + 2 * room, height: height + 2 * room };
   }
   const top = lines[0]?.[0]?.line.offsetY ?? 0;
   const room = around + tallest;
   // Markers stand in front of the line.
   const front = Math.min(left, 0) - room - 2 * tallest;
-  return { x: front, y: top - room, w: right + room - front, h: bottom + room - (top - room) };
+  return { x: front, y: top - room, width: right + room - front, height: bottom + room - (top - room) };
 }

@@ -9,10 +9,11 @@ import {
   perWorld,
   queryEntities,
 } from "@document/world/core";
+import type { Box } from "@ground/basics";
 import type { TextLines } from "../layout/token";
 import { textDrawing } from "./draw-text";
 import { textInkBox } from "./ink-box";
-import { type Box, createTextCanvas, type TextCanvas } from "./raster-cache";
+import { createTextCanvas, type TextCanvas } from "./raster-cache";
 
 /**
  * Pictures of texts that stand still. Letters are costly to draw, and a page of them is drawn anew in every frame
@@ -138,8 +139,8 @@ function startPicture(
   scaleX: number,
   scaleY: number,
 ): Shown["coming"] {
-  const width = Math.ceil(area.w * scaleX);
-  const height = Math.ceil(area.h * scaleY);
+  const width = Math.ceil(area.width * scaleX);
+  const height = Math.ceil(area.height * scaleY);
   if (!(width > 0 && height > 0) || !makeRoom(gallery, width * height)) return null;
   const canvas = createTextCanvas(width, height);
   const target = canvas?.getContext("2d") as TextContext | null;
@@ -152,8 +153,8 @@ function startPicture(
     scaleY,
     x: area.x,
     y: area.y,
-    w: width / scaleX,
-    h: height / scaleY,
+    width: width / scaleX,
+    height: height / scaleY,
   };
   const fineness = scaleX / context.getTransform().a;
   const options = { area: picture, quick: true, fineness };
@@ -190,15 +191,15 @@ const pixelsOf = ({ image }: Picture): number => image.width * image.height;
 const contains = (outer: Box, inner: Box): boolean =>
   inner.x >= outer.x - 1e-3 &&
   inner.y >= outer.y - 1e-3 &&
-  inner.x + inner.w <= outer.x + outer.w + 1e-3 &&
-  inner.y + inner.h <= outer.y + outer.h + 1e-3;
+  inner.x + inner.width <= outer.x + outer.width + 1e-3 &&
+  inner.y + inner.height <= outer.y + outer.height + 1e-3;
 
 function intersect(a: Box, b: Box): Box | null {
   const x = Math.max(a.x, b.x);
   const y = Math.max(a.y, b.y);
-  const w = Math.min(a.x + a.w, b.x + b.w) - x;
-  const h = Math.min(a.y + a.h, b.y + b.h) - y;
-  return w > 0 && h > 0 ? { x, y, w, h } : null;
+  const width = Math.min(a.x + a.width, b.x + b.width) - x;
+  const height = Math.min(a.y + a.height, b.y + b.height) - y;
+  return width > 0 && height > 0 ? { x, y, width, height } : null;
 }
 
 function hasShadows({ components: { Cache } }: EditorWorld, text: number): boolean {
@@ -253,7 +254,7 @@ export function drawTextPicture(
   if (movesItself && isShort) return false;
   const { width, height } = context.canvas;
   const ink = textInkBox(world, text, lines);
-  const visible = intersect(ink, { x: -e / a, y: -f / d, w: width / a, h: height / d });
+  const visible = intersect(ink, { x: -e / a, y: -f / d, width: width / a, height: height / d });
   if (!visible) return true;
 
   const isSharp = (picture: Picture): boolean => {
@@ -275,15 +276,15 @@ export function drawTextPicture(
       const around = {
         x: visible.x - margin.x,
         y: visible.y - margin.y,
-        w: visible.w + 2 * margin.x,
-        h: visible.h + 2 * margin.y,
+        width: visible.width + 2 * margin.x,
+        height: visible.height + 2 * margin.y,
       };
       const area = intersect(ink, around)!;
       // Letters lie on the same part of a pixel as if they were drawn directly.
       const x = (Math.floor(area.x * a + e) - e) / a;
       const y = (Math.floor(area.y * d + f) - f) / d;
-      const box = { x, y, w: area.w + area.x - x + 1 / a, h: area.h + area.y - y + 1 / d };
-      if (box.w * a * box.h * d > MAX_SHARP_PIXELS) return false;
+      const box = { x, y, width: area.width + area.x - x + 1 / a, height: area.height + area.y - y + 1 / d };
+      if (box.width * a * box.height * d > MAX_SHARP_PIXELS) return false;
       shown.coming = startPicture(gallery, context, world, text, lines, box, a, d);
       isCrowded = !shown.coming;
     }
@@ -301,7 +302,7 @@ export function drawTextPicture(
   let picture = shown.sharp && contains(shown.sharp, visible) ? shown.sharp : null;
   if (!picture || picture.scaleX < a / 2 || picture.scaleX > a * 3) {
     if (!shown.whole) {
-      const scale = Math.min(a, Math.sqrt(WHOLE_PIXELS / (ink.w * ink.h)));
+      const scale = Math.min(a, Math.sqrt(WHOLE_PIXELS / (ink.width * ink.height)));
       shown.whole = finish(
         gallery,
         startPicture(gallery, context, world, text, lines, ink, scale, (scale * d) / a),
@@ -355,7 +356,7 @@ function blit(
   context.save();
   context.setTransform(1, 0, 0, 1, 0, 0);
   if (picture.scaleX !== a || picture.scaleY !== d) {
-    context.drawImage(picture.image, x, y, picture.w * a, picture.h * d);
+    context.drawImage(picture.image, x, y, picture.width * a, picture.height * d);
   } else if (onWholePixels) context.drawImage(picture.image, Math.round(x), Math.round(y));
   else context.drawImage(picture.image, x, y);
   context.restore();

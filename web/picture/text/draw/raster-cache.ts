@@ -1,18 +1,11 @@
 import { fontLoadGeneration } from "@document/fonts";
 import type { TextContext } from "@document/fonts/run-font";
 import { velkPerfCount } from "@document/loop";
-import { LruMap } from "@ground/basics";
+import { type Box, LruMap, type Size } from "@ground/basics";
 
 /** Pictures of text runs that hold still, each drawn once at the scale at which it is shown. */
 
-export interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
-
-/** Draw `canvas` into the rectangle (x, y, w, h) of the caller's space. */
+/** Draw `canvas` into the box in the caller's space. */
 export interface RasterImage extends Box {
   canvas: TextCanvas;
 }
@@ -21,9 +14,7 @@ export type TextCanvas = HTMLCanvasElement | OffscreenCanvas;
 
 const MAX_SIDE = 8192;
 export const KEPT_RUNS = 96;
-const pictures = new LruMap<string, { canvas: TextCanvas } & Record<"dx" | "dy" | "w" | "h", number>>(
-  KEPT_RUNS,
-);
+const pictures = new LruMap<string, { canvas: TextCanvas; dx: number; dy: number; size: Size }>(KEPT_RUNS);
 let picturedFonts = 0;
 let scratch: TextCanvas | null = null;
 
@@ -79,8 +70,8 @@ function textRasterCacheKey(
     sixtyFourth(x - box.x),
     sixtyFourth(y - box.y),
     scale.toFixed(4),
-    Math.ceil(box.w * scale),
-    Math.ceil(box.h * scale),
+    Math.ceil(box.width * scale),
+    Math.ceil(box.height * scale),
     context.font,
     context.textBaseline,
     context.textAlign,
@@ -110,7 +101,7 @@ export function drawTextViaRasterCache(
   mode: string,
   draw: (text: string, x: number, y: number, raster: TextContext) => void,
 ): RasterImage | null {
-  if (!(box.w > 0 && box.h > 0) || typeof context.getTransform !== "function") return null;
+  if (!(box.width > 0 && box.height > 0) || typeof context.getTransform !== "function") return null;
   const { a, b, c, d, e, f } = context.getTransform();
   // A picture that is turned loses its sharpness, and takes longer than the letters.
   if (Math.abs(b) > 1e-6 || Math.abs(c) > 1e-6) return null;
@@ -123,12 +114,12 @@ export function drawTextViaRasterCache(
     area = {
       x: (Math.floor(a * box.x + e) - e) / a,
       y: (Math.floor(d * box.y + f) - f) / d,
-      w: box.w + 1 / scale,
-      h: box.h + 1 / scale,
+      width: box.width + 1 / scale,
+      height: box.height + 1 / scale,
     };
   }
-  const width = Math.min(MAX_SIDE, Math.ceil(area.w * scale));
-  const height = Math.min(MAX_SIDE, Math.ceil(area.h * scale));
+  const width = Math.min(MAX_SIDE, Math.ceil(area.width * scale));
+  const height = Math.min(MAX_SIDE, Math.ceil(area.height * scale));
   if (width < 1 || height < 1) return null;
 
   if (picturedFonts !== fontLoadGeneration()) {
@@ -137,7 +128,7 @@ export function drawTextViaRasterCache(
   }
   const key = textRasterCacheKey(context, text, x, y, area, scale, mode);
   const known = key === null ? undefined : pictures.get(key);
-  if (known) return { canvas: known.canvas, x: x + known.dx, y: y + known.dy, w: known.w, h: known.h };
+  if (known) return { canvas: known.canvas, x: x + known.dx, y: y + known.dy, ...known.size };
 
   const canvas = key === null ? growScratch(width, height) : createTextCanvas(width, height);
   const raster = canvas?.getContext("2d") as TextContext | null;
@@ -151,12 +142,9 @@ export function drawTextViaRasterCache(
   draw(text, x, y, raster);
   if (spacingOf(raster) !== spacingOf(context)) return null;
   // The whole canvas is drawn, which may be larger than this run's box.
-  const image = { canvas, x: area.x, y: area.y, w: canvas.width / scale, h: canvas.height / scale };
-  if (key !== null) {
-    const { w, h } = image;
-    pictures.set(key, { canvas, dx: image.x - x, dy: image.y - y, w, h });
-  }
-  return image;
+  const size = { width: canvas.width / scale, height: canvas.height / scale };
+  if (key !== null) pictures.set(key, { canvas, dx: area.x - x, dy: area.y - y, size });
+  return { canvas, x: area.x, y: area.y, ...size };
 }
 
 function growScratch(width: number, height: number): TextCanvas | null {

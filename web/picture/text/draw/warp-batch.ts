@@ -1,7 +1,7 @@
 import type { TextContext } from "@document/fonts/run-font";
-import { createSlots } from "@ground/basics";
+import { type Box, createSlots } from "@ground/basics";
 import type { AnimatedRun, GlyphTilt, GlyphTransform } from "../glyph-animation/glyph-state";
-import { type Box, copyTextDrawState, createTextCanvas, type TextCanvas } from "./raster-cache";
+import { copyTextDrawState, createTextCanvas, type TextCanvas } from "./raster-cache";
 
 /**
  * Runs that are tilted in space. A 2D canvas can't draw them, so each is drawn flat into one shared picture, and all
@@ -152,14 +152,14 @@ export function queueWarpedTextRun(
   drawInto: (target: TextContext) => void,
   drawFlat: () => void,
 ): boolean {
-  if (!textWarp.renderer || !(box.w > 0 && box.h > 0)) return false;
+  if (!textWarp.renderer || !(box.width > 0 && box.height > 0)) return false;
   const space = context.getTransform();
   const { a, b, c, d, e, f } = space;
   const deviceScale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
   if (!(Number.isFinite(deviceScale) && deviceScale > 0)) return false;
-  const scale = Math.min(1.5 * deviceScale, MAX_CELL / box.w, MAX_CELL / box.h);
-  const width = Math.max(1, Math.ceil(box.w * scale));
-  const height = Math.max(1, Math.ceil(box.h * scale));
+  const scale = Math.min(1.5 * deviceScale, MAX_CELL / box.width, MAX_CELL / box.height);
+  const width = Math.max(1, Math.ceil(box.width * scale));
+  const height = Math.max(1, Math.ceil(box.height * scale));
 
   const state = stateOf(context);
   const { state: gathered } = batch;
@@ -187,7 +187,7 @@ export function queueWarpedTextRun(
   target.rect(cell.x, cell.y, width, height);
   target.clip();
   copyTextDrawState(context, target);
-  const [scaleX, scaleY] = [width / box.w, height / box.h];
+  const [scaleX, scaleY] = [width / box.width, height / box.height];
   target.setTransform(scaleX, 0, 0, scaleY, cell.x - box.x * scaleX, cell.y - box.y * scaleY);
   drawInto(target);
   target.restore();
@@ -265,10 +265,10 @@ export function flushTextWarpBatch(context: TextContext): void {
   const region = {
     x,
     y,
-    w: Math.min(width, Math.ceil(right) + 2) - x,
-    h: Math.min(height, Math.ceil(bottom) + 2) - y,
+    width: Math.min(width, Math.ceil(right) + 2) - x,
+    height: Math.min(height, Math.ceil(bottom) + 2) - y,
   };
-  if (region.w < 1 || region.h < 1) return;
+  if (region.width < 1 || region.height < 1) return;
   const warped = textWarp.renderer.drawWarpedLayer(atlas, quads, width, height, region);
   if (!warped) {
     for (const drawFlat of fallbacks) drawFlat();
@@ -277,6 +277,16 @@ export function flushTextWarpBatch(context: TextContext): void {
   context.save();
   context.setTransform(1, 0, 0, 1, 0, 0);
   Object.assign(context, state);
-  context.drawImage(warped, region.x, region.y, region.w, region.h, region.x, region.y, region.w, region.h);
+  context.drawImage(
+    warped,
+    region.x,
+    region.y,
+    region.width,
+    region.height,
+    region.x,
+    region.y,
+    region.width,
+    region.height,
+  );
   context.restore();
 }

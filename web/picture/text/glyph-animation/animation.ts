@@ -80,7 +80,7 @@ export function computeTextAnimationState(
   reachOf: (() => InkReach<TextToken>) | null = null,
 ): AnimatedTextState | null {
   const { Computed, Deleted, Hidden, TextAnimator } = world.components;
-  const layer = { x: 0, y: 0, w: Computed.width[text] ?? 0, h: Computed.height[text] ?? 0 };
+  const layer = { x: 0, y: 0, width: Computed.width[text] ?? 0, height: Computed.height[text] ?? 0 };
   const compute = (animators: readonly AnimatorRecord[], eye: TextEye | null) =>
     computeTextAnimatorGlyphs(animators, lines, prefixWidth, layer, cellMeasure, tabularDigits, eye, reachOf);
 

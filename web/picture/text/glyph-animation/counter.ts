@@ -176,15 +176,17 @@ export function applyCounterAnimator<T extends UnitToken>(
     const slot = slotAt(position)!;
     const { token } = slot;
     const box = glyph.cell
-      ? { x: token.x + glyph.cell.x0, y: token.y, w: glyph.cell.width, h: token.height }
+      ? { x: token.x + glyph.cell.x0, y: token.y, width: glyph.cell.width, height: token.height }
       : boxes.box(TextAnimatorBasis.CHAR, slot, position);
     const ink = boxes.inkBox(TextAnimatorBasis.CHAR, slot, box);
-    const baseline = Number.isFinite(token.metrics?.alphabeticBaseline) ? baselineOf(token) : ink.y + ink.h;
-    const room = (Math.max(0, options.padding) / 100) * box.h;
+    const baseline = Number.isFinite(token.metrics?.alphabeticBaseline)
+      ? baselineOf(token)
+      : ink.y + ink.height;
+    const room = (Math.max(0, options.padding) / 100) * box.height;
     const height = Math.max(1, baseline - ink.y) + 2 * room;
     const leaving = rollBy(box.x, box.y, centring(glyph, roll.ch), -roll.frac * height);
     const arriving = rollBy(box.x, box.y, centring(glyph, roll.next), (1 - roll.frac) * height);
-    glyph.clips.push({ x: box.x - 2, y: ink.y - room, w: box.w + 4, h: height, kind: "roll" });
+    glyph.clips.push({ x: box.x - 2, y: ink.y - room, width: box.width + 4, height, kind: "roll" });
     if (options.feather > 0 && room > 0) {
       glyph.feather = Math.min(room, (Math.min(50, options.feather) / 100) * height);
     }

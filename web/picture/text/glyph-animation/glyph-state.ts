@@ -1,11 +1,8 @@
 import type { RevealCaretStyle } from "@document/world/core";
+import type { Box } from "@ground/basics";
 import type { TextToken } from "../layout/token";
 
-export interface ClipBox {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
+export interface ClipBox extends Box {
   /** A window that letters come out of, or one in which a digit rolls; otherwise the part that is shown so far. */
   kind?: "window" | "roll";
 }

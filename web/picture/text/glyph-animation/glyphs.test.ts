@@ -39,7 +39,7 @@ const animator = (settings: Partial<AnimatorRecord>): AnimatorRecord => ({
   ...settings,
 });
 
-const LAYER = { x: 0, y: 0, w: 200, h: 20 };
+const LAYER = { x: 0, y: 0, width: 200, height: 20 };
 const widthOf = (_: UnitToken, text: string) => text.length * 10;
 
 function animate(lines: UnitToken[][], settings: Partial<AnimatorRecord>[], cells = false) {
@@ -117,14 +117,16 @@ describe("transforms", () => {
   test("a masked unit starts outside its window", () => {
     const { runs } = animate([lineOf("ab")], [{ ...move({ y: 5, mask: 1 }), progress: 0 }]);
     const [{ transforms, clips }] = runs;
-    expect(clips[0].h).toBe(16);
+    expect(clips[0].height).toBe(16);
     expect(transforms[0].dy).toBeCloseTo(16);
   });
 
   test("a wipe hides the unit until it has begun", () => {
     const wipe = { motion: TextMotion.WIPE_RIGHT, basis: TextAnimatorBasis.WORD, overlap: 1 };
     expect(animate([lineOf("ab")], [{ ...wipe, progress: 0 }]).runs).toEqual([]);
-    expect(animate([lineOf("ab")], [{ ...wipe, progress: 0.5 }]).runs[0].clips[0]).toMatchObject({ w: 10 });
+    expect(animate([lineOf("ab")], [{ ...wipe, progress: 0.5 }]).runs[0].clips[0]).toMatchObject({
+      width: 10,
+    });
   });
 });
 
@@ -165,7 +167,7 @@ describe("counters", () => {
     expect(runs.map(({ chars }) => chars)).toEqual(["2", "3"]);
     const [leaving, arriving] = runs.map(({ transforms }) => transforms[0].dy);
     expect(leaving).toBeLessThan(0);
-    expect(arriving - leaving).toBeCloseTo(runs[0].clips[0].h);
+    expect(arriving - leaving).toBeCloseTo(runs[0].clips[0].height);
     expect(runs[0].feather).toBeGreaterThan(0);
   });
 

@@ -178,7 +178,7 @@ export function computeTextAnimatorGlyphs<T extends UnitToken>(
       glyph.blur += effect.blur;
       if (effect.transform) glyph.transforms.push(effect.transform);
       if (!effect.clip) return;
-      if (effect.clip.w > 0 && effect.clip.h > 0) glyph.clips.push(effect.clip);
+      if (effect.clip.width > 0 && effect.clip.height > 0) glyph.clips.push(effect.clip);
       else glyph.visible = false;
     });
   }
@@ -241,11 +241,11 @@ function unitEffect<T extends UnitToken>(
   const ink = masked ? boxes.window(animator.basis, slot, box) : box;
   if (masked && channels) {
     // A masked unit comes from outside its window, however short its way is.
-    if (channels.y !== 0 && Math.abs(channels.y) < ink.h) pose.dy *= ink.h / Math.abs(channels.y);
-    if (channels.x !== 0 && Math.abs(channels.x) < ink.w) pose.dx *= ink.w / Math.abs(channels.x);
+    if (channels.y !== 0 && Math.abs(channels.y) < ink.height) pose.dy *= ink.height / Math.abs(channels.y);
+    if (channels.x !== 0 && Math.abs(channels.x) < ink.width) pose.dx *= ink.width / Math.abs(channels.x);
   }
   if (active) {
-    const px = box.x + box.w / 2;
+    const px = box.x + box.width / 2;
     const py = boxes.pivotY(animator.basis, slot, box, animator.origin);
     const { dx, dy } = pose;
     effect.transform = { px, py, dx, dy, scale, rotation, sx, sy, skewX, skewY };
@@ -269,8 +269,8 @@ function tiltOf(
   if (eye) return { x: tiltX, y: tiltY, distance: eye.distance, eye, z, depth: depthZ };
   if (!(persp > 0)) return null;
   const sine = (angle: number) => Math.abs(Math.sin((angle * Math.PI) / 180));
-  const reach = Math.max((box.w / 2) * sine(tiltY), (box.h / 2) * sine(tiltX));
-  const distance = Math.max((Math.max(1, box.h) * 400) / Math.min(100, persp), reach * 1.6 + 1);
+  const reach = Math.max((box.width / 2) * sine(tiltY), (box.height / 2) * sine(tiltX));
+  const distance = Math.max((Math.max(1, box.height) * 400) / Math.min(100, persp), reach * 1.6 + 1);
   return { x: tiltX, y: tiltY, distance, z, depth: depthZ };
 }
 

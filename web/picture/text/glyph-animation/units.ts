@@ -122,7 +122,7 @@ export function unitsOf<T extends UnitToken>(
 
 const INK_PADDING = 2;
 const hasInk = ({ top, bottom }: UnitToken) => Number.isFinite(top) && Number.isFinite(bottom);
-const NO_BOX: ClipBox = { x: 0, y: 0, w: 0, h: 0 };
+const NO_BOX: ClipBox = { x: 0, y: 0, width: 0, height: 0 };
 
 function boundsOf(tokens: readonly UnitToken[]): ClipBox {
   if (tokens.length === 0) return NO_BOX;
@@ -130,7 +130,7 @@ function boundsOf(tokens: readonly UnitToken[]): ClipBox {
   const y = Math.min(...tokens.map((token) => token.y));
   const right = Math.max(...tokens.map((token) => token.x + token.width));
   const bottom = Math.max(...tokens.map((token) => token.y + token.height));
-  return { x, y, w: right - x, h: bottom - y };
+  return { x, y, width: right - x, height: bottom - y };
 }
 
 /** y of a token's alphabetic baseline. */
@@ -175,22 +175,22 @@ export class TextUnitBoxes<T extends UnitToken = UnitToken> {
       return box;
     }
     const { x, y, width, height } = token;
-    if (basis === TextAnimatorBasis.WORD) return { x, y, w: width, h: height };
+    if (basis === TextAnimatorBasis.WORD) return { x, y, width, height };
     const before = segs.slice(0, glyph - slot.start).join("").length;
     const to = before + segs[glyph - slot.start].length;
     const span = charSpan(token, before, to, (length) => this.prefixWidth(token, length));
-    return { x: x + span.x0, y, w: span.width, h: height };
+    return { x: x + span.x0, y, width: span.width, height };
   }
 
   /** y about which a unit scales and turns. */
   pivotY(basis: TextAnimatorBasis, slot: TokenSlot<T>, box: ClipBox, origin: TextAnimatorOrigin): number {
     if (origin === TextAnimatorOrigin.TOP) return box.y;
-    if (origin === TextAnimatorOrigin.BOTTOM) return box.y + box.h;
-    if (origin !== TextAnimatorOrigin.BASELINE) return box.y + box.h / 2;
+    if (origin === TextAnimatorOrigin.BOTTOM) return box.y + box.height;
+    if (origin !== TextAnimatorOrigin.BASELINE) return box.y + box.height / 2;
     const tokens = basis === TextAnimatorBasis.LAYER ? (this.lines.at(-1) ?? []) : this.#tokens(basis, slot);
     const baselines = tokens.map(baselineOf);
     const lowest = Math.max(...baselines.filter(Number.isFinite));
-    return Number.isFinite(lowest) ? lowest : box.y + box.h;
+    return Number.isFinite(lowest) ? lowest : box.y + box.height;
   }
 
   /** The box of a unit's ink: all units of one line have the same height. */
@@ -220,8 +220,8 @@ export class TextUnitBoxes<T extends UnitToken = UnitToken> {
     const bottom = Math.max(...tall.map((token) => token.bottom! + drop(token))) + padding;
     const left = Math.min(box.x, ...tokens.map((token) => token.left ?? token.x)) - padding;
     const right =
-      Math.max(box.x + box.w, ...tokens.map((token) => token.right ?? token.x + token.width)) + padding;
-    return { x: left, y: top, w: right - left, h: bottom - top };
+      Math.max(box.x + box.width, ...tokens.map((token) => token.right ?? token.x + token.width)) + padding;
+    return { x: left, y: top, width: right - left, height: bottom - top };
   }
 
   #tokens(basis: TextAnimatorBasis, slot: TokenSlot<T>): readonly T[] {
