@@ -2,7 +2,7 @@ import { fillCropMatrix, isValidFillCrop } from "@document/paints/crop";
 import { awaitedPictureOf, isFileAwaited } from "@document/sources";
 import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@document/world/core";
 import type { Affine } from "@document/world/geometry";
-import { createSlots } from "@ground/basics";
+import { createSlots, type Size } from "@ground/basics";
 import {
   ensureVideoDecoder,
   getImageDecoder,
@@ -20,7 +20,6 @@ export type Picture = (ImageBitmap | HTMLImageElement | HTMLCanvasElement | Offs
   width: number;
   height: number;
 };
-export type Size = Pick<Picture, "width" | "height">;
 
 /** Fills a shape whose file can't be decoded. */
 export const FAILED_MEDIA_COLOR = "#5C2828";

@@ -1,10 +1,10 @@
 import { velkPerfCount } from "@document/loop";
 import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@document/world/core";
-import { createSlots } from "@ground/basics";
+import { createSlots, type Size } from "@ground/basics";
 import { noteShownPicture, shownPictureOf } from "@picture/media/decode";
 import { ensureVideoDecoder, getImageDecoder } from "@picture/media/shown";
 import type { Rect } from "./fit";
-import { drawPictureFill, type Picture, type Size, shaderSourceRect } from "./media-fill";
+import { drawPictureFill, type Picture, shaderSourceRect } from "./media-fill";
 import type { Outline } from "./outline";
 import type { DrawContext } from "./style";
 

@@ -108,9 +108,7 @@ export function createTimelineDrawing(world: EditorWorld, pointer: TimelinePoint
     /** What lies under a place on the canvas, the topmost first. */
     targetsAt: (x: number, y: number): ContextTarget[] =>
       velkContextTargets
-        .filter(
-          ({ left, top, width, height }) => x >= left && x <= left + width && y >= top && y <= top + height,
-        )
+        .filter((box) => x >= box.x && x <= box.x + box.width && y >= box.y && y <= box.y + box.height)
         .reverse(),
     /** Marks where something dragged would land; null when it has left. */
     markDrop(mark: DropMark | null): void {

@@ -14,8 +14,8 @@ export function stretchMarquee(
   const { start, position } = pointer;
   const end = position ?? start;
   return {
-    left: Math.min(start.x, end.x),
-    top: Math.min(start.y, end.y),
+    x: Math.min(start.x, end.x),
+    y: Math.min(start.y, end.y),
     width: Math.abs(end.x - start.x),
     height: Math.abs(end.y - start.y),
     base: before?.base ?? keptSelection(world, pointer.shift),
@@ -65,10 +65,10 @@ export function drawMarquee(
   ctx.clip();
   ctx.fillStyle = colors.ring;
   ctx.globalAlpha = 0.2;
-  ctx.fillRect(marquee.left, marquee.top, marquee.width, marquee.height);
+  ctx.fillRect(marquee.x, marquee.y, marquee.width, marquee.height);
   ctx.globalAlpha = 1;
   ctx.strokeStyle = colors.ring;
   ctx.lineWidth = 1;
-  ctx.strokeRect(marquee.left + 0.5, marquee.top + 0.5, marquee.width, marquee.height);
+  ctx.strokeRect(marquee.x + 0.5, marquee.y + 0.5, marquee.width, marquee.height);
   ctx.restore();
 }

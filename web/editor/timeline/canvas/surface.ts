@@ -7,21 +7,12 @@ import {
   timelineScrollY,
 } from "@document/clips";
 import type { EditorWorld } from "@document/world/core";
+import type { Box } from "@ground/basics";
 import type { TimelineColors } from "./colors";
 import type { RegionState, TimelinePointer } from "./pointer";
 
-export interface Box {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
-
 export const boxesMeet = (a: Box, b: Box): boolean =>
-  a.left <= b.left + b.width &&
-  b.left <= a.left + a.width &&
-  a.top <= b.top + b.height &&
-  b.top <= a.top + a.height;
+  a.x <= b.x + b.width && b.x <= a.x + a.width && a.y <= b.y + b.height && b.y <= a.y + a.height;
 
 /** What a right click can be about, in CSS pixels of the canvas. Later ones lie on top. */
 export interface ContextTarget extends Box {
@@ -104,11 +95,11 @@ export function createSurface(
       ctx.setTransform(ratio, 0, 0, ratio, -from * ratio, originY * ratio);
     },
     /** A place on the canvas for a box of the current row. */
-    place: (left: number, top: number, boxWidth: number, boxHeight: number): Box => ({
-      left: left - from,
-      top: originY + top,
-      width: boxWidth,
-      height: boxHeight,
+    place: (left: number, top: number, width: number, height: number): Box => ({
+      x: left - from,
+      y: originY + top,
+      width,
+      height,
     }),
     region(
       id: string,
