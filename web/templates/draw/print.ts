@@ -3,7 +3,7 @@ import { createMulberry32 } from "./random";
 import type { Context2D } from "./shadow";
 
 /** What makes a picture look printed: paler, warmer, between a floor and a ceiling, with the grain of paper. */
-export interface PrintLook {
+interface PrintLook {
   /** 0 to 1. */
   saturation: number;
   /** Levels of a colour from 0 to 255: red gains them and blue loses them. */
@@ -45,7 +45,7 @@ function paperGrainTiles(): readonly OffscreenCanvas[] {
 }
 
 /** When grain changes: with each step of the motion, thirty times a second, or never. */
-export type GrainMode = "per-step" | "continuous" | "static";
+type GrainMode = "per-step" | "continuous" | "static";
 export const grainModeOf = ({ grainMode }: { grainMode: string }): GrainMode =>
   grainMode === "continuous" || grainMode === "static" ? grainMode : "per-step";
 

@@ -54,7 +54,7 @@ interface AnySetting extends Shown {
 }
 
 /** One setting of a family: what it is at first, what it can be, and its controls. */
-export interface Setting<Value, Name extends string = never> extends AnySetting {
+interface Setting<Value, Name extends string = never> extends AnySetting {
   readonly value: Value;
   /** The other settings that its conditions ask; only the compiler reads it. */
   readonly asks?: Name;
@@ -319,7 +319,7 @@ type ValueIn<S, Name> = {
     : never;
 }[keyof S];
 /** What each setting of these sections is. */
-export type ValuesOf<S> = { readonly [Name in NameIn<S>]: ValueIn<S, Name> };
+type ValuesOf<S> = { readonly [Name in NameIn<S>]: ValueIn<S, Name> };
 
 /** What conditions ask and nobody has; a rule that takes all settings may ask any. */
 type Missing<S> = {
