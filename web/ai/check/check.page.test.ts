@@ -253,6 +253,21 @@ test("compositions of type have margins, captions and turns of their own", { tim
   expect(complaints).toEqual([]);
 });
 
+test("where a shot was taken out of a film, all later ones close up", async () => {
+  const { world } = await createStage();
+  const create = { name: "Shot", width: 1080, height: 1080, background: "#14110f" };
+  const { frame_id } = await call(world, "compose_frame", { create, layers: [text({ duration: 150 })] });
+  const shots = [60, 60, 60, 60].map((duration) => ({ frame_id, duration }));
+  const { reel_id, shots: made } = await call(world, "make_reel", { name: "Film", shots });
+  await call(world, "delete_layer", { layer_id: made[1].shot_id });
+  const check = async (): Promise<Issue[]> =>
+    (await call(world, "check_design", { frame_id: reel_id })).issues;
+  const [pause, ...others] = await check();
+  expect([pause!.issue, others]).toEqual(["nothing is seen from frame 60 to 120", []]);
+  for (const [name, args] of callsIn(pause!.fix)) await call(world, name, args);
+  expect([world.components.Computed.end[reel_id], await check()]).toEqual([180, []]);
+});
+
 test("words that lie outside their shot are told, and brought back", async () => {
   const { world } = await createStage();
   const create = { name: "Shot", width: 1080, height: 1080, background: "#14110f" };

@@ -10,6 +10,7 @@ import {
   intersectionOf,
   isSeenTogether,
   labelOf,
+  type Step,
   updateCall,
 } from "./finding";
 import { motionsOf } from "./rest";
@@ -50,22 +51,39 @@ function checkPauses(world: EditorWorld, sheet: Sheet): Finding[] {
     !layer.node.media &&
     !layer.node.template &&
     gapsOf(layer, sheet).every((gap) => gap <= 1);
+  // Nothing is seen longer than what it lies in.
   const shown = layers
-    .filter((layer) => !isGround(layer) && (starts[layer.eid] ?? 0) < end)
-    .sort((a, b) => (starts[a.eid] ?? 0) - (starts[b.eid] ?? 0));
+    .filter((layer) => !isGround(layer))
+    .map((layer) => ({
+      layer,
+      begin: Math.max(...layer.path.map((eid) => starts[eid] ?? 0)),
+      leaves: Math.min(...layer.path.map((eid) => ends[eid] ?? end)),
+    }))
+    .filter(({ begin, leaves }) => begin < Math.min(end, leaves))
+    .sort((a, b) => a.begin - b.begin);
   const rate = world.frameRate || 30;
+  /** All that comes after a pause, so much earlier. */
+  const closeUp = (begin: number, gap: number): Step[] => {
+    const later = new Set(
+      shown.flatMap(({ layer }) => layer.path[0]!).filter((eid) => starts[eid]! >= begin),
+    );
+    if (later.size < 2) return [];
+    return [
+      ...[...later].map((eid) => updateCall(eid, { start: starts[eid]! - gap - from })),
+      updateCall(sheet.eid, { duration: length - gap }),
+    ];
+  };
   let until = from;
-  for (const layer of shown) {
-    const begin = starts[layer.eid] ?? 0;
+  for (const { layer, begin, leaves } of shown) {
     if (begin - until >= PAUSE * rate)
       findings.push({
         key: `pause ${layer.eid}`,
         issue: `nothing is seen from frame ${until - from} to ${begin - from}`,
         layer_id: layer.eid,
-        mends: [[updateCall(layer.path[0]!, { start: until - from })]],
+        mends: [closeUp(begin, begin - until), [updateCall(layer.path[0]!, { start: until - from })]],
         advice: "let what comes before it last longer",
       });
-    until = Math.max(until, ends[layer.eid] ?? 0);
+    until = Math.max(until, leaves);
   }
   if (shown.length && end - until >= PAUSE * rate)
     findings.push({
