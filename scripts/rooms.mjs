@@ -106,8 +106,7 @@ const PROGRAMS = [
   "mcp/velk-mcp.ts",
 ];
 
-/** What serves tests and measurements, where the name doesn't say so. */
-const FOR_TESTS = new Set(["web/canvas/run/stage.testing.ts"]);
+/** What serves tests and measurements says so in its name. */
 const STANDS_ALONE = /[/.]test(ing)?\b|\.d\.ts$/;
 
 /**
@@ -128,7 +127,7 @@ export function findUnlisted(sources, programs = PROGRAMS) {
     }
   }
   return Object.keys(sources)
-    .filter((file) => roomOf(file) && !reached.has(file) && !FOR_TESTS.has(file) && !STANDS_ALONE.test(file))
+    .filter((file) => roomOf(file) && !reached.has(file) && !STANDS_ALONE.test(file))
     .map((file) => `${file} is part of no program. Is its line in a table missing? README.md names them.`);
 }
 
@@ -259,7 +258,7 @@ export function findEntangled(sources, reasons = NEIGHBOURS) {
   const ways = new Map();
   for (const [file, text] of Object.entries(sources)) {
     const from = folderOf(file);
-    if (!from || FOR_TESTS.has(file) || STANDS_ALONE.test(file)) continue;
+    if (!from || STANDS_ALONE.test(file)) continue;
     for (const name of importedNames(file, text)) {
       const target = importedFile(file, name.split("?")[0]);
       const [source = ""] = target ? [sourceOf(target, sources)].flat() : [];
