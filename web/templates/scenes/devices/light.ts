@@ -3,6 +3,7 @@ import {
   Color,
   DataTexture,
   DoubleSide,
+  FloatType,
   LinearFilter,
   Mesh,
   MeshBasicMaterial,
@@ -12,9 +13,10 @@ import {
   type Texture,
   Vector3,
   type WebGLRenderer,
-  type WebGLRenderTarget,
+  WebGLRenderTarget,
 } from "three";
-import { rendererLife } from "../renderer";
+import { countsWhole, rendererLife } from "../renderer";
+import { copyPass, runPass } from "./passes";
 
 /**
  * What a device mirrors: a dark room with a bright panel behind it, two dim ones at its sides and, for some, a key
@@ -140,6 +142,18 @@ function patchPrefilterBlur(generator: PMREMGenerator): void {
   };
 }
 
+function inWholeFloats(renderer: WebGLRenderer, made: WebGLRenderTarget): WebGLRenderTarget {
+  const { width, height, texture } = made;
+  const whole = new WebGLRenderTarget(width, height, { type: FloatType, depthBuffer: false });
+  whole.texture.mapping = texture.mapping;
+  const copy = copyPass();
+  copy.uniforms.source.value = texture;
+  runPass(renderer, copy, whole);
+  copy.dispose();
+  made.dispose();
+  return whole;
+}
+
 let known = { life: -1, targets: new Map<BodyLight, WebGLRenderTarget>() };
 
 /** The light around a device. */
@@ -155,6 +169,7 @@ export function environmentMapFor(renderer: WebGLRenderer, light: BodyLight): Te
     const generator = new PMREMGenerator(renderer);
     patchPrefilterBlur(generator);
     target = generator.fromScene(scene, 0, 0.05, 20);
+    if (countsWhole(renderer)) target = inWholeFloats(renderer, target);
     generator.dispose();
     scene.traverse((object) => {
       if (!(object instanceof Mesh)) return;

@@ -3,6 +3,7 @@ import { hasGraphicsCard } from "@ground/page";
 import { WebGLRenderer } from "three";
 import type { PictureSize } from "../../draw/cards";
 import type { Context2D } from "../../draw/shadow";
+import { shortenLookUps } from "./surroundings";
 
 /**
  * The page's one renderer for everything in 3D. Whoever draws sets it up, renders and has the picture copied away in
@@ -30,6 +31,7 @@ export const rendererLife = (): number => life;
 
 function open(): Shared {
   if (shared) return shared;
+  if (!hasGraphicsCard()) shortenLookUps();
   const canvas = new OffscreenCanvas(1, 1);
   const renderer = new WebGLRenderer({ canvas, antialias: true, alpha: true });
   renderer.setScissorTest(true);
@@ -143,6 +145,13 @@ function divideByAlpha(pixel: number, alpha: number): number {
     Math.min(255, Math.round((((pixel >>> shift) & 255) * 255) / alpha)) << shift;
   return (channel(0) | channel(8) | channel(16) | (alpha << 24)) >>> 0;
 }
+
+/**
+ * Whether light is best kept in whole floats: a processor that imitates a graphics card would convert halves with each
+ * look at them.
+ */
+export const countsWhole = ({ extensions }: WebGLRenderer): boolean =>
+  !hasGraphicsCard() && ["EXT_float_blend", "OES_texture_float_linear"].every((name) => extensions.has(name));
 
 /** How much the renderer holds on the graphics card. */
 export const heldByRenderer = (): { textures: number; geometries: number } => {
