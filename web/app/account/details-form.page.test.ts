@@ -57,6 +57,20 @@ it("saves one group, and keeps what is typed in the other meanwhile", async () =
   expect([form.isDirty("links"), form.isDirty("identity")]).toEqual([false, true]);
 });
 
+it("has what was typed there again when the dialog was closed", async () => {
+  const { form } = await openForm("noa");
+  form.set("company", "Nordlys");
+  close();
+  const { form: next, saves } = await openForm("noa");
+  expect(next.state.draft?.company).toBe("Nordlys");
+  next.save("identity");
+  await settled(next);
+  expect([saves, next.isDirty("identity")]).toEqual([[{ p_company: "Nordlys" }], false]);
+  close();
+  const { form: last } = await openForm("noa");
+  expect(last.state.draft?.company).toBe("");
+});
+
 it("locks the fields after a save of which nobody knows, until they were read again", async () => {
   const { form, saves, control } = await openForm("lea");
   control.isBroken = true;

@@ -1,5 +1,6 @@
 import { tellOrvel } from "@orvel/boards/news";
 import { GENERIC_ERROR_MESSAGE } from "@service/session";
+import { draftPlace } from "@ui/controls";
 import { onCleanup, onMount } from "solid-js";
 import { createStore } from "solid-js/store";
 import {
@@ -35,12 +36,16 @@ const keysOf = (group: ProfileGroup): DetailKey[] => PROFILE_FIELD_GROUPS[group]
 
 export type PublicDetailsForm = ReturnType<typeof usePublicDetailsForm>;
 
-/** The public details of whoever is signed in, with what they have typed. That outlives saves and reloads. */
+/**
+ * The public details of whoever is signed in, with what they have typed. That outlives saves and reloads, and the dialog
+ * in which it was typed.
+ */
 export function usePublicDetailsForm(userId: string) {
   const known = lastPublicDetails?.userId === userId ? lastPublicDetails.data : null;
+  const typed = draftPlace<Partial<PublicDetails>>("account-details");
   const [state, setState] = createStore<FormState>({
     saved: known && { ...known },
-    draft: known && { ...known },
+    draft: known && { ...known, ...typed.read() },
     busy: false,
     saving: false,
     lastSaved: "links",
@@ -59,12 +64,21 @@ export function usePublicDetailsForm(userId: string) {
   /** Takes over what the account has, but for what was typed since. */
   function take(data: PublicDetails, sent: Partial<PublicDetails>) {
     const { saved, draft } = state;
-    const next = { ...data };
+    const next = { ...data, ...(!saved && typed.read()) };
     for (const key of Object.keys(data) as DetailKey[]) {
       if (saved && draft && draft[key] !== saved[key] && draft[key] !== sent[key]) next[key] = draft[key];
     }
     setState({ saved: { ...data }, draft: next });
     lastPublicDetails = { userId, data };
+    keepTyped();
+  }
+
+  function keepTyped(): void {
+    const { saved, draft } = state;
+    if (!saved || !draft) return;
+    const keys = (Object.keys(draft) as DetailKey[]).filter((key) => draft[key] !== saved[key]);
+    if (keys.length > 0) typed.keep(Object.fromEntries(keys.map((key) => [key, draft[key]])));
+    else typed.forget();
   }
 
   async function run(group: ProfileGroup | null): Promise<void> {
@@ -122,6 +136,7 @@ export function usePublicDetailsForm(userId: string) {
     set(key: DetailKey, text: string) {
       if (key === "username") setState("handleMissing", false);
       if (state.draft) setState("draft", key, text);
+      keepTyped();
     },
     save,
     reload: () => !state.busy && void run(null),

@@ -1,5 +1,5 @@
 import { splitUserName, updateUser } from "@service/session";
-import { SettingsSection, useAuth } from "@ui/controls";
+import { createDraft, SettingsSection, useAuth } from "@ui/controls";
 import { Button, Separator, Spinner, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
 import { TextField } from "../forms/fields";
@@ -14,8 +14,8 @@ function usePersonalDetailsSaveState(form: PublicDetailsForm) {
   const auth = useAuth();
   const known = () => splitUserName(auth.user());
   // What nobody has typed here follows the account, where another device may have changed it.
-  const [typedFirst, setFirst] = createSignal<string | null>(null);
-  const [typedLast, setLast] = createSignal<string | null>(null);
+  const [typedFirst, setFirst, forgetFirst] = createDraft<string | null>("account-first-name", null);
+  const [typedLast, setLast, forgetLast] = createDraft<string | null>("account-last-name", null);
   const first = () => typedFirst() ?? known().first;
   const last = () => typedLast() ?? known().last;
   const [isSaving, setSaving] = createSignal(false);
@@ -41,8 +41,8 @@ function usePersonalDetailsSaveState(form: PublicDetailsForm) {
       toast.error(userFacingErrorMessage(error, "Couldn’t update your profile"));
       return;
     }
-    if (typedFirst() === typed[0]) setFirst(null);
-    if (typedLast() === typed[1]) setLast(null);
+    if (typedFirst() === typed[0]) forgetFirst();
+    if (typedLast() === typed[1]) forgetLast();
     toast.success("Profile updated");
   }
 

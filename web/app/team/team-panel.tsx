@@ -236,7 +236,8 @@ function InviteForm(props: { onInvited: () => Promise<unknown> }) {
     const phrase = seatPhrase(seat());
     try {
       const { emailSent, opensHereOnly } = await inviteTeamMember(email, seat());
-      setAddress("");
+      // The next one may stand there by now.
+      if (address().trim() === email) setAddress("");
       const place = opensHereOnly ? " Only people at this machine can open it." : "";
       if (emailSent) {
         toast.success(`Invite sent to ${email}`, {
