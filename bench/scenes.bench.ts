@@ -15,7 +15,7 @@ interface Scene {
 const createContext = (width: number, height: number) => new OffscreenCanvas(width, height).getContext("2d")!;
 
 async function prepare() {
-  const { FAMILIES } = await import("@templates/registry/families");
+  const { FAMILIES } = await import("@templates/families/index");
   const family = FAMILIES.get("globe01")!;
   const pictures = await Promise.all(
     Array.from({ length: 8 }, (_, index) => {

@@ -7,7 +7,7 @@ const SIZE = { width: 540, height: 675 };
 /** Frames of a film in which a phone shows another picture each time; with `turn`, it turns by so many degrees. */
 async function film(turn: number): Promise<number> {
   const { createDeviceSceneView } = await import("@templates/scenes/devices/view");
-  const { FAMILIES } = await import("@templates/registry/families");
+  const { FAMILIES } = await import("@templates/families/index");
   const { defaults } = FAMILIES.get("mockup01")!;
   const view = createDeviceSceneView(deviceByKey("iphone18pro")!, () => {});
   await view.whenReady();

@@ -9,7 +9,7 @@ const context = (width: number, height: number) =>
   new OffscreenCanvas(width, height).getContext("2d", { willReadFrequently: false })!;
 
 async function prepare() {
-  const { FAMILIES } = await import("@templates/registry/families");
+  const { FAMILIES } = await import("@templates/families/index");
   const { drawTemplateFrame, openFamily } = await import("@templates/programs/painter");
   const family = FAMILIES.get("carousel01")!;
   const contents = await family.load();

@@ -26,7 +26,7 @@ let skippedMs = 0;
 
 /** An editor with template frames side by side, all in view, of which the first plays. */
 async function prepare(count: number): Promise<() => void> {
-  const { FAMILIES } = await import("@templates/registry/families");
+  const { FAMILIES } = await import("@templates/families/index");
   const { mountTemplatePreset } = await import("@templates/programs");
   performance.now = () => clock() + skippedMs;
   const { world, frame } = await openEditor(`together-${count}`, () => {});

@@ -235,8 +235,6 @@ const NEIGHBOURS = {
     "a status bar takes the finish of its device, which shows it",
   "web/templates/draw and web/templates/registry":
     "what draws a family reads its settings, some of which are paths",
-  "web/templates/draw and web/templates/slots": "cards show pictures, and empty slots are drawn as cards",
-  "web/templates/families and web/templates/registry": "`registry/families.ts` lists the families",
   "web/templates/families and web/templates/scenes": "devices are set by what their mockup stores",
 };
 

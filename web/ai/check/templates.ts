@@ -1,7 +1,7 @@
 import { findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@document/commands";
 import type { EditorWorld } from "@document/world/core";
 import { type TemplateParams, templates } from "@document/world/templates";
-import { FAMILIES } from "@templates/registry/families";
+import { FAMILIES } from "@templates/families/index";
 import { mockupRigOf } from "@templates/scenes/rigs/rigs";
 import { describeTemplate, framesShownIn } from "../assistant/tools/methods/template";
 import { solidFillOf, type TreeOutlineNode } from "../assistant/tools/methods/tree";

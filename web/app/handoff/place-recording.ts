@@ -11,11 +11,11 @@ import {
   updateAssetRecords,
   whileImporting,
 } from "@picture/media/import";
+import { FAMILIES } from "@templates/families/index";
 import { mountTemplatePreset } from "@templates/programs";
 import { addCameraBubbleLayer } from "@templates/programs/camera";
 import { loadFamily } from "@templates/programs/settings";
 import { getTemplateDrawingSurface } from "@templates/programs/surfaces";
-import { FAMILIES } from "@templates/registry/families";
 import { placeInTargetScene, refuseInReadOnly } from "./place-image";
 
 const SCREEN_RECORDING_FAMILY = "screenrec01";

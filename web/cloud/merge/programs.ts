@@ -1,6 +1,7 @@
 import { type DocumentAsset, type EntityRecord, type EntityRecords, isSameJson } from "@document/store";
 import { sha256Hex } from "@ground/basics";
 import { programIdOf } from "@picture/media/import/script";
+import { FAMILIES } from "@templates/families/index";
 import {
   componentOf,
   generateTemplateProgram,
@@ -8,7 +9,6 @@ import {
   settingsIn,
   type TemplateHeader,
 } from "@templates/programs/text";
-import { FAMILIES } from "@templates/registry/families";
 
 // The settings of templates are merged like those of any layer. Versions that an earlier application saved have them in
 // the programs of the templates alone, and whoever still has one open reads nothing else.

@@ -3,6 +3,7 @@ import { type EditorWorld, hasComponent } from "@document/world/core";
 import { type TemplateParams, templates } from "@document/world/templates";
 import { arrivedTemplates } from "@templates/catalogue/arrivals";
 import { fitParams } from "@templates/catalogue/fit";
+import { FAMILIES } from "@templates/families/index";
 import { presentationCarousels } from "@templates/presentation/social-carousel";
 import {
   editTemplate,
@@ -13,7 +14,6 @@ import {
   withPictures,
 } from "@templates/programs";
 import { OWN_FRAMES } from "@templates/programs/connections";
-import { FAMILIES } from "@templates/registry/families";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { createMemo, onCleanup } from "solid-js";
 

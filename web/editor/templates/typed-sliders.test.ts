@@ -1,4 +1,4 @@
-import { FAMILIES } from "@templates/registry/families";
+import { FAMILIES } from "@templates/families/index";
 import { createSliderValue } from "@ui/controls/slider-value";
 import { createRoot } from "solid-js";
 import { expect, test } from "vitest";

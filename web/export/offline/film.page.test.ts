@@ -28,8 +28,8 @@ import {
   writeEffectParams,
 } from "@picture/effects";
 import { fixtureAsset, paintedNumber } from "@picture/media/testing/fixtures";
+import { FAMILIES } from "@templates/families/index";
 import { mountTemplatePreset } from "@templates/programs";
-import { FAMILIES } from "@templates/registry/families";
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from "mediabunny";
 import { expect, onTestFinished, test, vi } from "vitest";
 import {

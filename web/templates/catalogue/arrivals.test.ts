@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { setServesStaff } from "../registry/offers";
 import { catalogueEntry, type FamilyEntry, loadPreset, searchCatalogue } from ".";
 import { applyTemplateCatalog, arrivedTemplates, parseTemplateCatalog } from "./arrivals";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { setServesStaff } from "../registry/offers";
 import { CATALOGUE, COLLECTIONS, describeShelves, searchCatalogue, templateShelves } from ".";
 import type { ListedTemplate } from "./listing";

@@ -1,6 +1,6 @@
 import { searchForm } from "@ground/basics";
+import { FAMILIES } from "../families/index";
 import type { ReadyFrame } from "../presentation/ready-frame";
-import { FAMILIES } from "../registry/families";
 import { presetName, type TemplateFamily, type TemplatePreset } from "../registry/family";
 import { type ArrivedPreset, arrivedTemplates, layArrivals, REEL_FAMILY } from "./arrivals";
 import { arrivedReel } from "./arrived-reel";

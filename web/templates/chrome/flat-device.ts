@@ -3,10 +3,10 @@ import { untilOnline } from "@ground/page";
 import { fetchDeviceFile } from "../draw/device-files";
 import { type BezierEasing, EASE_IN_OUT, evaluateEasing } from "../draw/easing";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
+import { isPlaceholderImage } from "../draw/placeholders";
 import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
 import type { Stored } from "../registry/settings";
-import { isPlaceholderImage } from "../slots/placeholders";
 import { clipRounded, drawPicture } from "./brush";
 import { drawStatusBar } from "./status-bar";
 

@@ -2,11 +2,11 @@ import { untilOnline } from "@ground/page";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import type { SlotPicture } from "../draw/paint";
 import type { HeldPart, OpenPainter, Placed, TemplatePainter } from "../draw/painter";
+import { isLightTheme, isPlaceholderImage } from "../draw/placeholders";
 import type { Context2D } from "../draw/shadow";
+import { noteStill } from "../draw/slot-pictures";
 import type { MockupParams } from "../families/mockup01/params";
 import { mockupRigOf, type ScreenChrome } from "../scenes/rigs/rigs";
-import { noteStill } from "../slots/pictures";
-import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import { clipRounded, ensureStoryFonts, type FindPicture } from "./brush";
 import { type DockGap, drawDock } from "./dock";
 import {

@@ -1,10 +1,10 @@
 import type { Drawable } from "../draw/picture";
+import { digitGlyphPath } from "../draw/placeholders";
 import type { Context2D } from "../draw/shadow";
+import { derive, type Step } from "../draw/slot-pictures";
 import type { MockupParams } from "../families/mockup01/params";
 import { channelsOf } from "../scenes/rigs/finish";
 import { DIGIT_EM_HEIGHT, DIGITS } from "../slots/digits";
-import { derive, type Step } from "../slots/pictures";
-import { digitGlyphPath } from "../slots/placeholders";
 
 /** The bar at the top of a phone's screen, on a screen 402 wide. */
 const SCREEN_WIDTH = 402;

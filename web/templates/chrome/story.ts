@@ -1,9 +1,9 @@
 import { clamp } from "@ground/basics";
 import { canSeeThrough, type SlotPicture } from "../draw/paint";
+import { isPlaceholderImage } from "../draw/placeholders";
 import type { Context2D } from "../draw/shadow";
 import type { MockupParams } from "../families/mockup01/params";
 import type { Stored } from "../registry/settings";
-import { isPlaceholderImage } from "../slots/placeholders";
 import {
   AVATAR_KEYS,
   clipRounded,

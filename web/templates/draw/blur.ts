@@ -1,8 +1,8 @@
 import type { Box } from "@ground/basics";
-import { isStill, pictureVersionOf } from "../slots/pictures";
-import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import type { SlotPicture } from "./paint";
+import { isLightTheme, isPlaceholderImage } from "./placeholders";
 import { type Context2D, shadowStrengthToStyle } from "./shadow";
+import { isStill, pictureVersionOf } from "./slot-pictures";
 
 /**
  * Pictures out of focus. Blurring each card of each frame would hold the page for seconds: a blurred picture has so

@@ -1,6 +1,6 @@
-import { isStill } from "../slots/pictures";
-import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import type { SlotPicture } from "./paint";
+import { isLightTheme, isPlaceholderImage } from "./placeholders";
+import { isStill } from "./slot-pictures";
 
 interface Copy {
   picture: SlotPicture;

@@ -1,7 +1,7 @@
-import { isStill } from "../slots/pictures";
-import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import type { SlotPicture } from "./paint";
+import { isLightTheme, isPlaceholderImage } from "./placeholders";
 import type { Context2D } from "./shadow";
+import { isStill } from "./slot-pictures";
 
 type LayerContext = OffscreenCanvasRenderingContext2D;
 

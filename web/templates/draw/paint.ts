@@ -3,12 +3,12 @@ import type { Box } from "@ground/basics";
 import { mayHaveAlpha } from "@picture/media/decode";
 import { pictureForScale } from "@picture/media/shown";
 import { canvasScaleOf } from "@picture/paint";
-import { isStill, needsSmoothing } from "../slots/pictures";
-import { drawPlaceholder, isPlaceholderImage, type Placeholder } from "../slots/placeholders";
 import { drawBlurred, drawShapeShadow } from "./blur";
 import type { Card, PictureSize } from "./cards";
 import { type Drawable, sourceNaturalSize } from "./picture";
+import { drawPlaceholder, isPlaceholderImage, type Placeholder } from "./placeholders";
 import { type Context2D, contextPixelScale, drawCardShadow } from "./shadow";
+import { isStill, needsSmoothing } from "./slot-pictures";
 
 /** What a slot shows: a picture, or a card that stands for one. */
 export type SlotPicture = Drawable | Placeholder;

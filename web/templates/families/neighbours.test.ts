@@ -1,7 +1,7 @@
 import { isSameJson } from "@document/store";
 import { expect, test } from "vitest";
 import type { Card } from "../draw/cards";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "./index";
 
 const frame = { width: 1080, height: 1350 };
 

@@ -8,6 +8,7 @@ import { refreshLocalTimes } from "@document/time";
 import { selectedLayers, setComponent } from "@document/world/core";
 import { resizeEntity } from "@document/world/geometry";
 import { expect, test, vi } from "vitest";
+import { FAMILIES } from "../families/index";
 import {
   addMediaToTemplate,
   editTemplate,
@@ -18,7 +19,6 @@ import {
   shownTemplate,
 } from "../programs";
 import { OWN_FRAMES } from "../programs/connections";
-import { FAMILIES } from "../registry/families";
 import { velkPlacePresentation } from "./social";
 
 test("a carousel comes with the frames that it shows, and goes with them", async () => {

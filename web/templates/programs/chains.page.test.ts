@@ -14,7 +14,7 @@ import { replaceMediaFile } from "@picture/media/import";
 import { CATALOGUE, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { expect, test } from "vitest";
 import { createMulberry32 } from "../draw/random";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { slotsOf, withSlots } from "../slots/slots";
 import { addTemplateLayer, editTemplate, listTemplateMounts, replaceTemplate } from ".";
 import { currentTemplate } from "./settings";

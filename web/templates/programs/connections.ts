@@ -20,7 +20,7 @@ import type { EntityRow } from "@document/world/rows";
 import type { TemplateParams } from "@document/world/templates";
 import { reachableSet } from "@ground/basics";
 import { AVATAR_KEYS } from "../chrome/brush";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { removeTemplateImages, slotsOf, withSlots } from "../slots/slots";
 import { editTemplate } from "./edit";
 import { addToSlots, setStoryAvatarImage, usesDeviceChrome } from "./media";

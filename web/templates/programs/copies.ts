@@ -1,7 +1,7 @@
 import { remapTemplateImages, templateImageKeys, trackTemplateClone } from "@document/commands";
 import { type ComponentData, type EditorWorld, parentOf } from "@document/world/core";
 import type { EntityRow } from "@document/world/rows";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { editTemplate } from "./edit";
 import { readProgramTemplate } from "./read";
 import { showTemplates } from "./run";

@@ -1,7 +1,7 @@
 import { type EditorWorld, hasComponent } from "@document/world/core";
 import type { TemplateParams } from "@document/world/templates";
 import { readParamTracks, sliderOf } from "../draw/tracks";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { followLabels } from "../slots/slots";
 import { withMedia } from "./media-params";
 import { persistTemplateNow, scheduleTemplatePersist } from "./save";

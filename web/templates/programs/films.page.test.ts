@@ -4,7 +4,7 @@ import { pictureAt } from "@picture/media/decode";
 import { fixtureAsset, paintedNumber } from "@picture/media/testing/fixtures";
 import { expect, test } from "vitest";
 import { createMulberry32 } from "../draw/random";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { writeSlotCrops, writeSlotTrims } from "../slots/edits";
 import { barsOf, dragBar, type Grip, removeBar, type ScreenFilm, splitPlay } from "../slots/screen-times";
 import { trimmedSourceTime } from "../slots/timing";

@@ -5,7 +5,7 @@ import { assetsRevision, mediaRevision } from "@document/sources";
 import { playedFrames, settleFrame } from "@document/world/animation";
 import { type EditorWorld, notePictureChange } from "@document/world/core";
 import { positiveModulo } from "@ground/basics";
-import { noteDetailed } from "../slots/pictures";
+import { noteDetailed } from "../draw/slot-pictures";
 import { type FrameSource, readFrame, watchFrames } from "./shown-frames";
 import type { SlotMedia } from "./slot-media";
 

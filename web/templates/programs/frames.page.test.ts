@@ -23,7 +23,7 @@ import { notices } from "@ground/page";
 import { CATALOGUE, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import {
   canConnectScene,
   connectScenes,

@@ -1,8 +1,8 @@
 import { documentSlots, type EditorWorld } from "@document/world/core";
 import { isTemplateLayer, templates } from "@document/world/templates";
 import { provide } from "@ground/basics";
+import { FAMILIES } from "../families/index";
 import { resolveScreenrecBackground } from "../families/recording/params";
-import { FAMILIES } from "../registry/families";
 import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";
 import { velkVideoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";

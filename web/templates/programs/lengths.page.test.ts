@@ -5,7 +5,7 @@ import { templates } from "@document/world/templates";
 import { expect, test } from "vitest";
 import { CATALOGUE, type FamilyEntry, loadPreset } from "../catalogue";
 import { readParamTracks } from "../draw/tracks";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { addTemplateLayer, editTemplate, mountTemplatePreset, replaceTemplate, shownTemplate } from ".";
 import { setTemplateDuration } from "./edit";
 import { currentTemplate, loopSeconds } from "./settings";

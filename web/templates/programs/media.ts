@@ -3,7 +3,7 @@ import type { EditorWorld } from "@document/world/core";
 import type { TemplateParams } from "@document/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
 import { drawnScreenOf } from "../chrome/screens";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { resolveFamilySlots } from "../registry/family";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { addImages, newSlot, slotsOf, withImage, withSlots } from "../slots/slots";

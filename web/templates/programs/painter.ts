@@ -7,10 +7,8 @@ import type { PaintHost } from "@picture/paint";
 import type { PictureSize } from "../draw/cards";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import { cardPainter, type PainterHost, type TemplatePainter } from "../draw/painter";
+import { isLightTheme, placeholderCount, placeholderSlotImages } from "../draw/placeholders";
 import type { Context2D } from "../draw/shadow";
-import { applyFamilyParamTracks } from "../draw/tracks";
-import { FAMILIES } from "../registry/families";
-import type { FamilyContents } from "../registry/family";
 import {
   applySlotCrops,
   applySlotTints,
@@ -18,8 +16,10 @@ import {
   isStill,
   notePictureVersion,
   preparePictures,
-} from "../slots/pictures";
-import { isLightTheme, placeholderCount, placeholderSlotImages } from "../slots/placeholders";
+} from "../draw/slot-pictures";
+import { applyFamilyParamTracks } from "../draw/tracks";
+import { FAMILIES } from "../families/index";
+import type { FamilyContents } from "../registry/family";
 import { velkVideoSourceTime } from "../slots/timing";
 import { amongCards, layersAmongCards } from "./among-cards";
 import { waitForBackdrop, withBackdrop } from "./backdrop";

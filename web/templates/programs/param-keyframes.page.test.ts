@@ -6,7 +6,7 @@ import { deleteEntity, type EditorWorld, setComponent } from "@document/world/co
 import { resizeEntity } from "@document/world/geometry";
 import { templates } from "@document/world/templates";
 import { expect, test } from "vitest";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { mountTemplatePreset, paramChannel, persistTemplateNow, replaceTemplate, shownParams } from ".";
 import { readTemplateHeader } from "./read";
 

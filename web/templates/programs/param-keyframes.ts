@@ -15,8 +15,8 @@ import {
   sampleParamTrack,
   sliderOf,
 } from "../draw/tracks";
+import { FAMILIES } from "../families/index";
 import { sliderValue } from "../registry/controls";
-import { FAMILIES } from "../registry/families";
 import { editTemplate } from "./edit";
 import { CHANNEL_PREFIX, paramChannel, tracksOf, withKeyframes } from "./keyed-params";
 import { scheduleTemplatePersist } from "./save";

@@ -1,6 +1,6 @@
 import { createZoomLayer, getZoomSegmentId, retimeZoomLayers, zoomClipsOf } from "@document/clips";
 import { deleteEntity, type EditorWorld } from "@document/world/core";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import type { TemplateClip } from "../registry/family";
 import { getTemplateDrawingSurface } from "./surfaces";
 import type { TemplateSettings } from "./text";

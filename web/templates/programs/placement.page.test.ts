@@ -5,7 +5,7 @@ import { groupSelection, selectEntitiesOnly } from "@document/clips";
 import { type EditorWorld, setComponent } from "@document/world/core";
 import { pixelAt } from "@picture/media/testing/fixtures";
 import { expect, test } from "vitest";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import {
   type LayerPlacement,
   mountTemplatePreset,

@@ -7,7 +7,7 @@ import {
   stackingOrderOf,
 } from "@document/world/core";
 import { AMONG_CARDS_KEY, isTemplateLayer } from "@document/world/templates";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { currentTemplate } from "./settings";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 

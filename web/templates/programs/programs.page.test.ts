@@ -21,7 +21,7 @@ import { saveScriptAsset } from "@picture/media/import";
 import { fixtureAsset, paintedNumber } from "@picture/media/testing/fixtures";
 import { expect, test, vi } from "vitest";
 import { EASE_LINEAR } from "../draw/easing";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import {
   addTemplateLayer,
   editTemplate,

@@ -3,7 +3,7 @@ import { fillWithAsset, listBackgroundFills, replaceBackgroundFills } from "@doc
 import { type EditorWorld, PaintKind, parentOf, setComponent } from "@document/world/core";
 import type { TemplateParams } from "@document/world/templates";
 import { importMediaAsset } from "@picture/media/import";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { readSlotTrims, writeSlotTrims } from "../slots/edits";
 import { isSampleCardPath } from "../slots/sample-cards";

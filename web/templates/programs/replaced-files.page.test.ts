@@ -4,7 +4,7 @@ import { runFrameSystem } from "@document/loop";
 import { type EditorWorld, setComponent } from "@document/world/core";
 import { replaceMediaFile } from "@picture/media/import";
 import { expect, test, vi } from "vitest";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { writeSlotTints } from "../slots/edits";
 import { mountTemplatePreset } from ".";
 

@@ -1,5 +1,5 @@
 import type { EditorWorld } from "@document/world/core";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { editTemplate } from "./edit";
 import { currentTemplate } from "./settings";
 import { listTemplateMounts } from "./surfaces";

@@ -11,7 +11,7 @@ import {
 } from "@document/world/core";
 import { notices, untilOnline } from "@ground/page";
 import type { PaintHost } from "@picture/paint";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { placeKeyframes } from "./keyed-params";
 import { createTemplatePainter } from "./painter";
 import { hasNewProgram, programOf, takeOverKnownProgram, takeOverProgram } from "./read";

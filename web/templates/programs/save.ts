@@ -1,7 +1,7 @@
 import { isSameJson, type ProjectStore } from "@document/store";
 import { type EditorWorld, onComponent, onWorldCreated, perWorld, setComponent } from "@document/world/core";
 import { saveScriptAsset } from "@picture/media/import";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { hasNewProgram, noteProgram, noteWritten, programOf, readProgramTemplate } from "./read";
 import { describeTemplate } from "./settings";
 import { hostKind, listTemplateMounts } from "./surfaces";

@@ -8,7 +8,7 @@ import {
   setComponent,
 } from "@document/world/core";
 import { isTemplateLayer, type TemplateParams } from "@document/world/templates";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import type { FamilyContents, TemplateFamily } from "../registry/family";
 import { hostKind } from "./surfaces";
 import { componentOf, settingsIn, type TemplateHeader, type TemplateSettings } from "./text";

@@ -31,7 +31,7 @@ import { invertAffine, multiplyAffine, resizeEntity } from "@document/world/geom
 import { applyComponentRecord, serializeEntityRow, storedNames } from "@document/world/rows";
 import { isTemplateLayer } from "@document/world/templates";
 import { notices } from "@ground/page";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { CHANNEL_PREFIX } from "./keyed-params";
 import { placementOf } from "./placement";
 import { programOf } from "./read";

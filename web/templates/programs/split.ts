@@ -1,6 +1,6 @@
 import { layerLocalFrame } from "@document/world/animation";
 import type { EditorWorld } from "@document/world/core";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { visibleSlotImages } from "../slots/edits";
 import { editTemplate } from "./edit";
 import { currentTemplate } from "./settings";

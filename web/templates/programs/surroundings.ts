@@ -4,7 +4,7 @@ import { fillMatchesBackground, listBackgroundFills, replaceBackgroundFills } fr
 import { type EditorWorld, hasComponent, setComponent, stackingOrderOf } from "@document/world/core";
 import { resizeEntity } from "@document/world/geometry";
 import { type BackgroundSpec, isTemplateLayer, type TemplateParams } from "@document/world/templates";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layGradient, ownGradient, showsGradient } from "./backdrop";
 import { followSound } from "./film-sound";

@@ -1,6 +1,6 @@
 import type { EditorWorld } from "@document/world/core";
 import type { TemplateParams } from "@document/world/templates";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import type { FamilyContents } from "../registry/family";
 import { emptyHiddenSlots, readSlotCrops, visibleImageSlotIndices, visibleSlotImages } from "../slots/edits";
 import { isSampleCardPath } from "../slots/sample-cards";

@@ -1,7 +1,7 @@
 import { isRecord } from "@contracts/values";
 import { putEntriesTogether, readTemplateImages, takeEntriesApart } from "@document/world/rows";
 import type { TemplateHostKind, TemplateParams } from "@document/world/templates";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { visibleSlotImages } from "../slots/edits";
 import { TEMPLATE_CODEGEN_VERSION } from "./version";
 

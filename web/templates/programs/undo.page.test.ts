@@ -3,7 +3,7 @@ import { duplicateSelection, selectEntitiesOnly } from "@document/clips";
 import type { EditorWorld } from "@document/world/core";
 import { expect, test } from "vitest";
 import { createMulberry32 } from "../draw/random";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import {
   editTemplate,
   listTemplateMounts,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { parseTemplateHeader } from "./text";
 import { findTemplateUpdate } from "./updates";
 

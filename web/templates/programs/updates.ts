@@ -1,6 +1,6 @@
 import type { EditorWorld } from "@document/world/core";
 import type { TemplateParams } from "@document/world/templates";
-import { FAMILIES } from "../registry/families";
+import { FAMILIES } from "../families/index";
 import { editTemplate } from "./edit";
 import { currentTemplate } from "./settings";
 import type { TemplateSettings } from "./text";

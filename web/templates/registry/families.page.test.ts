@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
 import { expect, test } from "vitest";
 import type { OpenPainter, TemplatePainter } from "../draw/painter";
-import { FAMILIES } from "./families";
+import { FAMILIES } from "../families/index";
 
 const FRAME = { width: 216, height: 270 };
 const colours = ["#c03020", "#2060c0", "#e0c040"];

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { FAMILIES } from "./families";
+import { FAMILIES } from "../families/index";
 import { seenPictures } from "./seen";
 
 const families = [...FAMILIES.values()];

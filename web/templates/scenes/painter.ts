@@ -4,9 +4,9 @@ import type { SlotPlacement, TemplateFrame } from "../draw/cards";
 import { loadUntilThere } from "../draw/missing";
 import type { SlotPicture } from "../draw/paint";
 import type { OpenPainter } from "../draw/painter";
+import { isLightTheme, isPlaceholderImage } from "../draw/placeholders";
 import { type Context2D, contextPixelScale } from "../draw/shadow";
-import { isStill } from "../slots/pictures";
-import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
+import { isStill } from "../draw/slot-pictures";
 
 /** One scene in space. It holds textures and the like until its release. */
 export interface SceneView {

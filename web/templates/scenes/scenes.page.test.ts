@@ -1,10 +1,10 @@
 import type { TemplateParams } from "@document/world/templates";
 import { pixelAt } from "@picture/media/testing/fixtures";
 import { expect, test } from "vitest";
+import { applySlotCrops, applySlotTints, preparePictures } from "../draw/slot-pictures";
+import { FAMILIES } from "../families/index";
 import { drawTemplateFrame, openFamily } from "../programs/painter";
-import { FAMILIES } from "../registry/families";
 import { writeSlotCrops } from "../slots/edits";
-import { applySlotCrops, applySlotTints, preparePictures } from "../slots/pictures";
 
 const SIDE = 400;
 /** A globe whose nearest card lies flat in the middle. */

@@ -10,8 +10,8 @@ import {
 import type { PictureSize } from "../draw/cards";
 import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { Drawable } from "../draw/picture";
-import { isStill } from "../slots/pictures";
-import { drawPlaceholder, isLightTheme, isPlaceholderImage } from "../slots/placeholders";
+import { drawPlaceholder, isLightTheme, isPlaceholderImage } from "../draw/placeholders";
+import { isStill } from "../draw/slot-pictures";
 
 /** Photos may come in any size, and a scene holds up to a hundred of them: they get no larger than its picture. */
 const sideFor = ({ width, height }: PictureSize) =>

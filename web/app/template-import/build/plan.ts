@@ -4,8 +4,8 @@ import type { AssetRecord } from "@document/sources";
 import { type EditorWorld, stackingOrderOf } from "@document/world/core";
 import { type SlotTrim, type TemplateParams, templates } from "@document/world/templates";
 import { setFrameExportSettings } from "@export/settings";
+import { FAMILIES } from "@templates/families/index";
 import { placeLayer, readyFrame } from "@templates/programs";
-import { FAMILIES } from "@templates/registry/families";
 import { writeSlotCrops, writeSlotTrims } from "@templates/slots/edits";
 import type {
   ImportAudioTrack,

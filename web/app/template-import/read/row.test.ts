@@ -1,5 +1,5 @@
 import { EXPORT_FRAME_RATES } from "@export/settings/presets";
-import { FAMILIES } from "@templates/registry/families";
+import { FAMILIES } from "@templates/families/index";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { checkImportPlan } from "./gate";

@@ -9,10 +9,10 @@ import { CATALOGUE } from "@templates/catalogue";
 import { REEL_FAMILY } from "@templates/catalogue/arrivals";
 import type { ReelParams } from "@templates/catalogue/arrived-reel";
 import { DOCK_PLACE_KEY, fitParams } from "@templates/catalogue/fit";
+import { FAMILIES } from "@templates/families/index";
 import { shownParams, shownTemplate, withBackdrop } from "@templates/programs";
 import { TEMPLATE_CODEGEN_VERSION } from "@templates/programs/version";
 import { isTypeReel } from "@templates/reels/resize";
-import { FAMILIES } from "@templates/registry/families";
 import type { PresetEntry } from "./service";
 
 const nameOf = (world: EditorWorld, host: number) => world.components.Name[host]?.trim() || "New preset";

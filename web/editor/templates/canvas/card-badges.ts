@@ -1,7 +1,7 @@
 import { ACCENT } from "@canvas/hud";
 import { type Point, pointInQuad, type Quad, quadCentroid } from "@document/world/geometry";
 import { clamp } from "@ground/basics";
-import { drawDigitGlyphs } from "@templates/slots/placeholders";
+import { drawDigitGlyphs } from "@templates/draw/placeholders";
 import type { SeenCard } from "./cards";
 
 /** The number of a card's slot, in the corner of the card. */

@@ -3,9 +3,9 @@ import { layerLocalFrame } from "@document/world/animation";
 import type { EditorWorld } from "@document/world/core";
 import { templates } from "@document/world/templates";
 import { notices } from "@ground/page";
+import { FAMILIES } from "@templates/families/index";
 import { addZoom, zoomClips } from "@templates/families/recording/zooms";
 import { editTemplate, shownTemplate } from "@templates/programs";
-import { FAMILIES } from "@templates/registry/families";
 import { nanoid } from "nanoid";
 
 const USUAL_S = 4;

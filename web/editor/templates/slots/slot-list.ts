@@ -1,8 +1,8 @@
 import { getEntityPixelSize } from "@document/commands";
 import type { EditorWorld } from "@document/world/core";
 import { formatDimensions } from "@ground/basics";
+import { FAMILIES } from "@templates/families/index";
 import { editTemplate, fillShownTemplates, shownTemplate } from "@templates/programs";
-import { FAMILIES } from "@templates/registry/families";
 import { seenPictures } from "@templates/registry/seen";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import {

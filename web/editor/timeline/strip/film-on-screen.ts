@@ -2,8 +2,8 @@ import { entityDisplayName, findEntityByKey, referencedFrameKey } from "@documen
 import type { AssetRecord } from "@document/sources";
 import { type EditorWorld, hasComponent } from "@document/world/core";
 import type { SlotTrim } from "@document/world/templates";
+import { FAMILIES } from "@templates/families/index";
 import { editTemplate, shownTemplate } from "@templates/programs";
-import { FAMILIES } from "@templates/registry/families";
 import { readSlotTrims, writeSlotTrims } from "@templates/slots/edits";
 import type { ScreenFilm } from "@templates/slots/screen-times";
 

@@ -15,7 +15,7 @@ import {
   shownTemplate,
 } from "../../programs";
 import { addCameraBubbleLayer, cameraOf, placeCamera } from "../../programs/camera";
-import { FAMILIES } from "../../registry/families";
+import { FAMILIES } from "../index";
 import { openRecording } from "./draw";
 import { screenrec01 } from "./family";
 import { encodeCursorTrack } from "./pointer-track";

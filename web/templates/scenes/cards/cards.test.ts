@@ -4,12 +4,12 @@ import { arrangeDeck } from "../../families/cardflip01/arrange";
 import { arrangeCarousel3d } from "../../families/carousel3d01/arrange";
 import { arrangeField } from "../../families/field01/arrange";
 import { arrangeGlobe } from "../../families/globe01/arrange";
+import { FAMILIES } from "../../families/index";
 import { arrangeOrbit } from "../../families/orbit01/arrange";
 import { arrangeRing3d } from "../../families/ring3d01/arrange";
 import { arrangeSpiral } from "../../families/spiral01/arrange";
 import { poseStack3dCards } from "../../families/stack3d01/arrange";
 import { arrangeTour } from "../../families/tour01/arrange";
-import { FAMILIES } from "../../registry/families";
 import { sampleCardScreenRects } from "./placements";
 import type { ArrangeCards } from "./space";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { FAMILIES } from "../../registry/families";
+import { FAMILIES } from "../../families/index";
 import { readStoredPose, writeStoredPose } from "./stored-pose";
 
 const key = (time: number, value: number | null, easing = "") => ({ time, value, easing });

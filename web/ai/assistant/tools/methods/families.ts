@@ -1,4 +1,4 @@
-import { FAMILIES } from "@templates/registry/families";
+import { FAMILIES } from "@templates/families/index";
 import type { TemplateFamily } from "@templates/registry/family";
 
 /** Families that are easily taken for something else. */

@@ -20,6 +20,7 @@ import {
   type TemplateParams,
   templates,
 } from "@document/world/templates";
+import { FAMILIES } from "@templates/families/index";
 import {
   canConnectScene,
   DEFAULT_TEMPLATE_SIZE,
@@ -33,7 +34,6 @@ import {
 } from "@templates/programs";
 import { readTemplateHeader } from "@templates/programs/read";
 import { currentTemplate, loadFamily } from "@templates/programs/settings";
-import { FAMILIES } from "@templates/registry/families";
 import type { TemplateFamily, TemplatePreset } from "@templates/registry/family";
 import { refillSlots, slotsOf, withSlots } from "@templates/slots/slots";
 import { colorToHex, quoted, velkParseColor } from "../protocol/arguments";

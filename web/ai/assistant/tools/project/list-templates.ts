@@ -1,8 +1,8 @@
 import type { TemplateParams } from "@document/world/templates";
 import { templatePicture } from "@templates/catalogue/listing";
+import { FAMILIES } from "@templates/families/index";
 import { DEFAULT_TEMPLATE_SIZE } from "@templates/programs";
 import { loadFamily } from "@templates/programs/settings";
-import { FAMILIES } from "@templates/registry/families";
 import type { FamilyContents, TemplateFamily, TemplatePreset } from "@templates/registry/family";
 import { contactSheet } from "../methods/contact-sheet";
 import { findFamilies, normalised, noteOf } from "../methods/families";

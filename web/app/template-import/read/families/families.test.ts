@@ -1,4 +1,4 @@
-import { FAMILIES } from "@templates/registry/families";
+import { FAMILIES } from "@templates/families/index";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import type { FamilyConversion } from "../record";

@@ -1,4 +1,4 @@
-import { FAMILIES } from "@templates/registry/families";
+import { FAMILIES } from "@templates/families/index";
 import type { FamilyConversion, FamilyConverter, ImportFamilyKind, ImportWarning } from "../record";
 import { isObject, objectOr } from "../values";
 import { FLAT_FAMILIES } from "./flat";

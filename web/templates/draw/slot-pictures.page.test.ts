@@ -1,8 +1,8 @@
 import { pixelAt } from "@picture/media/testing/fixtures";
 import type { SlotCrop } from "@picture/paint";
 import { expect, test } from "vitest";
-import { type SlotLook, writeSlotCrops, writeSlotLooks, writeSlotTints } from "./edits";
-import { applySlotCrops, applySlotTints, editedSizes, preparePictures } from "./pictures";
+import { type SlotLook, writeSlotCrops, writeSlotLooks, writeSlotTints } from "../slots/edits";
+import { applySlotCrops, applySlotTints, editedSizes, preparePictures } from "./slot-pictures";
 
 /** A blue picture whose top left corner is red. */
 async function picture(width: number, height: number): Promise<ImageBitmap> {

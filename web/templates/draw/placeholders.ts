@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@document/world/templates";
 import { clamp } from "@ground/basics";
-import type { Context2D } from "../draw/shadow";
-import { DIGIT_EM_HEIGHT, DIGITS } from "./digits";
+import { DIGIT_EM_HEIGHT, DIGITS } from "../slots/digits";
+import type { Context2D } from "./shadow";
 
 /** A grey card with its number, for a slot without a picture. It is drawn, not kept as pixels. */
 export interface Placeholder {

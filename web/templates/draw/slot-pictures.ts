@@ -1,8 +1,5 @@
 import type { TemplateParams } from "@document/world/templates";
 import { type SlotCrop, type SourceRect, slotCropRect } from "@picture/paint";
-import type { PictureSize } from "../draw/cards";
-import { type Drawable, sourceNaturalSize } from "../draw/picture";
-import { createMulberry32 } from "../draw/random";
 import {
   lockSlotCropAspect,
   readSlotCrops,
@@ -14,7 +11,10 @@ import {
   type SlotLook,
   slotGapColors,
   visibleImageSlotIndices,
-} from "./edits";
+} from "../slots/edits";
+import type { PictureSize } from "./cards";
+import { type Drawable, sourceNaturalSize } from "./picture";
+import { createMulberry32 } from "./random";
 
 /**
  * Shows the pictures of a template as the person turned, coloured and cropped them. What is made of a still is
