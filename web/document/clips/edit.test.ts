@@ -27,7 +27,7 @@ import {
 } from "@document/world/core";
 import { createTestWorld } from "@document/world/core/testing";
 import { multiplyAffine, resizeEntity } from "@document/world/geometry";
-import { templates } from "@document/world/templates";
+import { AMONG_CARDS_KEY, templates } from "@document/world/templates";
 import { lendSlots } from "@ground/basics";
 import { notices } from "@ground/page";
 import { beforeEach, describe, expect, test, vi } from "vitest";
@@ -115,6 +115,20 @@ beforeEach(() => {
 });
 
 describe("groups", () => {
+  test("stand among the cards of a template where all of their members did", () => {
+    const { Key } = world.components;
+    const members = [layer(), layer(), layer()];
+    for (const eid of members.slice(1)) setComponent(world, eid, Key, AMONG_CARDS_KEY);
+    const keyOfGroup = (of: number[]) => {
+      selectEntitiesOnly(world, of);
+      const group = groupSelection(world)!;
+      const key = hasComponent(world, group, Key) ? Key[group] : null;
+      world.history.undo();
+      return key;
+    };
+    expect([keyOfGroup(members), keyOfGroup(members.slice(1))]).toEqual([null, AMONG_CARDS_KEY]);
+  });
+
   test("stand around their members, in the place of the frontmost", () => {
     const [a, below, b, above, c] = [
       layer({ x: 100, y: 50 }),

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createEntity, setComponent } from "../core";
 import { createTestWorld } from "../core/testing";
 import { findKeyframeTrack, keyframesOf } from "./channels";
-import { replaceTrackKeyframes, toggleChannelKeyframe } from "./keyframes";
+import { findSiblingKeyframesAtTime, replaceTrackKeyframes, toggleChannelKeyframe } from "./keyframes";
 import type { PropertyName } from "./properties";
 import { valueAtRest, valueSetLast } from "./values";
 
@@ -41,6 +41,19 @@ test.each<[PropertyName, "opacity" | "scaleX" | "blur" | "volume", number]>([
   toggleChannelKeyframe(world, layer, channel);
   const keyframes = keyframesOf(world, findKeyframeTrack(world, layer, channel)!);
   expect(keyframes.map((key) => Keyframe.value[key])).toEqual([atRest]);
+});
+
+test("keyframes of a place move with those of its other axis at the same moment, and with no others", () => {
+  const { world, layer } = createLayer();
+  for (const channel of ["position.x", "position.y", "rotation"]) {
+    const keys = [10, 30].map((time) => ({ time, value: 1 }));
+    replaceTrackKeyframes(world, layer, channel, keys);
+  }
+  const [x, y, turn] = ["position.x", "position.y", "rotation"].map((channel) =>
+    keyframesOf(world, findKeyframeTrack(world, layer, channel)!),
+  );
+  expect(findSiblingKeyframesAtTime(world, x![1]!)).toEqual([y![1]]);
+  expect(findSiblingKeyframesAtTime(world, turn![1]!)).toEqual([]);
 });
 
 test("a scale is the same under each of its names", () => {
