@@ -1,5 +1,6 @@
+import { joinTeam } from "@contracts/teams";
 import { clearTeamInvite, currentUser, markTeamInviteOpened, pendingTeamInviteToken } from "@service/session";
-import { joinTeam } from "@service/studio";
+import { ask } from "@service/studio";
 import { RetryButton, SettingsSection } from "@ui/controls";
 import { Button, Spinner, toast } from "@ui/kit";
 import { createSignal, Match, Show, Switch } from "solid-js";
@@ -41,7 +42,7 @@ export function TeamInvitationCard(props: { onDone?: () => void }) {
     if (!token || isJoining()) return;
     setJoining(true);
     try {
-      const { already, teamName, seat } = await joinTeam(token);
+      const { already, teamName, seat } = await ask(joinTeam, { body: { token } });
       dismiss();
       await loadTeam({ force: true });
       toast.success(already ? `You are already in ${teamName}` : `You joined ${teamName}`, {

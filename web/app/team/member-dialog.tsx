@@ -1,13 +1,6 @@
+import { discardTeam, removeTeamMember, resendTeamInvite, setMemberSeat } from "@contracts/teams";
 import { sendsMails } from "@service/session";
-import {
-  discardTeam,
-  removeTeamMember,
-  resendTeamInvite,
-  type Seat,
-  setMemberSeat,
-  type Team,
-  type TeamMember,
-} from "@service/studio";
+import { ask, type Seat, type Team, type TeamMember } from "@service/studio";
 import { DetailsList, FormDialog } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, toast } from "@ui/kit";
@@ -85,7 +78,7 @@ interface Way {
 /** How somebody gets out of the team: by the owner, by themselves, or with the whole team. */
 function wayOut(team: Team, member: TeamMember, isAlone: boolean): Way | null {
   const name = memberDisplayName(member);
-  const act = () => removeTeamMember(member.id);
+  const act = () => ask(removeTeamMember, { body: { memberId: member.id } });
   const failure = "Couldn’t remove them";
   if (member.you && team.isOwner) {
     if (!isAlone) return null;
@@ -94,7 +87,7 @@ function wayOut(team: Team, member: TeamMember, isAlone: boolean): Way | null {
       confirmLabel: "Yes, give it up",
       warning: "Nobody else is in this team. You can start or join another one then.",
       failure: "Couldn’t give up the team",
-      act: discardTeam,
+      act: () => ask(discardTeam),
       done: [`${team.name} is given up`],
     };
   }
@@ -174,13 +167,13 @@ function MemberForm(props: {
     during("Couldn’t change the seat", async () => {
       const { id } = props.member;
       const name = memberDisplayName(props.member);
-      await setMemberSeat(id, seat);
+      await ask(setMemberSeat, { body: { memberId: id, seat } });
       toast.success(`${name} is now ${seatPhrase(seat)}`);
       await props.onChanged();
     });
   const resend = () =>
     during("Couldn’t send the invite", async () => {
-      const { emailSent } = await resendTeamInvite(props.member.id);
+      const { emailSent } = await ask(resendTeamInvite, { body: { memberId: props.member.id } });
       if (emailSent) {
         const description = "The earlier link no longer works.";
         toast.success(`Invite sent again to ${props.member.email}`, { description });

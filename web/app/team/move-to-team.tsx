@@ -1,3 +1,4 @@
+import { moveProjectToTeam } from "@contracts/teams";
 import {
   announceProjectChange,
   getDefaultProjectName,
@@ -16,10 +17,10 @@ export async function startTeamProject(onCreated: (id: string) => void): Promise
   if (isStarting) return;
   isStarting = true;
   try {
-    const { moveProjectToTeam, registerProjectInCloud } = await import("@service/studio");
+    const { ask, registerProjectInCloud } = await import("@service/studio");
     const id = newProjectId();
     await registerProjectInCloud(id, getDefaultProjectName(id));
-    await moveProjectToTeam(id);
+    await ask(moveProjectToTeam, { body: { id } });
     onCreated(id);
   } catch (error) {
     toast.error("Couldn’t start the project", { description: teamErrorText(error) });
@@ -32,11 +33,11 @@ export async function startTeamProject(onCreated: (id: string) => void): Promise
 export function MoveToTeamMenuItem(props: { projectId: string; scope: "personal" | "team" }) {
   async function move(name: string) {
     try {
-      const { moveProjectToTeam, registerProjectInCloud } = await import("@service/studio");
+      const { ask, registerProjectInCloud } = await import("@service/studio");
       // The account may not have heard of it yet.
       const entry = await getProjectEntry(props.projectId);
       if (entry) await registerProjectInCloud(props.projectId, entry.name);
-      await moveProjectToTeam(props.projectId);
+      await ask(moveProjectToTeam, { body: { id: props.projectId } });
       announceProjectChange();
       toast.success(`Moved to ${name}`, { description: "Everyone in the team can open it now." });
       (await import("@cloud/sync")).saveClosedProjectsSoon();

@@ -1,13 +1,6 @@
+import { createTeam, inviteTeamMember, renameTeam } from "@contracts/teams";
 import { pendingTeamInviteToken, sendsMails } from "@service/session";
-import {
-  createTeam,
-  fetchTeam,
-  inviteTeamMember,
-  renameTeam,
-  type Seat,
-  type Team,
-  type TeamMember,
-} from "@service/studio";
+import { ask, fetchTeam, type Seat, type Team, type TeamMember } from "@service/studio";
 import { RetryButton, SettingsSection } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Notice, Spinner, toast } from "@ui/kit";
@@ -131,7 +124,7 @@ function TeamName(props: { team: Team; onSaved: () => Promise<unknown> }) {
     setTyped(null);
     if (!name || name === props.team.name) return;
     try {
-      await renameTeam(name);
+      await ask(renameTeam, { body: { name } });
       await props.onSaved();
     } catch (error) {
       toast.error("Couldn’t rename the team", { description: teamErrorText(error) });
@@ -235,7 +228,7 @@ function InviteForm(props: { onInvited: () => Promise<unknown> }) {
     setInviting(true);
     const phrase = seatPhrase(seat());
     try {
-      const { emailSent, opensHereOnly } = await inviteTeamMember(email, seat());
+      const { emailSent, opensHereOnly } = await ask(inviteTeamMember, { body: { email, seat: seat() } });
       // The next one may stand there by now.
       if (address().trim() === email) setAddress("");
       const place = opensHereOnly ? " Only people at this machine can open it." : "";
@@ -290,7 +283,7 @@ function StartTeam() {
     if (!wanted || isStarting()) return;
     setStarting(true);
     try {
-      await createTeam(wanted);
+      await ask(createTeam, { body: { name: wanted } });
       await loadTeam({ force: true });
     } catch (error) {
       toast.error("Couldn’t start the team", { description: teamErrorText(error) });
