@@ -1,6 +1,6 @@
 import { isFiniteNumber } from "@contracts/values";
 import { createSlots } from "@ground/basics";
-import { createPreferenceList, createPreferenceSwitch, pageSettings } from "@ground/settings";
+import { createPreferenceList, createPreferenceSwitch } from "@ground/settings";
 import { nanoid } from "nanoid";
 
 export interface SpringShape {
@@ -51,7 +51,6 @@ function isCustomEasing(value: unknown): value is CustomEasing {
 const customEasingStore = createPreferenceList("customEasings", {
   isEntry: isCustomEasing,
   most: LONGEST_LIST,
-  readEarlier: () => pageSettings().get("customEasings"),
 });
 
 /** The saved easings, the newest first. Reactive. */

@@ -14,9 +14,6 @@ export interface PreferenceChange {
   isLast?: boolean;
 }
 
-/** The stamp of all that was kept before there were stamps. */
-const EARLIER = "earlier";
-
 interface Stored {
   /** Whose it is; null while nobody is signed in. */
   owner: string | null;
@@ -95,7 +92,7 @@ function keepValue<T>(
   key: string,
   merge: Preference["merge"],
   read: (value: unknown, before: T | undefined) => T,
-  readEarlier: () => PreferenceChange[],
+  readEarlier: () => PreferenceChange[] = () => [],
 ): KeptValue<T> {
   const setting = NAMESPACE + key;
 
@@ -199,13 +196,10 @@ export function createPreferenceList<T>(
   {
     isEntry,
     most = Number.POSITIVE_INFINITY,
-    readEarlier = () => [],
   }: {
     isEntry: (value: unknown) => value is T;
     /** The oldest entries beyond it are dropped. */
     most?: number;
-    /** Entries that an older version of the application kept elsewhere on this device. */
-    readEarlier?: () => unknown;
   },
 ): PreferenceList<T> {
   const merge: Preference["merge"] = (base, changes) => {
@@ -224,11 +218,7 @@ export function createPreferenceList<T>(
     const known = new Map(before.map((entry) => [JSON.stringify(entry), entry]));
     return (value as unknown[]).filter(isEntry).map((entry) => known.get(JSON.stringify(entry)) ?? entry);
   };
-  const kept = keepValue(key, merge, read, () => {
-    const earlier = readEarlier();
-    const entries = Array.isArray(earlier) ? earlier.filter(isEntry) : [];
-    return entries.map((now) => ({ id: String(idOf(now)), now, isLast: true, stamp: EARLIER }));
-  });
+  const kept = keepValue(key, merge, read);
   return {
     ...kept,
     put: (now, place) => kept.change({ id: String(idOf(now)), now, isLast: place === "last" }),
@@ -242,7 +232,7 @@ export function createPreferenceSwitch(key: string, readEarlier = () => false) {
     key,
     (base, changes) => (changes.length ? changes.at(-1)?.now : base),
     (value) => value === true,
-    () => (readEarlier() ? [{ id: "", now: true, stamp: EARLIER }] : []),
+    () => (readEarlier() ? [{ id: "", now: true, stamp: "earlier" }] : []),
   );
   return { ...kept, set: (now: boolean) => kept.change({ id: "", now }) };
 }

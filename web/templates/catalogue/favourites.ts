@@ -1,8 +1,7 @@
-import { createPreferenceList, pageSettings } from "@ground/settings";
+import { createPreferenceList } from "@ground/settings";
 
 const favourites = createPreferenceList("favoriteTemplates", {
   isEntry: (key): key is string => typeof key === "string",
-  readEarlier: () => pageSettings().get<{ keys?: unknown }>("favouriteTemplates")?.keys,
 });
 
 /** The templates that the person likes, in the order in which they came to like them. Reactive. */

@@ -34,19 +34,13 @@ const isSavedGradient = (value: unknown): value is SavedGradient => GRADIENT.saf
 const gradientKey = ({ type, rotation, stops }: Omit<SavedGradient, "id">) =>
   JSON.stringify([type, rotation, stops.map((stop) => [stop.offset, stop.color, stop.opacity])]);
 
-/** Where both lists lay together on this device. */
-const readEarlier = (kind: "colors" | "gradients"): unknown =>
-  JSON.parse(localStorage.getItem("velk.savedPaints") ?? "{}")?.[kind];
-
 const colors = createPreferenceList("savedColors", {
   isEntry: (value): value is string => value !== null && value === normalizeSavedColor(value),
   most: MOST,
-  readEarlier: () => readEarlier("colors"),
 });
 const gradients = createPreferenceList("savedGradients", {
   isEntry: isSavedGradient,
   most: MOST,
-  readEarlier: () => readEarlier("gradients"),
 });
 
 /** The colours and gradients that a person keeps for every project, newest first. */

@@ -10,7 +10,7 @@ import { type EntityRow, instantiateEntityRows } from "@document/world/rows";
 import type { TemplateParams } from "@document/world/templates";
 import { renderLookPosterJpeg } from "@editor/canvas/scene-thumbnail";
 import type { Size } from "@ground/basics";
-import { createPreferenceList, pageSettings } from "@ground/settings";
+import { createPreferenceList } from "@ground/settings";
 import { importMediaAsset } from "@picture/media/import";
 import { readParamTracks } from "@templates/draw/tracks";
 import { DESIGN_SIDE } from "@templates/families/recording/layout";
@@ -59,7 +59,6 @@ function isLookPresetEntry(value: unknown): value is RecordingLook {
 
 const looks = createPreferenceList("recordingPresets", {
   isEntry: isLookPresetEntry,
-  readEarlier: () => pageSettings().get<{ list?: unknown }>("recordingPresets")?.list,
 });
 
 /** The newest first. Reactive. */
