@@ -1,4 +1,5 @@
 import type { DesktopRecordingState } from "@contracts/tabs";
+import { arrival } from "@editor/arrival";
 import { formatClockTime } from "@ground/basics";
 import { Button } from "@ui/kit";
 import { Show } from "solid-js";
@@ -16,8 +17,10 @@ export function RecordingIndicator(props: {
   onReturn: (tabId: number) => void;
   onStop: () => void;
 }) {
+  /** The project that it comes into says how far it is. */
+  const isToldHere = () => props.recording?.phase === "finishing" && arrival() !== null;
   return (
-    <Show when={props.recording}>
+    <Show when={!isToldHere() && props.recording}>
       {(recording) => {
         const word = () => (recording().phase === "recording" ? "Stop" : "Cancel");
         return (
