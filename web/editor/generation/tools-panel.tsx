@@ -42,44 +42,46 @@ export function AiEditToolsPanel() {
         <div
           role="toolbar"
           aria-label="AI tools"
-          class="absolute bottom-16 left-1/2 z-10 flex h-9 max-w-[calc(100%-1rem)] -translate-x-1/2 animate-untouchable items-center gap-0.5 overflow-x-auto rounded-xl [scrollbar-width:none] *:shrink-0 border bg-background px-1 shadow-lift"
+          class="absolute bottom-16 left-1/2 z-10 flex h-9 max-w-[calc(100%-1rem)] -translate-x-1/2 animate-untouchable rounded-xl border bg-background shadow-lift"
         >
-          <Show when={isTooLarge()}>
-            <Button variant="ghost" onClick={() => fitToScene(world)}>
-              <Icon name="media-fit-type" />
-              Fit to scene
-            </Button>
-          </Show>
-          <Show when={hasCaptions()}>
-            <Button
-              variant="ghost"
-              disabled={captions.status() !== null}
-              onClick={() => void captions.generateAll()}
-            >
-              <Icon name="captions" />
-              {captions.isAutomatic() ? "Auto-Captions" : "Captions"}
-            </Button>
-          </Show>
-          <Show when={hasPicture()}>
-            <For each={offered}>
-              {(tool) => (
-                <Button
-                  variant="ghost"
-                  disabled={isWaiting()}
-                  onClick={() => {
-                    for (const layer of selectedLayers(world)) lastTools.set(layer, tool.label);
-                    tool.run();
-                  }}
-                >
-                  <Show when={toolAtWork() === tool.label} fallback={<Icon name={tool.icon} />}>
-                    <Spinner label="At work" />
-                  </Show>
-                  {tool.label}
-                </Button>
-              )}
-            </For>
-          </Show>
-          <GenerationOptionsMenu tools={selection} />
+          <div class="flex min-w-0 items-center gap-0.5 scroll-row px-1 *:shrink-0">
+            <Show when={isTooLarge()}>
+              <Button variant="ghost" onClick={() => fitToScene(world)}>
+                <Icon name="media-fit-type" />
+                Fit to scene
+              </Button>
+            </Show>
+            <Show when={hasCaptions()}>
+              <Button
+                variant="ghost"
+                disabled={captions.status() !== null}
+                onClick={() => void captions.generateAll()}
+              >
+                <Icon name="captions" />
+                {captions.isAutomatic() ? "Auto-Captions" : "Captions"}
+              </Button>
+            </Show>
+            <Show when={hasPicture()}>
+              <For each={offered}>
+                {(tool) => (
+                  <Button
+                    variant="ghost"
+                    disabled={isWaiting()}
+                    onClick={() => {
+                      for (const layer of selectedLayers(world)) lastTools.set(layer, tool.label);
+                      tool.run();
+                    }}
+                  >
+                    <Show when={toolAtWork() === tool.label} fallback={<Icon name={tool.icon} />}>
+                      <Spinner label="At work" />
+                    </Show>
+                    {tool.label}
+                  </Button>
+                )}
+              </For>
+            </Show>
+            <GenerationOptionsMenu tools={selection} />
+          </div>
         </div>
       </Show>
     </>
