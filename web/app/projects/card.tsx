@@ -62,7 +62,7 @@ export function NewProjectCard(props: { title?: string; detail?: string; onCreat
   return (
     <button
       type="button"
-      class="group block self-start rounded-lg text-left"
+      class="group block self-start rounded-lg text-left focus-visible:outline-offset-4"
       onClick={() => props.onCreate()}
     >
       <span

@@ -133,7 +133,7 @@ export function TeamMemberDialog(props: {
 }) {
   return (
     <Show when={props.member?.id} keyed>
-      <FormDialog open onClose={props.onClose} title={memberDisplayName(props.member!)}>
+      <FormDialog open onClose={props.onClose} title="Team member">
         <MemberForm {...props} member={props.member!} />
       </FormDialog>
     </Show>

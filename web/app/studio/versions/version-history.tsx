@@ -84,7 +84,7 @@ export function VersionHistoryDialog() {
         <DialogHeader>
           <DialogTitle>Version history</DialogTitle>
           <DialogDescription>
-            Restoring one saves it as a new version. What you have now stays in this list.
+            Restoring a version saves it as a new one. What you have now stays in this list.
           </DialogDescription>
         </DialogHeader>
         <div class="-mr-2 max-h-[55vh] overflow-y-auto pr-2">
