@@ -72,7 +72,7 @@ test("keeps pictures on a board together with somebody else, who then leaves it"
     };
     const goToBoards = ({ page }: typeof maya) =>
       page.getByRole("link", { name: "Profile and saved boards" }).first().click();
-    const boards = ({ page }: typeof maya) => page.getByLabel("Your Boards");
+    const boards = ({ page }: typeof maya) => page.getByLabel("Your boards");
 
     // The keyboard alone makes the board, and invites.
     const picker = await openPicker(maya, 1);
@@ -208,7 +208,7 @@ test("adds pictures of her own to a board, and says which one is none", async ()
 
     await page.getByRole("link", { name: "Profile and saved boards" }).first().click();
     await page
-      .getByLabel("Your Boards")
+      .getByLabel("Your boards")
       .getByRole("button", { name: /^Own finds 3 saves/ })
       .click();
     await page.getByRole("main").getByRole("link", { name: "card", exact: true }).click();

@@ -93,11 +93,11 @@ desktopRoad(
       await tile.getByRole("button", { name: /to board$/ }).click();
       await mira.page
         .getByRole("dialog", { name: /to board$/ })
-        .getByRole("button", { name: /^All Saves/ })
+        .getByRole("button", { name: /^All saves/ })
         .click();
       await mira.page
         .getByRole("dialog")
-        .getByRole("button", { name: /^All Saves/, pressed: true })
+        .getByRole("button", { name: /^All saves/, pressed: true })
         .waitFor();
 
       await laptop.open();

@@ -375,12 +375,12 @@ test("shadows are edited beside the panel and kept in order", async () => {
   await choose("option", "Inner shadow");
   await button("Decrease spread").click();
   expect([hasComponent(world, second, InnerShadow), ShadowSpread[second]]).toEqual([true, -1]);
-  await expect.element(page.getByRole("dialog", { name: "Inner Shadow" })).toBeInTheDocument();
+  await expect.element(page.getByRole("dialog", { name: "Inner shadow" })).toBeInTheDocument();
   await button("Close").click();
 
   const steps = world.history.undoCount;
   await page.getByText("Inner", { exact: true }).click({ button: "right" });
-  await choose("menuitem", "Move Down");
+  await choose("menuitem", "Move down");
   expect(Cache.shadows[box]).toEqual([second, first]);
   expect(world.history.undoCount).toBe(steps + 1);
 });

@@ -183,9 +183,9 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
         </RemovableRow>
       </Show>
       <Show when={sequenceRate() !== null}>
-        <LabelledRow label="Frame Rate">
+        <LabelledRow label="Frame rate">
           <TimeField
-            aria-label="Frame Rate"
+            aria-label="Frame rate"
             value={Math.round(sequenceRate() ?? 0)}
             min={1}
             max={240}

@@ -452,7 +452,7 @@ describe("the time section", () => {
     });
     show(clips[0]!);
     const spans = () => clips.map(span);
-    await type("Frame Rate", "12");
+    await type("Frame rate", "12");
     expect([spans(), steps().at(-1)]).toEqual([
       [
         [0, 120],

@@ -69,7 +69,7 @@ export const EXPORT_PRESET_GROUPS: readonly {
   },
   {
     id: "social-media",
-    label: "Social Media",
+    label: "Social media",
     presets: [
       preset("youtube-1080p", "YouTube Shorts", "mp4", "avc", 12_000_000, 1080, "aac"),
       preset("youtube-4k", "YouTube 4k", "mp4", "avc", 64_000_000, 2160, "aac"),

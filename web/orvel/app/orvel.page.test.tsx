@@ -201,7 +201,7 @@ it("shows a film that was being prepared before a reload as soon as it is ready"
   expect(tile(5000)).toBeTruthy();
   // Nobody asks again, and tells again, what has failed.
   expect(asked.filter((name) => name === "GET uploads/status")).toHaveLength(1);
-  expect(text()).toContain("My Uploads1");
+  expect(text()).toContain("My uploads1");
 });
 
 it("follows a link that the rest of the application opens", async () => {

@@ -57,7 +57,7 @@ export const readPictures = (answer: unknown): [id: string, picture: string][] =
 export interface ProposeAnswer {
   applied: boolean;
   declined: boolean;
-  /** Saves that would have been gone from All Saves. */
+  /** Saves that would have been gone from All saves. */
   lost: number;
   boards: number;
   placements?: number;

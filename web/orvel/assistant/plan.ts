@@ -38,11 +38,11 @@ export const ORGANISE_PLAN_SCHEMA = objectSchema(
     ),
     remove: list(
       objectSchema({ board: text("b…"), items: list(text()) }, ["board", "items"]),
-      "Saves to take off existing boards (a save on no other board leaves All Saves; the member is asked first).",
+      "Saves to take off existing boards (a save on no other board leaves All saves; the member is asked first).",
     ),
     delete: list(
       text(),
-      "Boards to delete (b…). A board is a collection: its saves stay in All Saves while they are on another board; any that would be lost, the member is asked about first.",
+      "Boards to delete (b…). A board is a collection: its saves stay in All saves while they are on another board; any that would be lost, the member is asked about first.",
     ),
     rename: list(objectSchema({ board: text(), name: text() }, ["board", "name"])),
     order: list(

@@ -128,7 +128,7 @@ const CHANGE = { summary: "S", delete: ["bb0a4d0"] };
 test.each([
   [
     { applied: false, declined: true, lost: 1 },
-    /^Nothing changed: it would have taken 1 save out of All Saves/,
+    /^Nothing changed: it would have taken 1 save out of All saves/,
   ],
   [
     { applied: true, created: 0, placed: 0, deleted: 1 },

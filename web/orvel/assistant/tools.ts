@@ -168,7 +168,7 @@ export function createOrvelOrganiseTools(ask: AskOrvel) {
     }
     const { applied, declined, lost, boards, placements, created, placed, deleted, error } = answer;
     if (declined)
-      return `Nothing changed: it would have taken ${counted(lost, "save")} out of All Saves, and the member said no (or didn't answer). Tell them in one sentence, and offer another way, such as moving those saves to another board first.`;
+      return `Nothing changed: it would have taken ${counted(lost, "save")} out of All saves, and the member said no (or didn't answer). Tell them in one sentence, and offer another way, such as moving those saves to another board first.`;
     if (!applied)
       return `Shown to the member as a preview (${boards} boards, ${placements ?? 0} saves); they press Apply to make it. Tell them in one sentence.`;
     const done = [

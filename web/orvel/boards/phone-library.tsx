@@ -32,10 +32,10 @@ export function LibraryScopeToggle(props: {
   return (
     <fieldset aria-label="Show" class="inline-flex gap-px">
       <Scope on={!props.uploads} count={props.savesCount} onPress={props.onAll}>
-        All Saves
+        All saves
       </Scope>
       <Scope on={props.uploads} count={props.uploadsCount} onPress={props.onUploads}>
-        My Uploads
+        My uploads
       </Scope>
     </fieldset>
   );
@@ -91,7 +91,7 @@ export function BoardLibraryHeader(
   const selected = () => listed().find(({ id }) => id === props.active);
   const managed = () => (canManageBoard(selected(), props.viewer) ? selected() : undefined);
   const isWhole = () => props.active === "all" && props.own;
-  const title = () => (isWhole() ? "All Saves" : (selected()?.name ?? "Boards"));
+  const title = () => (isWhole() ? "All saves" : (selected()?.name ?? "Boards"));
   const count = () => (isWhole() ? props.allSaves?.total : selected()?.count);
   const isChosen = (id: string) => !props.uploads.active && props.active === id;
   const wholeCover = () => {
@@ -106,7 +106,7 @@ export function BoardLibraryHeader(
             active={isChosen("all")}
             covers={[wholeCover()]}
             fallback={<Icon name="bookmark" />}
-            label="All Saves"
+            label="All saves"
             onClick={() => props.onSelect("all")}
           />
         </Show>
@@ -127,7 +127,7 @@ export function BoardLibraryHeader(
             active={props.uploads.active}
             covers={[]}
             fallback={<Icon name="upload" />}
-            label="My Uploads"
+            label="My uploads"
             onClick={() => props.uploads.open()}
           />
         </Show>

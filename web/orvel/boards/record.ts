@@ -38,7 +38,7 @@ export const isBoardSlug = (value: unknown): value is string =>
 
 export const isInbox = ({ slug }: Pick<BoardRecord, "slug">): boolean => slug === ORVEL_INBOX;
 /** Whose saves are not on another board either are in the library alone. */
-export const boardTitle = (board: BoardRecord): string => (isInbox(board) ? "All Saves" : board.name);
+export const boardTitle = (board: BoardRecord): string => (isInbox(board) ? "All saves" : board.name);
 
 /** In the order of the list. */
 export const ownedBoards = (boards: readonly BoardRecord[], viewerId: string | undefined): BoardRecord[] =>

@@ -90,7 +90,7 @@ it("saves to each board that was pressed, however fast, and says so when it can'
   await press("Change boards for Gull");
   await vi.waitFor(() => expect(named("Posters")?.ariaPressed).toBe("true"));
   areSavesLost = true;
-  for (const name of ["All Saves", "Close save picker"]) named(name)!.click();
+  for (const name of ["All saves", "Close save picker"]) named(name)!.click();
   await vi.waitFor(() => expect(document.body.textContent).toContain("Could not confirm the change."));
 });
 

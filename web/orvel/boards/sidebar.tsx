@@ -158,7 +158,7 @@ export function BoardSidebarList(
         >
           <InboxPreviewThumb preview={library().preview} />
           <RowText
-            title="All Saves"
+            title="All saves"
             meta={library().total === undefined ? undefined : formatSaveCount(library().total!)}
           />
         </button>
@@ -222,7 +222,7 @@ export function BoardSidebarList(
   return (
     <aside
       ref={scroller}
-      aria-label={props.own ? "Your Boards" : "Boards"}
+      aria-label={props.own ? "Your boards" : "Boards"}
       onPointerEnter={showAll}
       onFocusIn={showAll}
       class="feed-scroll board-sidebar flex h-full flex-col overflow-y-auto overscroll-contain bg-background"

@@ -29,7 +29,7 @@ const EMPTY: Omit<FeedState, "items"> = {
   ...{ pending: false, error: "", nextCursor: null, hasMore: false, ready: false },
   ...{ expired: false, followingCount: 0, suggestedUsers: [] },
 };
-export const FEED_EXPIRED = "This Feed session expired. Refresh to continue.";
+export const FEED_EXPIRED = "This feed session expired. Refresh to continue.";
 const explain = (error: unknown, further: boolean) => {
   if (error instanceof PageChangedError) return FEED_EXPIRED;
   return error instanceof TimeoutError

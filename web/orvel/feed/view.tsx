@@ -216,7 +216,7 @@ function FeedListStates(props: { children: JSX.Element }) {
                 root.openView(null);
               }}
             >
-              Explore Grid
+              Explore the grid
             </a>
           }
         >

@@ -99,7 +99,7 @@ it("asks before saves leave the library, by what the boards hold now", async () 
   // Since the assistant has read them.
   service.boards[2]!.saves = [];
   const answer = propose({ remove: [{ board: idOf(1), items: saves(1) }] });
-  await sees("1 save is on no other board, so it’ll be gone from All Saves.");
+  await sees("1 save is on no other board, so it’ll be gone from All saves.");
   await press("Cancel");
   expect(await answer).toMatchObject({ ok: true, data: { applied: false, declined: true, lost: 1 } });
   expect(await propose({ delete: [idOf(9)] })).toMatchObject({ ok: false, error: /^delete\[0\]: / });

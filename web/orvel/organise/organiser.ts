@@ -18,7 +18,7 @@ interface ShownPlan extends OrganisePreview {
 export interface ConfirmState {
   phase: "confirm";
   source: "ai";
-  /** Saves that would leave All Saves. */
+  /** Saves that would leave All saves. */
   lost: number;
   uncertain: boolean;
   /** Names of boards. */

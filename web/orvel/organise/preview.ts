@@ -21,7 +21,7 @@ export interface OrganisePreview {
   /** Saves that are put on boards and taken off them. */
   placements: number;
 }
-/** Saves that would be gone from All Saves. */
+/** Saves that would be gone from All saves. */
 export interface OrganiseLoss {
   items: string[];
   /** The library is too long to be checked in full. */

@@ -33,11 +33,11 @@ export function organiseLossText({
   const them = names.length === 1 ? "it" : "them";
   const [are, they] = lost === 1 && !uncertain ? ["is", "it"] : ["are", "they"];
   if (lost === 0) {
-    return `Delete ${boards}? Your library is too long to check in full, so some saves may be only on ${them} and would be gone from All Saves.`;
+    return `Delete ${boards}? Your library is too long to check in full, so some saves may be only on ${them} and would be gone from All saves.`;
   }
   const where = names.length > 0 ? `only on ${them}` : "on no other board";
   const question = names.length > 0 ? `Delete ${boards}? ` : "";
-  return `${question}${saves} ${are} ${where}, so ${they}’ll be gone from All Saves.`;
+  return `${question}${saves} ${are} ${where}, so ${they}’ll be gone from All saves.`;
 }
 
 type RunState = Extract<OrganiserState, { phase: "applying" | "undoing" }>;

@@ -61,7 +61,7 @@ export function CornerRows(props: { eid: number }) {
             label="Radius"
             menu={
               <ContextMenuItem disabled={isSquare()} onSelect={() => writeCornerRadius(world, eid, 0)}>
-                Reset to Default
+                Reset to default
               </ContextMenuItem>
             }
           >
@@ -104,7 +104,7 @@ export function CornerRows(props: { eid: number }) {
             </ContextMenuTrigger>
             <ContextMenuContent>
               <ContextMenuItem disabled={!smoothing()} onSelect={() => writeCornerSmoothing(world, eid, 0)}>
-                Reset to Default
+                Reset to default
               </ContextMenuItem>
             </ContextMenuContent>
           </ContextMenu>

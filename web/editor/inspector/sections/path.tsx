@@ -47,7 +47,7 @@ export function PathSection(props: { selection: number }) {
   const menu = (key: RowKey, isAtStart: () => boolean, reset: () => void) => (
     <>
       <ContextMenuItem disabled={isAtStart()} onSelect={() => world.history.transaction("Trim path", reset)}>
-        Reset to Default
+        Reset to default
       </ContextMenuItem>
       <ContextMenuSeparator />
       <ContextMenuItem onSelect={() => showRow(key, false)}>Remove row</ContextMenuItem>

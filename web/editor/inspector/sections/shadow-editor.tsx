@@ -55,7 +55,7 @@ export function ShadowEditor(props: {
 
   return (
     <SidePanel
-      title={type() === "inner" ? "Inner Shadow" : "Drop Shadow"}
+      title={type() === "inner" ? "Inner shadow" : "Drop shadow"}
       anchor={props.anchor}
       offset={8}
       open

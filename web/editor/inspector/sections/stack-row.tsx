@@ -54,8 +54,8 @@ export function StackRow(props: {
             </>
           )}
         </Show>
-        <ContextMenuItem onSelect={() => props.onMove(1)}>Move Up</ContextMenuItem>
-        <ContextMenuItem onSelect={() => props.onMove(-1)}>Move Down</ContextMenuItem>
+        <ContextMenuItem onSelect={() => props.onMove(1)}>Move up</ContextMenuItem>
+        <ContextMenuItem onSelect={() => props.onMove(-1)}>Move down</ContextMenuItem>
         <ContextMenuSeparator />
         <ContextMenuItem onSelect={toggleHidden}>{isHidden() ? "Unhide" : "Hide"}</ContextMenuItem>
         <ContextMenuSeparator />

@@ -73,7 +73,7 @@ function TransformRow(
             disabled={props.isAtStart}
             onSelect={() => resetTransformRow(world, props.eid, props.row)}
           >
-            Reset to Default
+            Reset to default
           </ContextMenuItem>
           {props.moreItems}
           <RemoveItem onRemove={props.onRemove} />
@@ -114,8 +114,8 @@ function RotateRow(props: RowProps) {
           label="Rotate 90"
           onClick={() => setShape(world, eid, Rotation, valueAtRest(world, eid, "rotation") + 90)}
         />
-        <TooltipIconButton icon="flip-horizontal" label="Flip Horizontal" onClick={() => flip("x")} />
-        <TooltipIconButton icon="flip-vertical" label="Flip Vertical" onClick={() => flip("y")} />
+        <TooltipIconButton icon="flip-horizontal" label="Flip horizontal" onClick={() => flip("x")} />
+        <TooltipIconButton icon="flip-vertical" label="Flip vertical" onClick={() => flip("y")} />
       </div>
     </TransformRow>
   );
@@ -176,7 +176,7 @@ function PivotRow(props: RowProps) {
       menu={
         <>
           <ContextMenuItem onSelect={() => resetPivot(world, eid)}>
-            {isGroupLayer(world, eid) ? "Center Pivot" : "Reset to Anchor"}
+            {isGroupLayer(world, eid) ? "Center pivot" : "Reset to anchor"}
           </ContextMenuItem>
           <RemoveItem onRemove={props.onRemove} />
         </>

@@ -46,8 +46,8 @@ export function FillRow(props: {
       menu={
         <>
           <Show when={props.onMoveUp && props.onMoveDown}>
-            <ContextMenuItem onSelect={() => props.onMoveUp?.()}>Move Up</ContextMenuItem>
-            <ContextMenuItem onSelect={() => props.onMoveDown?.()}>Move Down</ContextMenuItem>
+            <ContextMenuItem onSelect={() => props.onMoveUp?.()}>Move up</ContextMenuItem>
+            <ContextMenuItem onSelect={() => props.onMoveDown?.()}>Move down</ContextMenuItem>
             <ContextMenuSeparator />
           </Show>
           <ContextMenuItem onSelect={toggle}>{isHidden() ? "Unhide" : "Hide"}</ContextMenuItem>

@@ -97,7 +97,7 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
       label: state().layouts.length > WORDED_TABS ? String(value + 1) : `Bento ${value + 1}`,
       title: `Bento ${value + 1}`,
     }));
-  const removeLabel = () => `Remove Bento ${active() + 1}`;
+  const removeLabel = () => `Remove bento ${active() + 1}`;
 
   return (
     <div ref={section} class="flex flex-col gap-2">

@@ -102,8 +102,8 @@ export function RecordingShadowsSection(props: { edited: EditedTemplate }) {
                   />
                 </ContextMenuTrigger>
                 <ContextMenuContent>
-                  <ContextMenuItem onSelect={() => move(at(), 1)}>Move Up</ContextMenuItem>
-                  <ContextMenuItem onSelect={() => move(at(), -1)}>Move Down</ContextMenuItem>
+                  <ContextMenuItem onSelect={() => move(at(), 1)}>Move up</ContextMenuItem>
+                  <ContextMenuItem onSelect={() => move(at(), -1)}>Move down</ContextMenuItem>
                   <ContextMenuSeparator />
                   <ContextMenuItem onSelect={() => setHidden(!shadow().hidden)}>
                     {shadow().hidden ? "Unhide" : "Hide"}
@@ -176,7 +176,7 @@ function RecordingShadowEditor(props: {
   );
   return (
     <SidePanel
-      title={props.shadow.kind === "inner" ? "Inner Shadow" : "Drop Shadow"}
+      title={props.shadow.kind === "inner" ? "Inner shadow" : "Drop shadow"}
       anchor={props.anchor}
       offset={8}
       open

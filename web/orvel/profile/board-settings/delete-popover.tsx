@@ -13,7 +13,7 @@ export function DeleteBoardPopover(props: { state: DeletionState; anchor: HTMLEl
     const { name } = board;
     const ask = lost
       ? organiseLossText({ lost, uncertain: false, deleting: [name] })
-      : `Delete “${name}”?${lost === null ? " Saves that are only on it will be gone from All Saves." : ""}`;
+      : `Delete “${name}”?${lost === null ? " Saves that are only on it will be gone from All saves." : ""}`;
     return others() > 0
       ? `${ask} You and ${others()} other ${others() === 1 ? "person" : "people"} will lose access to this board. Original uploads stay in their owners’ libraries.`
       : `${ask} Your original uploads stay in your library.`;

@@ -20,7 +20,7 @@ export function BoardMembersPopover(props: { state: MembershipState; anchor: HTM
       isNavigating={() => options.state() !== undefined}
       onBack={() => (options.state() && !membership.locked() ? open("menu") : close())}
       onClose={close}
-      question={<>Leave “{boardTitle(state().board)}”? It will disappear from Your Boards.</>}
+      question={<>Leave “{boardTitle(state().board)}”? It will disappear from Your boards.</>}
       action={state().check ? "Check people" : state().pending ? "Leaving" : "Leave"}
       disabled={state().roster.viewerRole !== "editor"}
       onConfirm={() => void membership.submit()}

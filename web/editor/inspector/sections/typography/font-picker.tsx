@@ -151,11 +151,11 @@ export function FontPicker(props: {
           </Show>
           <DropdownMenuSeparator />
           <DropdownMenuGroup role={localFonts().length ? "menu" : undefined}>
-            <MenuGroupLabel>System Fonts</MenuGroupLabel>
+            <MenuGroupLabel>System fonts</MenuGroupLabel>
             <Show when={!localFonts().length}>
               <Button variant="secondary" class="mx-2 mb-2 pl-1.5" onClick={() => void grantAccess()}>
                 <Icon name="lock-closed-small" />
-                Grant Access
+                Grant access
               </Button>
             </Show>
             <For each={local()}>{row}</For>
