@@ -14,6 +14,7 @@ import {
 import { Show, useContext } from "solid-js";
 import { AccountMenuItem } from "../account/menu-item";
 import { HelpMenuItems } from "../report/help-menu";
+import { useAccountView } from "../root/account-view";
 import { DesktopDownloadLink } from "../root/desktop-download";
 import { ToolRailContext } from "./tool-rail";
 
@@ -30,6 +31,7 @@ export function AppMenu() {
 
 function Menu() {
   const navigate = useNavigate();
+  const { show } = useAccountView();
   return (
     <DropdownMenu placement="bottom-start">
       <DropdownMenuTrigger as={Button} variant="ghost" class="gap-0 px-1" aria-label="Open Velk menu">
@@ -42,7 +44,7 @@ function Menu() {
         <DropdownMenuSub>
           <DropdownMenuSubTrigger>Help</DropdownMenuSubTrigger>
           <DropdownMenuSubContent>
-            <HelpMenuItems />
+            <HelpMenuItems onKeys={() => show("help")} />
           </DropdownMenuSubContent>
         </DropdownMenuSub>
         <AccountMenuItem />

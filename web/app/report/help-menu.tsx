@@ -5,7 +5,7 @@ import { Show } from "solid-js";
 import { setReportOpen } from "./report-flag";
 
 /** What every "Help" menu holds. Links that this build has no address for are left out. */
-export function HelpMenuItems() {
+export function HelpMenuItems(props: { onKeys: () => void }) {
   return (
     <>
       <Show when={APP_IDENTITY.updatesPage}>
@@ -16,6 +16,7 @@ export function HelpMenuItems() {
           </>
         )}
       </Show>
+      <DropdownMenuItem onSelect={props.onKeys}>Keys in a project</DropdownMenuItem>
       <DropdownMenuItem onSelect={() => setReportOpen(true)}>Report a problem…</DropdownMenuItem>
       <Show when={APP_IDENTITY.supportAddress}>
         {(address) => (

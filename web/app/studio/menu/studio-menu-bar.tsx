@@ -37,6 +37,7 @@ import { AccountMenuItem } from "../../account/menu-item";
 import { confirmProjectDelete } from "../../projects/project-actions";
 import { RailMenuSlot } from "../../rail/tool-rail";
 import { HelpMenuItems } from "../../report/help-menu";
+import { useAccountView } from "../../root/account-view";
 import { DesktopDownloadLink } from "../../root/desktop-download";
 import { studioRoute } from "../../root/routes";
 import { PublishTemplateMenuItem } from "../../templates/publish/menu-item";
@@ -66,6 +67,7 @@ export const StudioMenuBar = () => (
 
 function StudioMenu() {
   const navigate = useNavigate();
+  const { show } = useAccountView();
   return (
     <DropdownMenu placement="bottom-start">
       <DropdownMenuTrigger as={Button} variant="ghost" class="gap-0 px-1" aria-label="Open Studio menu">
@@ -96,7 +98,7 @@ function StudioMenu() {
             <DropdownMenuSeparator />
           </Show>
           <Submenu label="Help" class="min-w-47">
-            <HelpMenuItems />
+            <HelpMenuItems onKeys={() => show("help")} />
           </Submenu>
           <AccountMenuItem />
           <DesktopDownloadLink />
