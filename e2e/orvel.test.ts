@@ -191,7 +191,7 @@ test("adds pictures of her own to a board, and says which one is none", async ()
     await signUp(nora, "nora@example.com", "a long password");
     await page.getByRole("link", { name: "Orvel" }).first().click();
     await page.getByRole("button", { name: "Upload", exact: true }).click();
-    const dialog = page.getByRole("dialog", { name: "Save reference" });
+    const dialog = page.getByRole("dialog", { name: "Upload" });
     const files = await Promise.all(["photo.heic", "card.png", "frames.webm"].map(fixture));
     await dialog.getByLabel("Choose images or videos").setInputFiles([...files, "package.json"]);
     await dialog.getByText("Choose an image or a video.").first().waitFor();

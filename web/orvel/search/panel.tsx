@@ -137,7 +137,7 @@ function Matches(props: PanelProps & { people: readonly SearchPerson[] }) {
   return (
     <div class="grid grid-cols-2 gap-6">
       <section>
-        <h2 class={headingClass}>Users</h2>
+        <h2 class={headingClass}>People</h2>
         <For
           each={props.people}
           fallback={
@@ -240,7 +240,7 @@ export function SearchSuggestionsPanel(props: PanelProps) {
           <>
             <Show when={people().length > 0}>
               <section>
-                <h2 class={headingClass}>Users</h2>
+                <h2 class={headingClass}>People</h2>
                 <div class="grid grid-cols-3 gap-2">
                   <For each={people()}>
                     {(person) => <PersonCard person={person} onOpen={props.onClose} />}

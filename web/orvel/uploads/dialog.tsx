@@ -56,7 +56,7 @@ export function UploadDialog(props: { controller: UploadSheet; trigger?: HTMLEle
         >
           <header class="flex items-start py-3 pr-2 pl-4">
             <span class="flex-1">
-              <DialogTitle>Save reference</DialogTitle>
+              <DialogTitle>Upload</DialogTitle>
               <DialogDescription class="text-xs">
                 Everybody on Orvel can see it, unless you choose a private board.
               </DialogDescription>
@@ -87,7 +87,7 @@ function SaveOptions(props: { sheet: UploadSheet }) {
         <TextField
           label="Title"
           maxLength={ORVEL_UPLOAD_LIMITS.title}
-          placeholder="Give your reference a name"
+          placeholder="Give it a name"
           value={state.details.title}
           disabled={sheet.detailsDisabled()}
           onText={(title) => sheet.setDetail("title", title)}
