@@ -443,7 +443,8 @@ const COMMANDS: Command[] = [
     name: "delete",
     run(stage, random) {
       const chosen = selectSome(stage, random);
-      const gone = within(stage.world, chosen);
+      // The others in a film close up.
+      const gone = [...within(stage.world, chosen), ...chosen.flatMap((eid) => inSequenceOf(stage, eid))];
       performCommand(stage.world, getCommand("delete"));
       return gone;
     },

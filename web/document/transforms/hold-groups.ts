@@ -14,11 +14,11 @@ import {
   setComponent,
   setFollowing,
 } from "@document/world/core";
-import { type Affine, applyAffine, isTranslation, type Point, twoDecimals } from "@document/world/geometry";
+import { type Affine, applyAffine, type Point, twoDecimals } from "@document/world/geometry";
 import { matrixAtRest, positionForAnchor } from "./at-rest";
 import { fillsParent, updateContainerSize } from "./container";
 import { readMatrix, transformOrigin, updateLocalTransform } from "./local";
-import { keepPivot, movesItself, needsPivot } from "./pivots";
+import { keepPivot, movesItself, needsPivot, standsByMiddle } from "./pivots";
 import { positionAtRest, shiftPosition } from "./place";
 import { settleSubtree } from "./tree";
 
@@ -58,7 +58,7 @@ export function holdGroups(world: EditorWorld, members: Iterable<number>, write?
     matrix: matrixAtRest(world, eid),
     point: needsPivot(world, eid) ? transformOrigin(world, eid) : null,
   }));
-  if (held.every(({ matrix, point }) => isTranslation(matrix) && !point)) return () => {};
+  if (held.every(({ eid, matrix, point }) => !standsByMiddle(world, eid, matrix) && !point)) return () => {};
   held.sort((a, b) => b.depth - a.depth);
 
   return () => {
@@ -67,7 +67,8 @@ export function holdGroups(world: EditorWorld, members: Iterable<number>, write?
       updateContainerSize(world, eid);
       if (point && !hasComponent(world, eid, Pivot)) keepPivot(world, eid, point);
       const pivot = transformOrigin(world, eid);
-      if (isTranslation(matrix) || hasComponent(world, eid, Pivot)) updateLocalTransform(world, eid);
+      if (!standsByMiddle(world, eid, matrix) || hasComponent(world, eid, Pivot))
+        updateLocalTransform(world, eid);
       else holdAt(world, eid, applyAffine(matrix, pivot.x, pivot.y), place);
     }
   };
@@ -125,8 +126,8 @@ const turnedGroups = (world: EditorWorld): number[] =>
   queryEntities(world, [world.components.Group, noneOf(world.components.Deleted, world.components.Pivot)])
     .filter((eid) => {
       // Whether it matters about which point it turns, now or at other moments.
-      const isTurned = !isTranslation(readMatrix(world.components.LocalTransform, eid));
-      return (isTurned || movesItself(world, eid)) && !fillsParent(world, eid);
+      const matrix = readMatrix(world.components.LocalTransform, eid);
+      return (standsByMiddle(world, eid, matrix) || movesItself(world, eid)) && !fillsParent(world, eid);
     })
     .sort((a, b) => ancestorsOf(world, b).length - ancestorsOf(world, a).length);
 

@@ -24,7 +24,8 @@ import { transformOrigin, updateLocalTransform } from "./local";
 /**
  * A group turns and scales about the middle of what it holds, and that middle goes elsewhere with each layer in it that
  * flies or is changed. All the others would go with it, at moments that nobody looks at: so a group keeps the point about
- * which it turns, as its pivot, as soon as it moves itself, stands in space, or is turned while something in it moves.
+ * which it turns, as its pivot, as soon as it moves itself, stands in space, or is turned or placed by that point while
+ * something in it moves.
  */
 
 /** What the open step turned, scaled, animated or put elsewhere. The groups around may need a pivot for it. */
@@ -79,13 +80,20 @@ export function movesItself(world: EditorWorld, group: number): boolean {
   );
 }
 
+/** Whether a group stands elsewhere, at this moment, as soon as the middle of what it holds does. */
+export const standsByMiddle = (
+  world: EditorWorld,
+  group: number,
+  matrix = matrixAtRest(world, group),
+): boolean => hasComponent(world, group, world.components.AnchorPosition) || !isTranslation(matrix);
+
 /** Whether a group has to keep the point about which it turns, and has none yet. */
 export function needsPivot(world: EditorWorld, group: number): boolean {
   const { Group, Pivot } = world.components;
   if (!hasComponent(world, group, Group) || hasComponent(world, group, Pivot)) return false;
   if (fillsParent(world, group)) return false;
   if (movesItself(world, group)) return true;
-  if (isTranslation(matrixAtRest(world, group))) return false;
+  if (!standsByMiddle(world, group)) return false;
   return entitySubtree(world, group).some(
     (eid) => eid !== group && isLive(world, eid) && isAnimated(world, eid),
   );
@@ -111,13 +119,23 @@ export const pivotUpkeep: StepUpkeep = {
 };
 
 export function watchTurned(world: EditorWorld): void {
-  const { Animation, Effect, KeyframeTrack, Rotation, Scale, Skew, TextAnimator, UniformScale } =
-    world.components;
+  const {
+    Animation,
+    AnchorPosition,
+    Effect,
+    KeyframeTrack,
+    Rotation,
+    Scale,
+    Skew,
+    TextAnimator,
+    UniformScale,
+  } = world.components;
   const changed = touched(world);
   const note = (eid: number) => {
     if (!world.history.replaying && !world.suspended.rows) changed.add(eid);
   };
   for (const component of [Rotation, Scale, Skew, TextAnimator, UniformScale])
     onComponent(world, "set", component, note);
-  for (const component of [Animation, Effect, KeyframeTrack]) onComponent(world, "add", component, note);
+  for (const component of [Animation, AnchorPosition, Effect, KeyframeTrack])
+    onComponent(world, "add", component, note);
 }

@@ -1,5 +1,5 @@
 import "@canvas/run/parts";
-import { setShape } from "@canvas/edit/transform";
+import { setShape, toggleAnchorPosition } from "@canvas/edit/transform";
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@canvas/gestures";
 import { runTransformSystem } from "@canvas/run/transform-pass";
 import {
@@ -114,20 +114,24 @@ test("a flying layer that is pasted into a smaller scene flies as it did, within
   expect(world.components.Position.y[copy]).toBe(50);
 });
 
-test("a turned group whose one layer flies leaves the others where they are", () => {
+test.each<[string, (group: number) => void]>([
+  ["turned", (group) => setComponent(world, group, world.components.Rotation, 90)],
+  ["placed by its anchor", (group) => toggleAnchorPosition(world, group)],
+])("a group that is %s and whose one layer flies leaves the others where they are", (_, change) => {
   const [still, flying] = [addLayer(scene, 200, 200), addLayer(scene, 0, 400)];
   fly(flying);
   showFrame(0);
   selectEntitiesOnly(world, [still, flying]);
-  const group = groupSelection(world)!;
-  setComponent(world, group, world.components.Rotation, 90);
+  change(groupSelection(world)!);
   const { e, f } = world.components.WorldTransform;
-  const places = [0, 10, 30].map((frame) => {
+  const placeAt = (frame: number) => {
     showFrame(frame);
     return [Math.round(e[still]), Math.round(f[still])];
-  });
-  expect(places[1]).toEqual(places[0]);
-  expect(places[2]).toEqual(places[0]);
+  };
+  const place = placeAt(0);
+  expect([placeAt(10), placeAt(30)]).toEqual([place, place]);
+  deleteLayers(world, [flying]);
+  expect(placeAt(0)).toEqual(place);
 });
 
 test.each<[string, (group: number, member: number) => void]>([
