@@ -5,7 +5,7 @@ import { groupSelection } from "@document/clips";
 import { deleteSelection, getCommand, performCommand } from "@document/commands";
 import { setKeyframe } from "@document/keyframes";
 import { addTextAnimation, findTextPreset } from "@document/text-animator";
-import { matrixAtRest, transformOrigin } from "@document/transforms";
+import { boundsAtRest, matrixAtRest, transformOrigin } from "@document/transforms";
 import { findKeyframeTrack, keyframesOf } from "@document/world/animation";
 import {
   appendChild,
@@ -1024,4 +1024,21 @@ test("a group that comes in goes on growing from its middle once it is made larg
   drag([300, 200], [500, 300], { metaKey: true });
   expect(Computed.width[group]).toBe(400);
   expect([Pivot.x[group], Pivot.y[group]]).toEqual([200, 100]);
+});
+
+test("a group that is made larger while one of its layers comes in keeps its other corner", () => {
+  const { world, drag, frame } = test_;
+  const scene = addBox(world, [0, 0, 800, 600], { scene: true });
+  const members = [
+    addBox(world, [100, 100, 100, 80], { parent: scene }),
+    addBox(world, [250, 150, 50, 50], { parent: scene }),
+  ];
+  selectEntitiesOnly(world, members);
+  const group = groupSelection(world)!;
+  addTextAnimation(world, members[0]!, findTextPreset("grow")!, "in");
+  frame();
+  frame();
+  drag([300, 200], [380, 260], { metaKey: true });
+  const { minX, minY, maxX } = boundsAtRest(world, group);
+  expect([minX, minY, maxX > 370]).toEqual([100, 100, true]);
 });

@@ -1,5 +1,10 @@
 import { canvasToScreen, entityScreenQuad, entityScreenTransform, isTilted } from "@document/camera";
-import { adjustmentOf, matrixAtRest, surroundingsAtRest } from "@document/transforms";
+import {
+  adjustmentOf,
+  matrixAtRest,
+  boxAtRest as ownBoxAtRest,
+  surroundingsAtRest,
+} from "@document/transforms";
 import {
   anyOf,
   ChildOf,
@@ -12,6 +17,7 @@ import {
 } from "@document/world/core";
 import {
   type Affine,
+  type Bounds,
   decomposeAffine,
   multiplyAffine,
   type Point,
@@ -82,6 +88,13 @@ export function measureSelectionBox(world: EditorWorld): SelectionBox | null {
   );
 }
 
+/** The box of a layer in its own space, as it is at this moment. */
+function boxNow(world: EditorWorld, eid: number): Bounds {
+  const { originX, originY, width, height } = world.components.Computed;
+  const [minX, minY] = [originX[eid] ?? 0, originY[eid] ?? 0];
+  return { minX, minY, maxX: minX + (width[eid] ?? 0), maxY: minY + (height[eid] ?? 0) };
+}
+
 /**
  * Keeps the layer's rotation, skew and mirroring; the amount of its scale goes into the size. `matrix` takes the layer's
  * points to device pixels.
@@ -90,9 +103,9 @@ function boxOfLayer(
   world: EditorWorld,
   eid: number,
   matrix = entityScreenTransform(world, eid),
+  own = boxNow(world, eid),
 ): SelectionBox {
-  const { Computed } = world.components;
-  const origin = translationAffine(Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0);
+  const origin = translationAffine(own.minX, own.minY);
   const parts = decomposeAffine(multiplyAffine(matrix, origin));
   const unscaled = [
     rotationAffine(parts.rotation),
@@ -101,8 +114,8 @@ function boxOfLayer(
   ];
   return {
     mat: unscaled.reduce(multiplyAffine, translationAffine(parts.x, parts.y)),
-    width: (Computed.width[eid] ?? 0) * Math.abs(parts.scaleX),
-    height: (Computed.height[eid] ?? 0) * Math.abs(parts.scaleY),
+    width: (own.maxX - own.minX) * Math.abs(parts.scaleX),
+    height: (own.maxY - own.minY) * Math.abs(parts.scaleY),
   };
 }
 
@@ -124,27 +137,27 @@ export function boxAround(shapes: readonly (readonly Point[])[]): SelectionBox {
 
 export const transformSnapshots = new Map<number, TransformSnapshot>();
 
-const isNear = (a: Affine, b: Affine): boolean =>
-  (Object.keys(a) as (keyof Affine)[]).every((part) => Math.abs(a[part] - b[part]) < 0.001);
+const isNear = <Parts extends Affine | Bounds>(a: Parts, b: Parts): boolean =>
+  (Object.keys(a) as (keyof Parts)[]).every((part) => Math.abs(Number(a[part]) - Number(b[part])) < 0.001);
 
 /**
- * The frame around the layers whose places were noted, as they rest: `seen`, unless an entrance or exit moves one of them.
+ * The frame around the layers whose places were noted, as they rest: `seen`, unless an entrance or exit moves one of them, or what is
+ * in them.
  */
 export function boxAtRest(world: EditorWorld, layers: readonly number[], seen: SelectionBox): SelectionBox {
   const places = layers.flatMap((eid) => {
     const snapshot = transformSnapshots.get(eid);
-    return snapshot ? { eid, matrix: multiplyAffine(snapshot.parentAtRest, snapshot.localTransform) } : [];
+    if (!snapshot) return [];
+    const matrix = multiplyAffine(snapshot.parentAtRest, snapshot.localTransform);
+    return { eid, matrix, own: ownBoxAtRest(world, eid) };
   });
-  if (places.every(({ eid, matrix }) => isNear(matrix, entityScreenTransform(world, eid)))) return seen;
-  if (places.length === 1) return boxOfLayer(world, places[0].eid, places[0].matrix);
-  const { originX, originY, width, height } = world.components.Computed;
+  const isSeenAtRest = ({ eid, matrix, own }: (typeof places)[number]) =>
+    isNear(matrix, entityScreenTransform(world, eid)) && isNear(own, boxNow(world, eid));
+  if (places.every(isSeenAtRest)) return seen;
+  if (places.length === 1) return boxOfLayer(world, places[0].eid, places[0].matrix, places[0].own);
   return boxAround(
-    places.map(({ eid, matrix }) =>
-      transformedRectQuad(
-        multiplyAffine(matrix, translationAffine(originX[eid] ?? 0, originY[eid] ?? 0)),
-        width[eid] ?? 0,
-        height[eid] ?? 0,
-      ),
+    places.map(({ matrix, own: { minX, minY, maxX, maxY } }) =>
+      transformedRectQuad(multiplyAffine(matrix, translationAffine(minX, minY)), maxX - minX, maxY - minY),
     ),
   );
 }
