@@ -1,6 +1,6 @@
 import { MAIN_WIRE, type MainRequestEnvelope } from "@contracts/channels";
 import { createProject, deleteProject, openProjectDatabase } from "@document/store";
-import { beginFilm, isFilmMadeAnywhere } from "@ground/page";
+import { beginLongWork, findLongWork, type LongWork } from "@ground/page";
 import { currentUser } from "@service/session";
 import { addProjectToAccount } from "@service/session/project-access";
 import { signInHere } from "@service/session/testing";
@@ -38,17 +38,20 @@ test("asks before logging out from work that only this device has", async () => 
   expect(currentUser()).toBe(null);
 });
 
-test("ends no film that is being made in another tab of the browser", async () => {
-  signInHere("ada");
-  onTestFinished(() => signInHere(null));
-  const endFilm = beginFilm();
-  await logOut();
-  expect(currentUser()?.id).toBe("ada");
-  endFilm();
-  await vi.waitFor(async () => expect(await isFilmMadeAnywhere()).toBe(false));
-  await logOut();
-  expect(currentUser()).toBe(null);
-});
+test.each<LongWork>(["film", "import", "upload"])(
+  "ends no %s in another tab of the browser",
+  async (work) => {
+    signInHere("ada");
+    onTestFinished(() => signInHere(null));
+    const end = beginLongWork(work);
+    await logOut();
+    expect(currentUser()?.id).toBe("ada");
+    end();
+    await vi.waitFor(async () => expect(await findLongWork()).toBeUndefined());
+    await logOut();
+    expect(currentUser()).toBe(null);
+  },
+);
 
 test("stays signed in while another tab is at work", async () => {
   signInHere("ada");

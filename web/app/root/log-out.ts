@@ -2,7 +2,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import { getSyncState, hasUnsavedWork, listRecentProjects } from "@document/store/projects";
 import { pause } from "@ground/basics";
 import { mainBridgeClient } from "@ground/desktop";
-import { hasDesktopTabs, isFilmMadeAnywhere, prepareTabLeave } from "@ground/page";
+import { findLongWork, hasDesktopTabs, type LongWork, prepareTabLeave } from "@ground/page";
 import { currentUser, mayReachService, serviceTrouble, signOutLocally } from "@service/session";
 import { toast } from "@ui/kit";
 import { askPerson } from "./question";
@@ -37,13 +37,21 @@ async function waitForLastSaves(userId: string): Promise<string[]> {
   return names;
 }
 
-/** Signing out closes what is open in all tabs: one that exports or records must end first. The person hears which. */
+const WORK: Record<LongWork, readonly [title: string, advice: string]> = {
+  film: ["An export is running", "Wait for it to finish, or cancel it before you log out."],
+  import: ["Media is being added to a project", "Wait for it to finish before you log out."],
+  upload: ["Files are being uploaded to Orvel", "Wait for them to finish before you log out."],
+};
+
+/** Signing out closes what is open in all tabs: one that is at work must end first. The person hears which. */
 async function mayLeaveAll(): Promise<boolean> {
   if (hasDesktopTabs()) return mainBridgeClient.call(MAIN_CHANNELS.TABS_PREPARE_ALL);
   const answer = await prepareTabLeave("navigate");
   if (!answer.ok) toast(answer.reason);
-  if (!answer.ok || !(await isFilmMadeAnywhere())) return answer.ok;
-  toast("An export is running", { description: "Wait for it to finish, or cancel it before you log out." });
+  const work = answer.ok && (await findLongWork());
+  if (!work) return answer.ok;
+  const [title, description] = WORK[work];
+  toast(title, { description });
   return false;
 }
 

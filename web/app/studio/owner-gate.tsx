@@ -1,5 +1,5 @@
 import { isProjectDeletePending, updateSyncState } from "@document/store";
-import { isFilmMade } from "@ground/page";
+import { isProjectBusy } from "@ground/page";
 import { currentUser } from "@service/session";
 import { ownerOfProject } from "@service/session/project-access";
 import { fetchCloudHead } from "@service/studio";
@@ -40,8 +40,8 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
   /** Whose sign-in ended while this page was open. */
   const [leaver, setLeaver] = createSignal<string | null>(null);
   const wasSignedOut = () => leaver() !== null && leaver() === owner();
-  /** A sign-in that ends elsewhere ends no film in the middle. */
-  const isFinishing = () => userId() === null && wasSignedOut() && isFilmMade();
+  /** A sign-in that ends elsewhere ends no film in the middle, and loses no media that are on their way. */
+  const isFinishing = () => userId() === null && wasSignedOut() && isProjectBusy();
   createEffect(
     on(userId, (id, before) => {
       setLeaver((id === null && before) || null);

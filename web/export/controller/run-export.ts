@@ -16,7 +16,7 @@ import { sceneLabel } from "@export/status";
 import type { FileTarget } from "@export/targets";
 import { pause } from "@ground/basics";
 import { desktopBridge } from "@ground/desktop";
-import { beginFilm } from "@ground/page";
+import { beginLongWork } from "@ground/page";
 import { holdFilmPictures } from "@picture/media/decode";
 import { createSignal } from "solid-js";
 
@@ -135,7 +135,7 @@ export async function runExport(
     framesDone: 0,
     isCanceled: false,
   });
-  const letSleep = beginFilm();
+  const letSleep = beginLongWork("film");
   // Nobody sees the timeline's pictures now, and decoding them would take as long as the film.
   const letPicturesCome = holdFilmPictures();
   try {

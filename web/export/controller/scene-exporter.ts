@@ -1,7 +1,7 @@
 import type { ExportConfig } from "@export/settings";
 import { EXPORT_TOAST_MS, endDesktopExportStatus, sceneFileLabel } from "@export/status";
 import { sanitizeFileStem } from "@export/targets";
-import { beginFilm } from "@ground/page";
+import { beginLongWork } from "@ground/page";
 import { toast } from "@ui/kit";
 import { type Accessor, createSignal } from "solid-js";
 import { exportConfigFor } from "./config";
@@ -71,7 +71,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     const { signal } = stopping;
     let lastPath: string | undefined;
     setBatch({ index: 0, total });
-    const endFilms = beginFilm();
+    const endFilms = beginLongWork("film");
     try {
       for (const [at, scene] of scenes.entries()) {
         if (signal.aborted) break;

@@ -1,5 +1,5 @@
 import { normalizeReferenceLink } from "@contracts/orvel";
-import { addLeaveHandler, askBeforeClosing } from "@ground/page";
+import { addLeaveHandler, askBeforeClosing, beginLongWork } from "@ground/page";
 import { toast } from "@ui/kit";
 import { createEffect, createRoot, createSignal, onCleanup } from "solid-js";
 import { isInbox } from "../boards/record";
@@ -106,6 +106,7 @@ export const useUploads = sharedInOrvel((root) => {
   // Nobody can be asked before the browser's Back: then the files go on their way, and whoever closes the page is asked.
   const endGuard = createRoot((dispose) => {
     askBeforeClosing(sheet.uploading);
+    createEffect(() => sheet.uploading() && onCleanup(beginLongWork("upload")));
     onCleanup(
       addLeaveHandler(() =>
         sheet.uploading()

@@ -1,7 +1,7 @@
 import { type AssetRecord, listFramePictures } from "@document/sources";
 import type { EditorWorld } from "@document/world/core";
 import { createPlaces } from "@ground/basics";
-import { notices } from "@ground/page";
+import { beginLongWork, notices } from "@ground/page";
 import { createSignal } from "solid-js";
 import { createMediaFolder, deleteFolderTree, folderWithDescendants } from "./folders";
 import { type ImportItem, type ImportOptions, importMediaAsset } from "./import";
@@ -42,16 +42,25 @@ async function isImageSequence(
 export type PendingImport = ImportItem | null | Promise<ImportItem | null>;
 
 const [running, setRunning] = createSignal(0);
+let endWork: (() => void) | undefined;
+function count(files: number): void {
+  setRunning((before) => before + files);
+  if (running() > 0) endWork ??= beginLongWork("import");
+  else {
+    endWork?.();
+    endWork = undefined;
+  }
+}
 /** Files that are on their way into the project, wherever they were dropped or chosen. Reactive. */
 export const importingCount = running;
 
 /** Lets a piece of work count as media that are on their way. */
 export async function whileImporting<T>(work: () => Promise<T>): Promise<T> {
-  setRunning((count) => count + 1);
+  count(1);
   try {
     return await work();
   } finally {
-    setRunning((count) => count - 1);
+    count(-1);
   }
 }
 
@@ -106,12 +115,12 @@ export async function importMediaFiles(
       if (!isUnusable || !isInFolder) failures.push(`${name && `${name}: `}${reason}`);
       return [];
     } finally {
-      setRunning((count) => count - 1);
+      count(-1);
     }
   }
 
   async function importAll(items: readonly PendingImport[], into: ImportOptions, isInFolder = false) {
-    setRunning((count) => count + items.length);
+    count(items.length);
     return (await Promise.all(items.map((item) => importOne(item, into, isInFolder)))).flat();
   }
 
