@@ -18,7 +18,7 @@ import {
   hasComponent,
   isLayer,
   moveToParent,
-  PaintKind,
+  paintTraits,
   parentOf,
   selectedLayers,
   selectOnly,
@@ -67,14 +67,13 @@ export function watchClipPathTool(world: EditorWorld): void {
   if (!goesOn || clipPathTarget(world) === null) finishClipPathPicking(world);
 }
 
-const PICTURES: readonly number[] = [PaintKind.IMAGE, PaintKind.VIDEO, PaintKind.SEQUENCE];
 const SHAPES: readonly number[] = [GeometryKind.RECT, GeometryKind.ELLIPSE, GeometryKind.PATH];
 
 function mayBecomeClipPath(world: EditorWorld, target: number, eid: number): boolean {
   const { Cache, Deleted, Geometry, IsMask, Paint, Scene } = world.components;
   if (eid === target || !hasComponent(world, eid, Geometry) || !SHAPES.includes(Geometry[eid])) return false;
   if ([Deleted, IsMask, Scene].some((tag) => hasComponent(world, eid, tag))) return false;
-  if (Cache.fills[eid]?.some((fill) => PICTURES.includes(Paint[fill]))) return false;
+  if (Cache.fills[eid]?.some((fill) => paintTraits(Paint[fill]).isMedia)) return false;
   return !ancestorsOf(world, target).includes(eid);
 }
 

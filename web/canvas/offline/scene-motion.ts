@@ -5,24 +5,18 @@ import {
   hasComponent,
   noneOf,
   PaintKind,
+  paintTraits,
   queryEntities,
 } from "@document/world/core";
 import { isMovingShader } from "@picture/effects";
 
-const MOVING_PAINTS: readonly number[] = [
-  PaintKind.VIDEO,
-  PaintKind.SEQUENCE,
-  PaintKind.WAVEFORM,
-  PaintKind.HTML,
-  PaintKind.SURFACE,
-];
 const ANIMATED_IMAGE = /^image\/(gif|apng)/i;
 
 function isMovingPaint(world: EditorWorld, layer: number): boolean {
   const { AssetId, Paint } = world.components;
   const kind = Paint[layer];
   if (kind === undefined || !hasComponent(world, layer, Paint)) return false;
-  if (MOVING_PAINTS.includes(kind)) return true;
+  if (paintTraits(kind).moves) return true;
   const asset = kind === PaintKind.IMAGE && world.assets.get(AssetId[layer] ?? "");
   if (!asset) return false;
   return asset.type === "VIDEO" || asset.type === "SEQUENCE" || ANIMATED_IMAGE.test(asset.mimeType ?? "");

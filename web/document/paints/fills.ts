@@ -21,13 +21,6 @@ import { fillCropFromFit, isValidFillCrop, resetFillCrop } from "./crop";
 
 export const NEW_FILL_COLOR = 0xe0e0e0;
 
-const GRADIENT_KINDS = new Set<PaintKind>([
-  PaintKind.LINEAR_GRADIENT,
-  PaintKind.RADIAL_GRADIENT,
-  PaintKind.ANGULAR_GRADIENT,
-]);
-export const isGradientKind = (kind: PaintKind): boolean => GRADIENT_KINDS.has(kind);
-
 /**
  * The fills of a layer, the rearmost first. A template draws on a surface of its own, which is no fill to the
  * person; `hideSurface` leaves it out.

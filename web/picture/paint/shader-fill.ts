@@ -1,5 +1,5 @@
 import { velkPerfCount } from "@document/loop";
-import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@document/world/core";
+import { type EditorWorld, hasComponent, PaintKind, paintTraits, ScaleMode } from "@document/world/core";
 import { createSlots, type Size } from "@ground/basics";
 import { noteShownPicture, shownPictureOf } from "@picture/media/decode";
 import { ensureVideoDecoder, getImageDecoder } from "@picture/media/shown";
@@ -164,8 +164,7 @@ export function shaderSourceOf(
     : { source: decoded.source, rect: shaderSourceRect(world, paint, width, height, decoded.ownSize) };
 }
 
-const isPicture = (world: EditorWorld, paint: number) =>
-  world.components.Paint[paint] === PaintKind.IMAGE || world.components.Paint[paint] === PaintKind.VIDEO;
+const isPicture = (world: EditorWorld, paint: number) => paintTraits(world.components.Paint[paint]).isPicture;
 
 /** A picture right beneath a working shader shows only through it. */
 export function isConsumedByNextShader(

@@ -1,4 +1,4 @@
-import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@document/world/core";
+import { type EditorWorld, hasComponent, PaintKind, paintTraits, ScaleMode } from "@document/world/core";
 import { multiplyAffine, transformedRectBounds, translationAffine } from "@document/world/geometry";
 import { getImageDecoder } from "@picture/media/shown";
 import { drawFills } from "./fills";
@@ -34,8 +34,8 @@ const TOLERANCE = 1;
 function covers(world: EditorWorld, eid: number, fill: number): boolean {
   const { AssetId, Computed, Paint, ScaleMode: modes } = world.components;
   const kind = Paint[fill];
-  if (kind === PaintKind.SEQUENCE) return false;
-  if (kind !== PaintKind.IMAGE && kind !== PaintKind.VIDEO) return true;
+  const { isMedia, isPicture } = paintTraits(kind);
+  if (!isPicture) return !isMedia;
   const [across, down] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
   if (kind === PaintKind.IMAGE) {
     const picture = getImageDecoder(world, fill)?.decoder.getBitmap(across, down, 0) as

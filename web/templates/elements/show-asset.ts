@@ -7,6 +7,7 @@ import {
   type EditorWorld,
   hasComponent,
   PaintKind,
+  paintTraits,
   ScaleMode,
   setComponent,
 } from "@document/world/core";
@@ -41,7 +42,7 @@ export function showAsset(
 function showPicture(world: EditorWorld, eid: number, asset: AssetRecord, { objectFit }: Props): void {
   const { AssetId, Cache, ItemIndex, Paint, ScaleMode: Mode, Size } = world.components;
   const others = Cache.fills[eid] ?? [];
-  const before = others.find((fill) => Paint[fill] === PaintKind.IMAGE || Paint[fill] === PaintKind.VIDEO);
+  const before = others.find((fill) => paintTraits(Paint[fill]).isPicture);
   const paint = before ?? createEntity(world);
   setComponent(world, paint, Paint, asset.type === "VIDEO" ? PaintKind.VIDEO : PaintKind.IMAGE);
   if (objectFit !== undefined) setComponent(world, paint, Mode, codeOf("objectFit", ScaleMode, objectFit));

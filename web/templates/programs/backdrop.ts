@@ -1,10 +1,4 @@
-import {
-  gradientStops,
-  isGradientKind,
-  layerFillsOf,
-  listBackgroundFills,
-  replaceBackgroundFills,
-} from "@document/paints";
+import { gradientStops, layerFillsOf, listBackgroundFills, replaceBackgroundFills } from "@document/paints";
 import { readAssetFile } from "@document/sources";
 import { colorIntToHex, colorIntToRgb } from "@document/world/colour";
 import {
@@ -12,6 +6,7 @@ import {
   hasComponent,
   notePictureChange,
   PaintKind,
+  paintTraits,
   setComponent,
 } from "@document/world/core";
 import type { GradientStop, SampledGradient, TemplateParams } from "@document/world/templates";
@@ -71,9 +66,9 @@ function pictureColour(world: EditorWorld, fill: number) {
 export function backingFill(world: EditorWorld, host: number): number | undefined {
   const { Hidden, Paint } = world.components;
   const isBacking = (fill: number) => {
-    const kind = Paint[fill];
-    const isKnown = kind === PaintKind.SOLID || kind === PaintKind.IMAGE || kind === PaintKind.VIDEO;
-    return (isKnown || isGradientKind(kind)) && !hasComponent(world, fill, Hidden);
+    const { isGradient, isPicture } = paintTraits(Paint[fill]);
+    const isKnown = isGradient || isPicture || Paint[fill] === PaintKind.SOLID;
+    return isKnown && !hasComponent(world, fill, Hidden);
   };
   return layerFillsOf(world, host).findLast(isBacking);
 }

@@ -1,6 +1,6 @@
-import { PaintKind } from "../core/codes";
 import { DEFAULT_CLIP_LENGTH } from "../core/create-entity";
 import { ancestorsOf, entityExists, entitySubtree, hasComponent, isLayer, parentOf } from "../core/entities";
+import { paintTraits } from "../core/paint-traits";
 import { perWorld } from "../core/per-world";
 import type { EditorWorld } from "../core/world";
 import { owningLayerOf } from "./channels";
@@ -43,8 +43,10 @@ function isEmptyGroup(world: EditorWorld, eid: number): boolean {
   return isBare || hasComponent(world, eid, Group);
 }
 
-const playsMedia = ({ components: { Paint } }: EditorWorld, fill: number): boolean =>
-  Paint[fill] === PaintKind.VIDEO || Paint[fill] === PaintKind.SEQUENCE;
+function playsMedia({ components: { Paint } }: EditorWorld, fill: number): boolean {
+  const { isMedia, moves } = paintTraits(Paint[fill]);
+  return isMedia === true && moves === true;
+}
 
 /** How long the media of a clip lasts, in frames of the world; null for a clip without any. */
 export function getClipMediaDurationFrames(world: EditorWorld, eid: number): number | null {

@@ -8,6 +8,7 @@ type Code<T> = T[keyof T];
 export const GeometryKind = { RECT: 0, TEXT: 1, ELLIPSE: 2, PATH: 3 } as const;
 export type GeometryKind = Code<typeof GeometryKind>;
 
+/** What each kind is, `paintTraits` tells. */
 export const PaintKind = {
   SOLID: 0,
   IMAGE: 1,

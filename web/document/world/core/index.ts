@@ -19,6 +19,7 @@ export { registerWorldHooks } from "./hooks";
 export * from "./identity";
 export { leftContainers } from "./left-containers";
 export * from "./own-steps";
+export { paintTraits } from "./paint-traits";
 export * from "./parenting";
 export { perWorld } from "./per-world";
 export { notePictureChange, pictureChanges, sharedPictureState } from "./picture-changes";

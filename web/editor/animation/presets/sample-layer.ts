@@ -5,6 +5,7 @@ import {
   GeometryKind,
   hasComponent,
   PaintKind,
+  paintTraits,
   ScaleMode,
   TextMotion,
   type VectorPathValue,
@@ -154,7 +155,7 @@ function paintLayerFills(
     ctx.save();
     ctx.globalAlpha *= opacity;
     const kind = Paint[fill];
-    if (kind === PaintKind.IMAGE || kind === PaintKind.VIDEO) {
+    if (paintTraits(kind).isPicture) {
       isPainted = drawPicture(ctx, world, fill, w, h) || isPainted;
     } else if (kind <= PaintKind.ANGULAR_GRADIENT) {
       ctx.fillStyle = paintStyle(world, fill, ctx, w, h);

@@ -1,5 +1,5 @@
 import { isEllipseLayer, isRectangleLayer, isVectorPathLayer } from "@canvas/edit/kinds";
-import { type EditorWorld, entityExists, hasComponent, PaintKind } from "@document/world/core";
+import { type EditorWorld, entityExists, hasComponent, paintTraits } from "@document/world/core";
 import {
   closeShaderPanels,
   EffectParamEditor,
@@ -28,9 +28,7 @@ import { StackRow } from "./stack-row";
 
 const hasMediaFill = (world: EditorWorld, layer: number): boolean => {
   const { Cache, Paint } = world.components;
-  return !!Cache.fills[layer]?.some(
-    (fill) => Paint[fill] === PaintKind.IMAGE || Paint[fill] === PaintKind.VIDEO,
-  );
+  return !!Cache.fills[layer]?.some((fill) => paintTraits(Paint[fill]).isPicture);
 };
 
 /** The shader paints of a layer, the frontmost first: those on its pixels, then those that fill its shape. */

@@ -1,7 +1,7 @@
 import { selectedLettersColor, styleTexts } from "@canvas/tools/text/text-writer";
 import { useLiveField } from "@document/live";
-import { fitModeOf, isGradientKind, resetFillTo, setFitMode } from "@document/paints";
-import { PaintKind, ScaleMode } from "@document/world/core";
+import { fitModeOf, resetFillTo, setFitMode } from "@document/paints";
+import { PaintKind, paintTraits, ScaleMode } from "@document/world/core";
 import {
   FillColorPicker,
   FloatingPanel,
@@ -37,7 +37,7 @@ export const FILL_EDITOR_TABS: readonly { value: FillTab; label: string; icon: I
 ];
 
 const fillTabOfPaint = (kind: PaintKind): FillTab =>
-  kind === PaintKind.SOLID ? "solid" : isGradientKind(kind) ? "gradient" : "asset";
+  kind === PaintKind.SOLID ? "solid" : paintTraits(kind).isGradient ? "gradient" : "asset";
 
 type FillEditorProps = {
   nodeEid: number;

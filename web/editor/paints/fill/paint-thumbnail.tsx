@@ -1,7 +1,6 @@
 import { useLiveField } from "@document/live";
-import { isGradientKind } from "@document/paints";
 import { assetsRevision } from "@document/sources";
-import { PaintKind } from "@document/world/core";
+import { PaintKind, paintTraits } from "@document/world/core";
 import { MediaTile } from "@library/tiles";
 import { ColorSwatch, checkerboardStyle, swatchEdge, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -25,21 +24,20 @@ export function PaintThumbnail(props: { fill: number }) {
     assetsRevision(world);
     return world.assets.get(assetId());
   };
-  const isMedia = () =>
-    kind() === PaintKind.IMAGE || kind() === PaintKind.VIDEO || kind() === PaintKind.SEQUENCE;
-  const isDrawn = () =>
-    kind() === PaintKind.HTML || kind() === PaintKind.SURFACE || kind() === PaintKind.SHADER;
+  const traits = () => paintTraits(kind());
   return (
     <span class={cn("relative block size-4 overflow-hidden rounded-xs bg-muted", swatchEdge)}>
       <Switch>
-        <Match when={isMedia() && asset()}>{(found) => <MediaTile asset={found()} size={TILE} />}</Match>
-        <Match when={isGradientKind(kind())}>
+        <Match when={traits().isMedia && asset()}>
+          {(found) => <MediaTile asset={found()} size={TILE} />}
+        </Match>
+        <Match when={traits().isGradient}>
           <GradientPicture fill={props.fill} kind={kind()} />
         </Match>
         <Match when={kind() === PaintKind.SOLID}>
           <ColorSwatch color={color()} opacity={opacity()} />
         </Match>
-        <Match when={isDrawn()}>
+        <Match when={traits().isProgram}>
           <Icon name="html-small" class="size-4 p-0.5 text-muted-foreground" />
         </Match>
       </Switch>

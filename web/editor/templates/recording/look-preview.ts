@@ -1,5 +1,5 @@
 import { colorIntToRgba } from "@document/world/colour";
-import { PaintKind } from "@document/world/core";
+import { PaintKind, paintTraits } from "@document/world/core";
 import type { EntityRow } from "@document/world/rows";
 import type { RecordingLook } from "./looks";
 
@@ -51,7 +51,7 @@ export function lookPresetPreview({ fills, look, poster }: RecordingLook) {
     /** The last fill lies on top, and a style sheet begins with the topmost. */
     background: layers.toReversed().join(", ") || null,
     hasMedia: fills.some(({ records }) =>
-      records.some(({ Paint }) => Paint === PaintKind.IMAGE || Paint === PaintKind.VIDEO),
+      records.some(({ Paint }) => paintTraits(Paint as PaintKind).isPicture),
     ),
     screenScale: 0.86 - 0.4 * numberOr(look.padding, 0.25),
     radiusShare: 0.06 * numberOr(look.roundness, 0.5),

@@ -8,25 +8,17 @@ import {
   entitySubtree,
   hasComponent,
   isLayer,
-  PaintKind,
+  paintTraits,
   parentOf,
 } from "@document/world/core";
 import { type Affine, multiplyAffine } from "@document/world/geometry";
-
-const BOUND_TO_NOW = new Set<PaintKind>([
-  PaintKind.VIDEO,
-  PaintKind.SEQUENCE,
-  PaintKind.WAVEFORM,
-  PaintKind.SURFACE,
-  PaintKind.HTML,
-]);
 
 /** Media, programs and words can only be shown as they are now. */
 export function canShowOtherTimes(world: EditorWorld, layer: number): boolean {
   const { Audio, Caption, KeyframeTrack, Paint, Transition } = world.components;
   return entitySubtree(world, layer).every(
     (eid) =>
-      !(hasComponent(world, eid, Paint) && BOUND_TO_NOW.has(Paint[eid])) &&
+      !(hasComponent(world, eid, Paint) && paintTraits(Paint[eid]).moves) &&
       !hasComponent(world, eid, Audio) &&
       !hasComponent(world, eid, Caption) &&
       !hasComponent(world, eid, Transition) &&
