@@ -291,7 +291,8 @@ function portableEntities(entities: readonly EntityRow[]): object[] {
 }
 
 /** What makes two copies the same project: not the view, nor where on the web a file lies just now. */
-async function identityOf(document: ProjectDocument, entities = portableEntities(document.entities)) {
+async function identityOf(document: ProjectDocument) {
+  const entities = portableEntities(document.entities);
   const { projectId, world, folders, fonts, assets } = document;
   const files = assets?.map(({ record, inline }) => ({ record, inline }));
   const rest = [world?.background ?? 0, sortedTexts(folders), sortedTexts(fonts), sortedTexts(files)];
@@ -317,7 +318,7 @@ export async function snapshotProjectDocument(document: ProjectDocument): Promis
   return { document, json: JSON.stringify(document), sha256 };
 }
 
-/** Also recognises hashes that earlier versions took: with this device's numbers, of the whole text, and without durable ids. */
+/** Also recognises hashes that earlier versions took: of the whole text, also without durable ids. */
 export async function projectDocumentMatchesHash(
   { document, json, sha256 }: DocumentSnapshot,
   hash: string | null | undefined,
@@ -325,7 +326,6 @@ export async function projectDocumentMatchesHash(
   if (!hash) return false;
   if (hash === sha256) return true;
   if (ownHashes.has(hash)) return false;
-  if (hash === (await sha256Hex(await identityOf(document, document.entities)))) return true;
   if (hash === (await sha256Hex(json))) return true;
   const { entityIdentity: _, ...earlier } = document;
   const entities = document.entities.map(({ velkEntityId: _id, ...row }) => row);
