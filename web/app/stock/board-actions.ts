@@ -9,6 +9,9 @@ export type BoardActions = ReturnType<typeof createBoardActions>;
 
 /** What people do with their boards, beside the pictures. */
 export function createBoardActions(browser: StockBrowserState) {
+  /** The field has gone with what was typed there. */
+  const tellFailure = (text: string, again: () => void) =>
+    void toast.error(text, { action: { label: "Try again", onClick: again } });
   const [renaming, setRenaming] = createSignal<string | null>(null);
   const [isNaming, setNaming] = createSignal(false);
   let isCreating = false;
@@ -17,13 +20,16 @@ export function createBoardActions(browser: StockBrowserState) {
     renaming,
     startRename: (board: StockBoard) => setRenaming(board.id),
     endRename: () => setRenaming(null),
-    async commitRename({ id, name }: StockBoard, typed: string) {
+    async commitRename(board: StockBoard, typed: string) {
+      const { id, name } = board;
       setRenaming(null);
       const next = typed.trim();
       if (!next || next === name) return;
       await apiStockSource
         .renameBoard(id, next)
-        .then(browser.loadBoards, () => void toast.error("Couldn’t rename the board"));
+        .then(browser.loadBoards, () =>
+          tellFailure("Couldn’t rename the board", () => void this.commitRename(board, typed)),
+        );
     },
     /** Whether the field for a new board's name is there. */
     isNaming,
@@ -38,7 +44,7 @@ export function createBoardActions(browser: StockBrowserState) {
         browser.chooseBoard(board.id);
         await browser.loadBoards();
       } catch {
-        toast.error("Couldn’t create the board");
+        tellFailure("Couldn’t create the board", () => void this.create(typed));
       } finally {
         isCreating = false;
       }
