@@ -55,6 +55,8 @@ function Player() {
   );
   createEffect(() => {
     const isFull = screen.isFull();
+    // It takes room from the films.
+    void showsTimeline();
     if (!engine.initialized) return;
     engine.resize();
     frameFilm(engine, isFull);
