@@ -1,10 +1,12 @@
 import { createStage, type Stage } from "@canvas/run/stage.testing";
+import { addBox } from "@canvas/testing";
 import { entityScreenQuad } from "@document/camera";
 import { askForFontsAgain } from "@document/fonts/document-fonts";
 import { forgetOutlineFaces } from "@document/fonts/outlines";
 import { listTextKeyframes, setKeyframe, toggleTextKeyframe } from "@document/keyframes";
 import { runFrameSystem } from "@document/loop";
 import { updateTextAnimatorDelays } from "@document/text-animator";
+import { refreshLocalTimes } from "@document/time";
 import {
   appendChild,
   attachComponent,
@@ -234,6 +236,27 @@ describe("lines", () => {
     expect(right).toBeGreaterThan(100 + box);
     expect(Math.abs(corner.x - right)).toBeLessThan(8);
     expect(hitTestEntity(world, text, { x: right - 2, y: 50 + heightOf(text) / 2 })).toBe(true);
+  });
+
+  test.each([
+    ["middle", TextAlign.CENTER, 0.5],
+    ["end", TextAlign.RIGHT, 1],
+  ])("a text whose letters grow in the film keeps its %s where it is set there", (_, textAlign, share) => {
+    const scene = addBox(world, [0, 0, 600, 300], { scene: true, fill: 0xffffff });
+    const text = addText(world, "Hello", { x: 250, y: 50, fontSize: 20, textAlign, parent: scene });
+    for (const [time, value] of [[0, 20] as const, [60, 80] as const])
+      setKeyframe(world, text, "textStyle.fontSize", { time, value });
+    const seenAt = (time: number) => {
+      world.components.Computed.localTime[scene] = time;
+      refreshLocalTimes(world);
+      for (const name of ["motion", "velkTextMeasure"] as const) runFrameSystem(world, name);
+      stage.draw();
+      const { left, right } = inkOf();
+      return { width: right - left, point: left + (right - left) * share };
+    };
+    const [small, large] = [seenAt(0), seenAt(60)];
+    expect(large.width).toBeGreaterThan(3 * small.width);
+    expect(Math.abs(large.point - small.point)).toBeLessThan(8);
   });
 
   test("words that run right to left stand in their reading order", () => {

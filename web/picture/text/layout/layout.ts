@@ -222,6 +222,27 @@ function measureLine(
   return { natural, box, baseline };
 }
 
+/** Whether the size of a text's letters, or the room between them, moves lines that don't begin at the left. */
+function growsSideways(world: EditorWorld, text: number): boolean {
+  const { Cache, TextStyle } = world.components;
+  const align = TextStyle.textAlign[text];
+  return (
+    (Cache.keyframeTracks[text]?.length ?? 0) > 0 &&
+    (align === TextAlign.CENTER || align === TextAlign.RIGHT) &&
+    ["textStyle.fontSize", "textStyle.letterSpacing"].some(
+      (channel) => findKeyframeTrack(world, text, channel) !== null,
+    )
+  );
+}
+
+/**
+ * Whether a text without a size of its own keeps its box while keyframes change its words, or make them grow from the
+ * middle or to the left: what is placed is the corner of the box.
+ */
+const hasSteadyBox = (world: EditorWorld, text: number): boolean =>
+  !hasComponent(world, text, world.components.Size) &&
+  (shownTextKey(world, text) !== null || growsSideways(world, text));
+
 /** Gives every line its place in the entity's box, and the box its size where the text decides it. */
 export function placeTextLines(world: EditorWorld, text: number): void {
   const { TextStyle, TextCache, Computed, Size, AutoHeight } = world.components;
@@ -258,11 +279,11 @@ export function placeTextLines(world: EditorWorld, text: number): void {
   const sized = hasComponent(world, text, Size);
   const box = sized && { width: boxSide(world, text, "width"), height: boxSide(world, text, "height") };
   const grows = hasComponent(world, text, AutoHeight);
+  const steady = hasSteadyBox(world, text);
   if (box && box.width > 0 && (grows || box.height > 0)) {
     Computed.width[text] = box.width;
     Computed.height[text] = grows ? Math.ceil(height) : box.height;
   } else {
-    const steady = !sized && shownTextKey(world, text) !== null;
     const width = steady ? measureAuthoredTextWidth(world, text) : Math.max(...lines.map(lineWidth));
     Computed.width[text] = Math.ceil(width);
     Computed.height[text] = Math.ceil(height);
@@ -289,9 +310,8 @@ export function placeTextLines(world: EditorWorld, text: number): void {
     }
     offsetY += advance;
   });
-  const isSteady = !sized && shownTextKey(world, text) !== null;
   const starts = lines.map(([token]) => token?.line?.offsetX ?? 0);
-  TextCache.reach[text] = isSteady
+  TextCache.reach[text] = steady
     ? {
         left: Math.min(...starts),
         right: Math.max(...lines.map((line, index) => starts[index] + lineWidth(line))),
@@ -399,6 +419,7 @@ function layoutInputs(world: EditorWorld, text: number): unknown[] {
     textFontGeneration(),
     shownText(world, text),
     shownTextKey(world, text),
+    hasSteadyBox(world, text),
     animatedTextStyleValue(world, text, "fontSize"),
     animatedTextStyleValue(world, text, "letterSpacing"),
     animatedTextStyleValue(world, text, "leading"),
@@ -447,15 +468,16 @@ export function layoutText(world: EditorWorld, text: number): void {
 
 const authoredWidths = perWorld(() => new Map<number, { signature: string; width: number }>());
 
-/** The width of a text as written, whatever a text keyframe shows at the moment. */
+/** The width of a text as written, whatever keyframes show at the moment. */
 export function measureAuthoredTextWidth(world: EditorWorld, text: number): number {
   const { Chars, TextStyle, TextRange, TextCache, Computed, Cache } = world.components;
   const ranges = Cache.textRanges[text] ?? [];
+  const isSizeSteady = growsSideways(world, text);
   const signature = [
     textFontGeneration(),
     Chars[text],
-    animatedTextStyleValue(world, text, "fontSize"),
-    animatedTextStyleValue(world, text, "letterSpacing"),
+    isSizeSteady || animatedTextStyleValue(world, text, "fontSize"),
+    isSizeSteady || animatedTextStyleValue(world, text, "letterSpacing"),
     ...ranges.flatMap((range) => [range, TextRange.start[range], TextRange.end[range]]),
     ...LAYOUT_STYLES.flatMap((key) => [text, ...ranges].map((owner) => TextStyle[key][owner])),
   ].join("|");
@@ -466,6 +488,8 @@ export function measureAuthoredTextWidth(world: EditorWorld, text: number): numb
   const saved = {
     chars: Computed.chars[text],
     textKey: Computed.textKey[text],
+    fontSize: Computed.fontSize[text],
+    letterSpacing: Computed.letterSpacing[text],
     tokens: TextCache.tokens[text],
     lineParagraph: TextCache.lineParagraph[text],
     listLayout: TextCache.listLayout[text],
@@ -473,6 +497,10 @@ export function measureAuthoredTextWidth(world: EditorWorld, text: number): numb
   try {
     Computed.chars[text] = Chars[text] ?? "";
     Computed.textKey[text] = -1;
+    if (isSizeSteady) {
+      Computed.fontSize[text] = TextStyle.fontSize[text]!;
+      Computed.letterSpacing[text] = TextStyle.letterSpacing[text]!;
+    }
     breakTextLines(world, text);
     const width = Math.max(...textLinesOf(world, text)!.map(lineWidth));
     widths.set(text, { signature, width });
@@ -480,6 +508,8 @@ export function measureAuthoredTextWidth(world: EditorWorld, text: number): numb
   } finally {
     Computed.chars[text] = saved.chars!;
     Computed.textKey[text] = saved.textKey;
+    Computed.fontSize[text] = saved.fontSize;
+    Computed.letterSpacing[text] = saved.letterSpacing;
     TextCache.tokens[text] = saved.tokens;
     TextCache.lineParagraph[text] = saved.lineParagraph!;
     TextCache.listLayout[text] = saved.listLayout;
