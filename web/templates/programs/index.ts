@@ -23,8 +23,8 @@ import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 // - its host, or mount, is the entity that shows it: a frame of its own, or a layer of another frame (`surfaces.ts`)
 // - its surface is the layer with the fill that it draws into
 // - its settings are the component `Template` of the host (`settings.ts`), which people change in steps (`edit.ts`)
-// - its program is a text that says the same to those who know no settings but by it: earlier versions, in stored
-//   projects and in other people's open pages (`text.ts`, read in `read.ts`, written in `save.ts`)
+// - its program is a text that says the same; stored projects of earlier versions have nothing else (`text.ts`, read in
+//   `read.ts`, written in `save.ts`)
 // - its run is the painter at work (`run.ts`)
 
 export { ownGradient, withBackdrop } from "./backdrop";

@@ -4,7 +4,7 @@ import { type EditorWorld, suspend } from "@document/world/core";
 import { changedParams, currentTemplate, setTemplate } from "./settings";
 import { parseTemplateHeader, type TemplateHeader, type TemplateSettings } from "./text";
 
-// Projects of earlier versions, and people who still have one open, name the settings of a template by its program alone.
+// Projects of earlier versions name the settings of a template by its program alone.
 
 /** The text of a program as it was saved. One that differs is not read any further. */
 async function readProgram(world: EditorWorld, assetId: string): Promise<string> {
@@ -41,21 +41,6 @@ export const readTemplateHeader = (world: EditorWorld, mount: number): Promise<T
 const readBefore = (world: EditorWorld, mount: number): string | null =>
   currentTemplate(world, mount) && (world.components.Template.program[mount] ?? "");
 
-/** Whoever names a program so soon after this page did began with the same one as this page. */
-const SAME_MOMENT_MS = 2000;
-const written = new Map<string, { before: string; at: number }>();
-export const noteWritten = (program: string, before: string): void =>
-  void written.set(program, { before, at: Date.now() });
-
-/** The program with which somebody else began who has just given a template another one. */
-function commonBefore(world: EditorWorld, mount: number): string {
-  const last = readBefore(world, mount) ?? "";
-  const own = written.get(last);
-  // Whoever gives it back the one before takes back what was done here.
-  const isTakenBack = own?.before === programOf(world, mount);
-  return own && !isTakenBack && Date.now() - own.at < SAME_MOMENT_MS ? own.before : last;
-}
-
 /** Whether somebody gave a template a program whose settings it hasn't taken over yet. */
 export const hasNewProgram = (world: EditorWorld, mount: number): boolean =>
   readBefore(world, mount) !== programOf(world, mount);
@@ -77,7 +62,7 @@ function withChanges(
 
 function takeOver(world: EditorWorld, mount: number, program: string, after: TemplateHeader): void {
   const shown = currentTemplate(world, mount);
-  const before = known.get(commonBefore(world, mount));
+  const before = known.get(readBefore(world, mount) ?? "");
   const isSame = shown && before && shown.template === after.template && before.template === after.template;
   const next = isSame ? withChanges(shown, before, after) : after;
   const set = () => world.history.untrack(() => setTemplate(world, mount, next, program));
@@ -99,7 +84,7 @@ export async function takeOverProgram(world: EditorWorld, mount: number): Promis
   if (!hasNewProgram(world, mount)) return;
   const [template] = await Promise.all([
     readProgramTemplate(world, program),
-    readProgramTemplate(world, commonBefore(world, mount)).catch(() => null),
+    readProgramTemplate(world, readBefore(world, mount) ?? "").catch(() => null),
   ]);
   // Meanwhile it may have been given another one.
   if (programOf(world, mount) === program && hasNewProgram(world, mount))

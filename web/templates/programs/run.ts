@@ -154,7 +154,7 @@ onWorldCreated((world) => {
     const painted = runsOf(world).get(mount)?.painted;
     if (painted && painted.family !== Template.family[mount]) showSoon(world);
   });
-  // People with an earlier version know of no settings, and leave them out of the layers that they change.
+  // Somebody may go back to a state of the project in which its programs alone name the settings.
   onComponent(world, "remove", Template, (mount) => {
     if (!world.history.restoring && hasComponent(world, mount, MountScript))
       takeOverKnownProgram(world, mount);

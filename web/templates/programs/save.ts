@@ -2,7 +2,7 @@ import { isSameJson, type ProjectStore } from "@document/store";
 import { type EditorWorld, onComponent, onWorldCreated, perWorld, setComponent } from "@document/world/core";
 import { saveScriptAsset } from "@picture/media/import";
 import { FAMILIES } from "../families/index";
-import { hasNewProgram, noteProgram, noteWritten, programOf, readProgramTemplate } from "./read";
+import { hasNewProgram, noteProgram, programOf, readProgramTemplate } from "./read";
 import { describeTemplate } from "./settings";
 import { hostKind, listTemplateMounts } from "./surfaces";
 import { generateTemplateProgram, parseTemplateHeader, type TemplateHeader } from "./text";
@@ -41,7 +41,6 @@ async function persistTemplateParams(world: EditorWorld, host: number): Promise<
   // It may have moved to another frame or got another program meanwhile; left, the project would not come to know it.
   if (hostKind(world, host) === null || programOf(world, host) !== before || world.store.queue.isClosed)
     return;
-  noteWritten(id, before);
   known.set(host, { shown, program: id });
   world.history.untrack(() => {
     setComponent(world, host, MountScript, { scriptAssetId: id });
