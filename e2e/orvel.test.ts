@@ -240,6 +240,16 @@ desktopRoad(
     await orvel.getByRole("button", { name: "Upload 2 files" }).click();
     await orvel.getByText("2 files uploaded to your library.").waitFor();
     await orvel.getByRole("link", { name: "photo", exact: true }).first().waitFor();
+
+    // Another name is shown there, too, though its page stays.
+    await expect.poll(() => orvel.getByRole("img", { name: "Ines Okafor" }).count()).toBeGreaterThan(0);
+    await home.page.bringToFront();
+    await home.page.getByRole("button", { name: "Open account menu" }).click();
+    await home.page.getByRole("menuitem", { name: "Account" }).click();
+    await home.page.getByLabel("First name").fill("Ida");
+    await home.page.getByRole("button", { name: "Save changes" }).click();
+    await page.bringToFront();
+    await orvel.getByRole("img", { name: "Ida Okafor" }).first().waitFor();
   },
   accounts.serve,
 );
