@@ -45,7 +45,9 @@ async function startRoom(): Promise<Side> {
       [member.id, `ben-${person}@example.com`],
     );
     const visitor = visitRoom(velk.origin, member.token, query.id);
-    const { you } = await visitor.next("welcome");
+    await visitor.next("welcome");
+    visitor.say({ t: "sync-ask", from: 0 });
+    await visitor.next("sync-none");
     visitor.socket.removeAllListeners("message");
     const page = e.toLowerCase().replace(/\W|_/g, "0").slice(0, 6);
     let count = 0;
@@ -60,7 +62,7 @@ async function startRoom(): Promise<Side> {
     };
     const takeIn = (data: unknown) => {
       const message = parseRoomMessage(String(data));
-      const op = message?.t === "edit" && message.sid !== you.sid ? message.ops[0] : null;
+      const op = message?.t === "edit" && !message.id.startsWith(page) ? message.ops[0] : null;
       if (op?.k === "put") editor.onArrival((op.s!.Position as { x: number }).x);
     };
     visitor.socket.on("message", editors.length < WATCHERS ? takeIn : () => {});

@@ -9,21 +9,20 @@ const isOpen = async ({ page }: Person) => {
   await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
 };
 
-/** How many layers and parts of layers a device has changed that nobody else knows of. */
-const countChanged = ({ page }: Person, address: string) =>
+/** How many steps stand on a device that have no place in the project's room yet. */
+const countWaiting = ({ page }: Person, address: string) =>
   page.evaluate(
     async (projectId) => {
       const database = await new Promise<IDBDatabase>((done) => {
         const request = indexedDB.open(`db-v2-${projectId}`);
         request.onsuccess = () => done(request.result);
       });
-      const count = await new Promise<number>((done) => {
-        const request = database.transaction("journal").objectStore("journal").count();
+      const rows = await new Promise<object[]>((done) => {
+        const request = database.transaction("journal").objectStore("journal").getAll();
         request.onsuccess = () => done(request.result);
       });
       database.close();
-      // Its first entry tells that it is kept.
-      return count - 1;
+      return rows.filter((row) => "ops" in row).length;
     },
     new URLSearchParams(address.split("?")[1]).get("project"),
   );
@@ -76,7 +75,7 @@ test("what was done without a connection reaches the other device, also after a 
     const ground = laptop.page.getByRole("textbox", { name: "Color", exact: true });
     await ground.fill("203040");
     await ground.press("Enter");
-    await expect.poll(() => countChanged(laptop, address), { interval: 100 }).toBe(6);
+    await expect.poll(() => countWaiting(laptop, address), { interval: 100 }).toBe(5);
     const context = laptop.page.context();
     const crashed = laptop.page.waitForEvent("crash");
     laptop.page.goto("chrome://crash").catch(() => {});

@@ -48,6 +48,12 @@ const edit = (count: number, op: object = { k: "del", e: entity }) => ({
   ops: [op],
 });
 
+/** From now on the page hears of all edits. */
+async function comeIn({ say, next }: Visitor) {
+  say({ t: "sync-ask", from: 0 });
+  await next("sync-none");
+}
+
 it("puts everybody's edits in one order, and those of people who only look nowhere", async () => {
   const { id, owner, editor, viewer } = await makeTeam();
   const ada = visitRoom(velk.origin, owner.token, id);
@@ -63,6 +69,7 @@ it("puts everybody's edits in one order, and those of people who only look nowhe
   const cleo = visitRoom(velk.origin, viewer.token, id);
   expect(await cleo.next("welcome")).toMatchObject({ canEdit: false, peers: { length: 2 } });
 
+  for (const visitor of [ada, ben, cleo]) await comeIn(visitor);
   cleo.say(edit(1));
   cleo.say({ t: "cursor", cursor: { x: 1, y: 2 } });
   await ada.next("cursor");
@@ -91,40 +98,66 @@ it("puts everybody's edits in one order, and those of people who only look nowhe
   ada.socket.close();
 });
 
-it("has one who is in step give the project to whoever comes, and another one when that one leaves", async () => {
+it("gives whoever comes in all edits that they lack, or the version from which they can go on", async () => {
   const person = await signUp();
   const id = await makeProject(person.token);
   const enter = async () => {
     const visitor = visitRoom(velk.origin, person.token, id);
-    return { ...visitor, sid: (await visitor.next("welcome")).you.sid };
+    await visitor.next("welcome");
+    return visitor;
   };
-  const [first, second] = [await enter(), await enter()];
-  const part = (to: string, last: boolean) => ({ t: "sync", to, upTo: 3, part: +last, last, ops: [] });
-  const ask = async (asker: typeof first, skip: string[] = []) => {
-    asker.say({ t: "sync-ask", skip });
-    return (await asker.next("sync-from")).sid;
+  const ask = async ({ say, frames, next }: Visitor, has: { from?: number; version?: number }) => {
+    say({ t: "sync-ask", ...has });
+    const { seq } = await next("sync-none");
+    return { seq, before: frames.length };
   };
-  expect(await ask(second)).toBe(first.sid);
-  expect((await first.next("sync-ask")).sid).toBe(second.sid);
-  const third = await enter();
-  // Nobody else may answer in their place.
-  third.say(part(second.sid, true));
-  third.say({ t: "ping" });
-  await third.next("pong");
-  first.say(part(second.sid, false));
-  first.say(part(second.sid, true));
-  expect(await second.next("sync")).toMatchObject({ sid: first.sid, part: 0 });
-  expect(await second.next("sync")).toMatchObject({ sid: first.sid, last: true });
+  const save = (version: number, upTo?: number) =>
+    velk.ask(
+      `POST /v1/studio/save?${new URLSearchParams({
+        ...{ id, baseVersion: `${version - 1}`, sha256: `${version}`, format: "1", name: "" },
+        ...(upTo !== undefined && { upTo: `${upTo}` }),
+      })}`,
+      { token: person.token, bytes: "film" },
+    );
+  const ada = await enter();
+  const { seq } = await ask(ada, { version: 1 });
+  const numbers = [];
+  for (const count of [1, 2, 3]) {
+    ada.say(edit(count));
+    numbers.push((await ada.next("edit")).seq);
+  }
+  const ben = await enter();
+  ben.say({ t: "sync-ask", from: numbers[0] });
+  const missed = [await ben.next("edit"), await ben.next("edit")];
+  expect(missed.map((one) => one.id)).toEqual(["abcdef-2", "abcdef-3"]);
+  expect(missed[0]!.ago).toBeGreaterThanOrEqual(0);
+  expect(await ben.next("sync-none")).toEqual({ t: "sync-none", seq: numbers[2] });
+  // Whoever sends an edit once more hears what it was, and nobody else does.
+  ben.say({ ...edit(1), ops: [{ k: "bg", v: 1 }] });
+  expect(await ben.next("edit")).toMatchObject({ seq: numbers[0], ops: edit(1).ops });
 
-  const asked = await ask(third);
-  const [answerer, other] = asked === first.sid ? [first, second] : [second, first];
-  answerer.socket.close();
-  expect((await third.next("leave")).sid).toBe(asked);
-  expect(await ask(third, [asked])).toBe(other.sid);
-  // Without anybody else, their copy is the project.
-  third.say({ t: "sync-ask", skip: [asked, other.sid] });
-  await third.next("sync-none");
-  for (const { socket } of [second, third]) socket.close();
+  await save(2, numbers[1]);
+  // Somebody saved this one without the room.
+  await save(3);
+  const cleo = await enter();
+  cleo.say({ t: "sync-ask", version: 1 });
+  expect([(await cleo.next("edit")).seq > seq, (await cleo.next("edit")).id]).toEqual([true, "abcdef-2"]);
+  await cleo.next("sync-none");
+  cleo.say({ t: "sync-ask", version: 3 });
+  expect(await cleo.next("sync-from")).toMatchObject({
+    version: 2,
+    seq: numbers[1],
+    age: expect.any(Number),
+  });
+  expect((await cleo.next("edit")).id).toBe("abcdef-3");
+  await cleo.next("sync-none");
+  // A copy from another time, as after a restored backup.
+  cleo.say({ t: "sync-ask", from: 1e9 });
+  expect(await cleo.next("sync-from")).toEqual({ t: "sync-from", version: 2, seq: numbers[1] });
+  await cleo.next("sync-none");
+  ada.say(edit(4));
+  for (const one of [ben, cleo]) expect((await one.next("edit")).id).toBe("abcdef-4");
+  for (const { socket } of [ada, ben, cleo]) socket.close();
 });
 
 it("keeps each edit once and in its place, also when the program ends, and forgets it in time", async () => {
@@ -136,6 +169,7 @@ it("keeps each edit once and in its place, also when the program ends, and forge
   const enter = async () => {
     const visitor = visitRoom(velk.origin, token, query.id);
     await visitor.next("welcome");
+    await comeIn(visitor);
     return visitor;
   };
   const numberOf = async ({ say, next }: Visitor, count: number) => {
@@ -154,6 +188,13 @@ it("keeps each edit once and in its place, also when the program ends, and forge
   await ada.closed;
   const { folder } = velk;
   await db.run("update room_edits set at = now() - interval '31 days' where edit_id = 'abcdef-1'");
+  await forgetOldEdits(db);
+  const cleo = await enter();
+  expect(await numberOf(cleo, 1)).toBe(first);
+  cleo.socket.close();
+  await cleo.closed;
+  // Only now it is in a version.
+  await db.run(`update project_versions set room_seq = ${second}`);
   await forgetOldEdits(db);
   await velk.service.close();
 
@@ -191,7 +232,10 @@ it("goes on while somebody sends what makes no sense, too much or too often", as
   const { token } = await signUp();
   const id = await makeProject(token);
   const [ada, ben] = [visitRoom(velk.origin, token, id), visitRoom(velk.origin, token, id)];
-  for (const person of [ada, ben]) await person.next("welcome");
+  for (const person of [ada, ben]) {
+    await person.next("welcome");
+    await comeIn(person);
+  }
   const put = (fields: object) => edit(1, { k: "put", e: entity, ...fields });
   const asset = (v: object) => edit(1, { k: "asset", a: "picture", v });
   for (const frame of [
@@ -227,12 +271,12 @@ it("goes on while somebody sends what makes no sense, too much or too often", as
   const other = await signUp();
   const dora = visitRoom(velk.origin, other.token, await makeProject(other.token));
   await dora.next("welcome");
+  await comeIn(dora);
   for (let count = 0; count < 20_000; count++) cleo.say(edit(count));
   dora.say(edit(4));
   await dora.next("edit");
   expect(ben.frames.length).toBeLessThan(20_000);
-  // Others build each copy of the project that somebody asks for.
-  for (let count = 0; count < 100; count++) ben.say({ t: "sync-ask" });
+  for (let count = 0; count < 100; count++) ben.say({ t: "sync-ask", from: 0 });
   expect(await ben.closed).toBe(ROOM_CLOSE.later);
   for (const { socket } of [cleo, dora]) socket.close();
 });
@@ -252,11 +296,13 @@ it.runIf(process.env.VELK_TEST_DATABASE)(
     const cleo = visitRoom(third.origin, token, id);
     expect((await cleo.next("welcome")).peers).toHaveLength(2);
     const word = "Łódź 日本 🎬 ".repeat(5000);
-    ben.say({ t: "sync-ask" });
-    const { sid } = await ada.next("sync-ask");
     const ops = [{ k: "put", e: entity, n: 1, s: { Chars: word } }];
-    ada.say({ t: "sync", to: sid, upTo: 0, part: 0, last: true, ops });
-    expect((await ben.next("sync")).ops).toEqual(ops);
+    ada.say({ t: "edit", id: "ghijkl-1", ops });
+    for (const one of [ada, ben, cleo]) one.say({ t: "sync-ask", from: 0 });
+    for (const one of [ada, ben, cleo]) {
+      expect((await one.next("edit")).ops).toEqual(ops);
+      await one.next("sync-none");
+    }
     for (let count = 0; count < 100; count++) [ada, ben, cleo][count % 3]!.say(edit(count));
     const seen = [];
     for (const visitor of [ada, ben, cleo]) {

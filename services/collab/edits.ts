@@ -8,10 +8,34 @@ export interface NewEdit extends Omit<Extract<ClientMessage, { t: "edit" }>, "t"
   personId: string;
 }
 
+/** An edit as it was written down, with its operations as a text. */
+export interface KeptEdit {
+  id: string;
+  seq: number;
+  ops: string;
+  /** How old it is, in milliseconds. */
+  ago: number;
+}
+
+/** From where a page goes on: after `seq`, which is in that `version` where the page has to begin with another one. */
+export interface Beginning {
+  seq: number;
+  version?: number;
+  /** How old the page's copy is that was made from that version without the room, in milliseconds. */
+  age?: number;
+}
+
 const MOST_AT_ONCE = 500;
 /** Characters that one project keeps. With more, the older half goes. */
 const MOST_KEPT = 50e6;
 const KEPT_DAYS = 30;
+/** Characters that are read at once for somebody who comes in. Whoever lacks much more begins with a version. */
+const READ_AT_ONCE = 2e6;
+const MOST_READ = 10e6;
+
+/** The newest edit that is in a version. */
+const SAVED =
+  "(select coalesce(max(room_seq), 0) from project_versions one where one.project_id = old.project_id)";
 
 /** Forgets the edits that `condition` names, but for whose they were. */
 const forget = ({ query }: Queries, condition: string, values: unknown[] = []) =>
@@ -28,7 +52,7 @@ export async function forgetOldEdits(db: Database): Promise<void> {
   await db.run("delete from room_edits using projects where id = project_id and deleted_at is not null");
   await forget(
     db,
-    `at < now() - interval '${KEPT_DAYS} days'
+    `at < now() - interval '${KEPT_DAYS} days' and seq <= ${SAVED}
        and exists (select from room_edits newer where newer.project_id = old.project_id and newer.seq > old.seq)`,
   );
 }
@@ -46,8 +70,10 @@ export class Edits {
     private readonly db: Database,
     private readonly projectId: string,
     private readonly around: {
-      /** An edit is kept. One that came before has its first number. */
+      /** An edit is kept. */
       tell(edit: NewEdit, seq: number): void;
+      /** It had come before, and stands under this number, or has long been gone from there. */
+      tellAgain(edit: NewEdit, kept: KeptEdit | undefined): void;
       /** What waited is lost: whoever made it has to send it again. Another copy of the program may hold the room. */
       fail(isElsewhere: boolean): void;
     },
@@ -82,11 +108,14 @@ export class Edits {
         // All that has come by now goes together: a write takes as long for ten edits as for one.
         await turn();
         const next = this.waiting.slice(0, MOST_AT_ONCE);
-        const places = await this.keep(next.flatMap((one) => (typeof one === "function" ? [] : one)));
+        const { made, before } = await this.keep(
+          next.flatMap((one) => (typeof one === "function" ? [] : one)),
+        );
         this.waiting.splice(0, next.length);
         for (const one of next) {
           if (typeof one === "function") one();
-          else this.around.tell(one, places.get(one.id) ?? 0);
+          else if (made.has(one.id)) this.around.tell(one, made.get(one.id)!);
+          else this.around.tellAgain(one, before.get(one.id));
         }
       }
     } catch (error) {
@@ -99,8 +128,58 @@ export class Edits {
     }
   }
 
-  /** Answers the numbers of edits. One that is gone since long has none. */
-  private async keep(edits: readonly NewEdit[]): Promise<Map<string, number>> {
+  /** Where somebody goes on who has all edits up to `from`, or all that is in a `version` of the account. */
+  async findBeginning({ from, version }: { from?: number; version?: number }): Promise<Beginning> {
+    const { db, projectId } = this;
+    const [kept] = await db.query<{ newest: number; gone: number }>(
+      `select coalesce(max(seq), 0) as newest, coalesce(min(seq) - 1, 0) as gone from room_edits where project_id = $1`,
+      [projectId],
+    );
+    const { newest, gone } = kept!;
+    const [saved] = await db.query<{ version: number; seq: number }>(
+      `select version, room_seq as seq from project_versions
+       where project_id = $1 and room_seq between $2 and $3 order by version desc limit 1`,
+      [projectId, gone, newest],
+    );
+    const [own] = await db.query<{ seq: number | null; age: number }>(
+      `select room_seq as seq, greatest(0, extract(epoch from now() - created_at) * 1000)::bigint as age
+       from project_versions where project_id = $1 and version = $2`,
+      [projectId, version ?? null],
+    );
+    const seq = from ?? own?.seq ?? -1;
+    if (seq >= gone && seq <= newest) {
+      const [{ size } = { size: 0 }] = await db.query<{ size: number }>(
+        `select coalesce(sum(octet_length(ops)), 0)::float as size from room_edits
+         where project_id = $1 and seq > $2 and seq <= $3`,
+        [projectId, seq, saved?.seq ?? 0],
+      );
+      if (size < MOST_READ) return { seq };
+    }
+    if (saved) return { ...saved, ...(own && version! > saved.version && { age: own.age }) };
+    // The room goes on with what the account has.
+    const [begun] = await db.query<{ version: number; seq: number }>(
+      `update project_versions set room_seq = (select coalesce(max(seq), 0) from room_edits where project_id = $1)
+       from projects where id = $1 and project_id = id and project_versions.version = projects.version
+       returning project_versions.version, room_seq as seq`,
+      [projectId],
+    );
+    if (!begun) return { seq: from ?? 0 };
+    return begun.version === version ? { seq: begun.seq } : begun;
+  }
+
+  /** The next edits after `from`, as many as may be read at once. */
+  read(from: number): Promise<KeptEdit[]> {
+    return this.db.query<KeptEdit>(
+      `select id, seq, ops, greatest(0, extract(epoch from now() - at) * 1000)::bigint as ago from (
+         select edit_id as id, seq, ops, at, sum(octet_length(ops)) over (order by seq) - octet_length(ops) as size
+           from room_edits where project_id = $1 and seq > $2) next
+       where size < ${READ_AT_ONCE} order by seq limit ${MOST_AT_ONCE}`,
+      [this.projectId, from],
+    );
+  }
+
+  /** Answers the numbers of new edits, and those that came before. */
+  private async keep(edits: readonly NewEdit[]) {
     const { db, projectId } = this;
     this.kept ??= (
       await db.query<{ newest: number; size: number }>(
@@ -122,15 +201,17 @@ export class Edits {
     );
     this.kept.newest += edits.length;
     this.kept.size += texts.reduce((sum, text) => sum + text.length, 0);
-    if (rows.length < edits.length) {
-      const before = await db.query<{ edit_id: string; seq: number }>(
-        "select edit_id, seq from room_edits where project_id = $1 and edit_id = any($2::text[])",
-        [projectId, ids],
-      );
-      rows.push(...before);
-    }
+    const made = new Map(rows.map((row) => [row.edit_id, row.seq]));
+    const again = ids.filter((id) => !made.has(id));
+    const before =
+      again.length === 0
+        ? []
+        : await db.query<KeptEdit>(
+            "select edit_id as id, seq, ops, 0 as ago from room_edits where project_id = $1 and edit_id = any($2::text[])",
+            [projectId, again],
+          );
     if (this.kept.size > MOST_KEPT) await this.forgetOlderHalf();
-    return new Map(rows.map((row) => [row.edit_id, row.seq]));
+    return { made, before: new Map(before.map((edit) => [edit.id, edit])) };
   }
 
   private async forgetOlderHalf() {
@@ -139,8 +220,9 @@ export class Edits {
       `project_id = $1 and seq in (
          select seq from (select seq, sum(octet_length(ops)) over (order by seq desc) as size from room_edits
            where project_id = $1) counted where size > $2::float)
+         and (seq <= ${SAVED} or (select sum(octet_length(ops)) from room_edits where project_id = $1) > 2 * $3::float)
          and seq < (select max(seq) from room_edits where project_id = $1)`,
-      [this.projectId, MOST_KEPT / 2],
+      [this.projectId, MOST_KEPT / 2, MOST_KEPT],
     );
     this.kept = null;
   }

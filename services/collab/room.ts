@@ -1,7 +1,7 @@
 import { type ClientMessage, type PresencePeer, ROOM_CLOSE, type RoomMessage } from "@contracts/live-room";
 import type { Database } from "../db";
 import { Allowances, LIMITS } from "../server";
-import { Edits } from "./edits";
+import { Edits, type KeptEdit } from "./edits";
 
 /** Takes frames to pages whose sockets are in one copy of the program. */
 export interface Carrier {
@@ -16,14 +16,9 @@ export interface Entrant {
 }
 
 interface Member extends Entrant {
-  /** Whether its copy of the project is the room's. */
+  /** Whether it has had all edits until now. */
   isInStep: boolean;
-  /** Who gives it the project just now. */
-  answerer: string | null;
 }
-
-/** Tells a room from earlier ones of the same project. */
-const newNumber = () => Date.now() * 1000;
 
 /**
  * The people at one project. It keeps their edits in one order and passes everything on. All that happens in a room
@@ -31,15 +26,24 @@ const newNumber = () => Date.now() * 1000;
  */
 export class Room {
   private readonly members = new Map<string, Member>();
-  /** How often each person may still be given the project. */
-  private readonly copies = new Allowances(LIMITS.copies);
+  /** How often each person may still ask for what they lack. */
+  private readonly questions = new Allowances(LIMITS.copies);
   readonly edits: Edits;
-  private number = 0;
+  /** The newest edit of which those in step have heard. */
+  private told = 0;
 
   constructor(db: Database, projectId: string) {
     this.edits = new Edits(db, projectId, {
-      // Also one that came before: whoever has come in since may lack it.
-      tell: ({ id, sid, ops }, seq) => this.tell([...this.members.keys()], { t: "edit", id, ops, sid, seq }),
+      tell: ({ id, ops }, seq) => {
+        this.told = seq;
+        const inStep = [...this.members].flatMap(([sid, { isInStep }]) => (isInStep ? sid : []));
+        this.tell(inStep, { t: "edit", id, ops, seq });
+      },
+      tellAgain: ({ sid, id, ops }, kept) => {
+        if (!this.members.has(sid)) return;
+        if (kept) this.tellKept(sid, kept);
+        else this.tell([sid], { t: "edit", id, ops, seq: 0 });
+      },
       fail: (isElsewhere) => this.close(isElsewhere ? ROOM_CLOSE.again : ROOM_CLOSE.later),
     });
   }
@@ -52,18 +56,11 @@ export class Room {
   }
 
   enter(entrant: Entrant): void {
-    const { peer, canEdit, carrier } = entrant;
-    const others = [...this.members.values()];
-    // What was done last before everybody left has come to nobody.
-    if (others.length === 0) this.number = newNumber();
-    const hasEditor = others.some((member) => member.canEdit);
-    const peers = others.map((member) => member.peer);
-    this.members.set(peer.sid, { ...entrant, isInStep: !hasEditor && canEdit, answerer: null });
-    this.tell([peer.sid], { t: "welcome", you: peer, peers, edits: true, canEdit, room: this.number });
+    const { peer, canEdit } = entrant;
+    const peers = Array.from(this.members.values(), (member) => member.peer);
+    this.members.set(peer.sid, { ...entrant, isInStep: false });
+    this.tell([peer.sid], { t: "welcome", you: peer, peers, edits: true, canEdit });
     this.tellOthers(peer.sid, { t: "join", peer });
-    if (!canEdit || hasEditor) return;
-    // What those who only look have came from the account, perhaps long ago: now there is somebody to ask.
-    for (const { peer } of others) carrier.close(peer.sid, ROOM_CLOSE.again);
   }
 
   leave(sid: string): void {
@@ -108,48 +105,37 @@ export class Room {
         if (member.canEdit) this.edits.afterwards(() => this.tellOthers(sid, { ...message, sid }));
         break;
       case "sync-ask":
-        if (this.copies.take(peer.userId, 1) === 0) this.chooseAnswerer(sid, member, new Set(message.skip));
-        else member.carrier.close(sid, ROOM_CLOSE.later);
-        break;
-      case "sync":
-        this.edits.afterwards(() => this.passOn(sid, message));
+        if (this.questions.take(peer.userId, 1) === 0) {
+          void this.bringUpToDate(sid, member, message).catch((error) => {
+            console.error("Somebody could not be told what was done in a room:", error);
+            member.carrier.close(sid, ROOM_CLOSE.later);
+          });
+        } else member.carrier.close(sid, ROOM_CLOSE.later);
     }
   }
 
-  /** Takes a part of the project to whoever was promised it. */
-  private passOn(sid: string, { to, ...part }: Extract<ClientMessage, { t: "sync" }>): void {
-    const asker = this.members.get(to);
-    if (asker?.answerer !== sid) return;
-    this.tell([to], { ...part, sid });
-    if (!part.last) return;
-    asker.answerer = null;
-    asker.isInStep = true;
+  /** Gives a page all edits that it lacks. */
+  private async bringUpToDate(sid: string, member: Member, has: { from?: number; version?: number }) {
+    const isHere = () => this.members.get(sid) === member;
+    member.isInStep = false;
+    const { version, ...rest } = await this.edits.findBeginning(has);
+    if (!isHere()) return;
+    if (version !== undefined) this.tell([sid], { t: "sync-from", version, ...rest });
+    for (let upTo = rest.seq; ; ) {
+      const edits = await this.edits.read(upTo);
+      if (!isHere()) return;
+      for (const edit of edits) this.tellKept(sid, edit);
+      upTo = edits.at(-1)?.seq ?? upTo;
+      // The others may have heard of more while these were read.
+      if (edits.length > 0 || upTo < this.told) continue;
+      member.isInStep = true;
+      this.tell([sid], { t: "sync-none", seq: upTo });
+      return;
+    }
   }
 
-  /**
-   * Has one page give its copy to another. Only people who may edit are asked, since whoever answers decides what the
-   * other one has. Among several the least busy one; without any that is in step, whoever was here before.
-   */
-  private chooseAnswerer(sid: string, asker: Member, skip: ReadonlySet<string>): void {
-    const busy = new Map<string, number>();
-    for (const { answerer } of this.members.values()) {
-      if (answerer) busy.set(answerer, (busy.get(answerer) ?? 0) + 1);
-    }
-    const isAsked = ([id, member]: [string, Member]) => id !== sid && member.canEdit && !skip.has(id);
-    const all = [...this.members];
-    const inStep = all.filter((entry) => isAsked(entry) && entry[1].isInStep);
-    const before = all.slice(
-      0,
-      all.findIndex(([id]) => id === sid),
-    );
-    const load = ([id]: [string, Member]) => busy.get(id) ?? 0;
-    const chosen = inStep.sort((a, b) => load(a) - load(b))[0] ?? before.find(isAsked);
-    asker.answerer = chosen?.[0] ?? null;
-    asker.isInStep = !chosen && asker.canEdit;
-    if (chosen) {
-      this.tell([sid], { t: "sync-from", sid: chosen[0] });
-      this.tell([chosen[0]], { t: "sync-ask", sid });
-    } else this.tell([sid], { t: "sync-none" });
+  private tellKept(sid: string, { id, seq, ops, ago }: KeptEdit): void {
+    this.send([sid], `{"t":"edit","id":"${id}","seq":${seq},"ago":${ago},"ops":${ops}}`);
   }
 
   private tellOthers(sid: string, message: RoomMessage): void {
@@ -160,7 +146,10 @@ export class Room {
   }
 
   private tell(sids: readonly string[], message: RoomMessage): void {
-    const frame = JSON.stringify(message);
+    this.send(sids, JSON.stringify(message));
+  }
+
+  private send(sids: readonly string[], frame: string): void {
     const groups = new Map<Carrier, string[]>();
     for (const sid of sids) {
       const { carrier } = this.members.get(sid)!;

@@ -1,9 +1,9 @@
 import * as contract from "@contracts/projects";
-import { placeInRoom, provenance } from "@contracts/projects";
+import { provenance } from "@contracts/projects";
 import { describeKnown } from "../auth/people";
 import { dropFiles, keepFile, readFile, removeFile, storeDocument } from "../objects";
 import { type Area, refuse, route, type Service, sendBytes } from "../server";
-import { baseRoutes, forgetOldRooms, keepBase, keepPlace } from "./bases";
+import { baseRoutes, keepBase } from "./bases";
 import { editLock } from "./edit-lock";
 import { noteAllMedia, noteMediaAround, noteMediaSoon, noteUnsavedMedia, removeMediaOfNobody } from "./media";
 import tables from "./projects.sql?raw";
@@ -51,9 +51,9 @@ const save = route(contract.saveProject, async (call) => {
     if (project.version !== asked.baseVersion) return { newer: project };
     await keepFile(queries, file);
     await queries.query(
-      `insert into project_versions (project_id, version, file, bytes, sha256, person_id)
-         values ($1, $2, $3, $4, $5, $6)`,
-      [asked.id, project.version + 1, file.name, file.size, asked.sha256, person.id],
+      `insert into project_versions (project_id, version, file, bytes, sha256, person_id, room_seq)
+         values ($1, $2, $3, $4, $5, $6, $7)`,
+      [...[asked.id, project.version + 1, file.name, file.size, asked.sha256, person.id], asked.upTo ?? null],
     );
     const [saved] = await queries.query<Project>(
       `update projects set version = version + 1, updated_at = now(), doc_bytes = $2, doc_sha256 = $3,
@@ -69,8 +69,6 @@ const save = route(contract.saveProject, async (call) => {
       ],
     );
     if (asked.device) await keepBase(queries, asked.id, asked.device, saved!.version);
-    const place = placeInRoom.safeParse(asked).data;
-    if (place) await keepPlace(queries, asked.id, saved!.version, place);
     return { saved: saved! };
   });
   if (typeof outcome === "object" && outcome.saved) {
@@ -296,7 +294,6 @@ export const projectsArea: Area = {
     // First: a copy that was just saved may name what it has from a version that goes now.
     await noteAllMedia(service);
     await thinVersions(service.db);
-    await forgetOldRooms(service.db);
     await service.db.transaction(async (queries) => {
       await removeEmptyTeams(queries);
       await removeMediaOfNobody(queries);

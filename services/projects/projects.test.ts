@@ -114,29 +114,30 @@ it("tells a device whether its copy builds on what the account has", async () =>
 it("tells how a copy that others changed at the same time stands to the newest version", async () => {
   const id = nanoid();
   await save(id, 0, "first");
-  await save(id, 1, "second", { room: "100", all: "150", last: "160" });
-  const relationOf = async (room: number, all: number, last: number) => {
-    const { has_all, has_more } = await post("base", {
-      ...{ id, device: "laptop", version: 1 },
-      place: { room, all, last },
-    });
+  await save(id, 1, "second", { upTo: "150" });
+  const relationOf = async (upTo: number) => {
+    const { has_all, has_more } = await post("base", { id, device: "laptop", version: 1, upTo });
     return [has_all, has_more];
   };
-  expect(await relationOf(100, 140, 150)).toEqual([true, true]);
-  expect(await relationOf(100, 155, 155)).toEqual([false, true]);
-  expect(await relationOf(100, 160, 170)).toEqual([false, false]);
-  expect(await relationOf(90, 200, 200)).toEqual([false, true]);
+  expect(await relationOf(140)).toEqual([true, true]);
+  expect(await relationOf(150)).toEqual([true, false]);
+  // The copy has had more than anybody saved.
+  expect(await relationOf(155)).toEqual([false, false]);
   // Somebody adds what the room never had.
-  await save(id, 2, "third", { room: "100", all: "170" });
-  expect(await relationOf(100, 170, 170)).toEqual([true, true]);
-  await save(id, 3, "fourth");
-  expect(await relationOf(100, 170, 171)).toEqual([false, true]);
-  expect(await relationOf(100, 170, 170)).toEqual([true, true]);
-  const told = { id, device: "laptop", version: 1, place: { room: 100, all: 150, last: 150 } };
-  expect(await post("base", told)).not.toHaveProperty("edits");
-  await save(id, 4, "fifth", { room: "100", all: "180", edits: "abcdef-7,ghijkl-12" });
-  await save(id, 5, "sixth", { room: "100", all: "180" });
-  expect(await post("base", told)).toMatchObject({ edits: "abcdef-7,ghijkl-12" });
+  await save(id, 2, "third");
+  expect(await relationOf(150)).toEqual([false, true]);
+  // Of what a device sent last some has come into the account.
+  const { db } = await velk.service.awake;
+  for (const seq of [170, 171])
+    await db.query(
+      "insert into room_edits (project_id, seq, edit_id, person_id, ops) values ($1, $2, $3, $4, '[]')",
+      [id, seq, `abcdef-${seq}`, "00000000-0000-0000-0000-000000000000"],
+    );
+  await save(id, 3, "fourth", { upTo: "170" });
+  const sent = ["abcdef-170", "abcdef-171"];
+  expect(await post("base", { id, device: "laptop", version: 1, upTo: 160, sent })).toMatchObject({
+    arrived: ["abcdef-170"],
+  });
 });
 
 it("thins out old versions, but for those that a device or a person needs", async () => {

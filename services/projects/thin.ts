@@ -14,8 +14,8 @@ const SPAN = `case
 const RESTING = "interval '62 days'";
 
 /**
- * Removes older versions, the more the older they are. Those stay that somebody went back to, and those that a device's
- * copy builds on, unless that device hasn't been heard of for a year.
+ * Removes older versions, the more the older they are. Those stay that somebody went back to, the newest one from which the
+ * project's room can go on, and those that a device's copy builds on, unless that device hasn't been heard of for a year.
  */
 export async function thinVersions(db: Database): Promise<void> {
   const [{ now } = { now: new Date() }] = await db.query<{ now: Date }>("select now()");
@@ -34,11 +34,12 @@ export async function thinVersions(db: Database): Promise<void> {
         `with places as (
            select project_id, version, row_number() over (
              partition by project_id, ${SPAN} order by version desc
-           ) as place
+           ) as place, max(version) filter (where room_seq is not null) over (partition by project_id) as base
            from project_versions where project_id in (select jsonb_array_elements_text($1::text::jsonb))
          )
          delete from project_versions old using places
          where old.project_id = places.project_id and old.version = places.version and place > 1 and not is_kept
+           and old.version is distinct from base
            and not exists (select from device_copies copy where copy.project_id = old.project_id
              and copy.version = old.version and told_at > now() - interval '1 year')
          returning file`,

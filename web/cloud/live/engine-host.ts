@@ -1,4 +1,5 @@
-import type { LiveAssetValue, LiveEditOp, SyncPart } from "@contracts/live-room";
+import type { LiveAssetValue, LiveEditOp } from "@contracts/live-room";
+import type { JournalCheckpoint } from "@document/store";
 import type { MergeNews } from "../merge";
 
 /** The project's media, folders and fonts, as the engine sends and receives them. */
@@ -12,11 +13,12 @@ export interface LiveAssets {
 /** What the engine of live edits finds around it: the room's socket, and the project's media. */
 export interface LiveEditsHost {
   send(id: string, ops: readonly LiveEditOp[]): void;
-  askSync(skip: readonly string[]): void;
+  /** Asks for all edits after this one; undefined for a copy that was never in the room. */
+  askSync(from: number | undefined): void;
+  /** A version that the account has. */
+  readVersion(version: number): Promise<JournalCheckpoint>;
   /** Whether frames reach the room. */
   connected(): boolean;
-  /** Whether nobody else is in the room: what is sent then, nobody has. */
-  isAlone(): boolean;
   /** Whether the person may change the project, so that the room passes their edits on. */
   canSend(): boolean;
   /** Entities whose template program teammates have changed. */
@@ -29,26 +31,22 @@ export interface LiveEditsHost {
 }
 
 /**
- * The engine as the session in the room uses it. The session makes it once the room has said that edits travel live, and
- * goes through `setSid`, `beginSync` when others are there, and `connected`, in this order, each time it comes in.
+ * The engine as the session in the room uses it. The session makes it once the room has said that edits travel live, and has
+ * it ask for what it lacks each time it comes in.
  */
 export interface LiveEdits {
-  /** The own session, which is a new one after each connection, and the room's number. */
-  setSid(sid: string, room: number): void;
-  receive(sid: string, id: string, ops: readonly LiveEditOp[], seq: number): void;
+  /** `ago` says of an edit from before this copy came in how old it is, in milliseconds. */
+  receive(id: string, ops: readonly LiveEditOp[], seq: number, ago?: number): void;
   beginSync(): void;
-  syncFrom(sid: string): void;
-  peerLeft(sid: string): void;
-  receiveSync(part: { sid: string } & SyncPart): void;
-  syncNone(): void;
+  /** `age` says how old the copy is in milliseconds, where it has more than that version. */
+  syncFrom(version: number, seq: number, age?: number): void;
+  syncNone(seq: number): void;
   readonly syncing: boolean;
   /** Whether this copy has something that was too large for the others. */
   readonly hasUntold: boolean;
-  /** The account has all that this copy had shortly before `at`, in milliseconds. */
-  noteSaved(version: number, at: number): void;
-  /** The whole project for somebody who has just come. */
-  answerSync(): SyncPart[];
   flush(): void;
+  /** Settles when all that the person did has its place in the room, or can't get there soon. */
+  settle(): Promise<void>;
   sweep(): void;
   connected(): void;
   disconnected(): void;

@@ -1,27 +1,24 @@
-import type { LiveEditOp, SyncPart } from "@contracts/live-room";
+import type { LiveEditOp } from "@contracts/live-room";
 import { rippleSequentialChildren } from "@document/clips";
 import {
   type AppliedOperations,
   CANVAS_COLOUR,
   createJournalCheckpoint,
-  getSyncState,
-  HEAD,
-  isSameJson,
-  lastLocalEditTime,
+  type JournalCheckpoint,
+  type JournalRow,
   type ProjectStore,
-  setRecord,
   shareEntityRows,
 } from "@document/store";
 import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 import { serializeEntityRow } from "@document/world/rows";
-import { type MergeNews, nameLayer } from "../merge";
+import { pause } from "@ground/basics";
+import { nameLayer } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
-import { adoptRoomCopy, CatchUp, describeCopy, type ReceivedEdit } from "./catch-up";
-import { findUnheard } from "./deletions";
+import { type ReceivedEdit, yieldToOthers } from "./catch-up";
+import { createDeviceCopy, type DeviceCopy } from "./device-copy";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { findFreedLooks } from "./freed-looks";
-import { createInFlight, type SentStep, type TakenBack } from "./in-flight";
-import { createKnownToOthers, type KnownToOthers, type RoomPlace } from "./known-to-others";
+import { createInFlight, type LateWork, type TakenBack } from "./in-flight";
 import { createOwnEdits } from "./own-edits";
 import { createOwnUndo, type OwnUndo } from "./own-undo";
 import { bringBack } from "./rescue";
@@ -39,10 +36,12 @@ import { WorldBridge } from "./world-bridge";
 //    says alone, from the document and the edit.
 // 5. The bridge shows what has changed.
 //
-// An undo takes back what the step did, as far as it still is so (`own-undo`). Who comes back puts what they did meanwhile on
-// top (`catch-up`, `replay`; `join`, where the room has an older copy). Work on what somebody deleted brings it back (`rescue`).
+// An undo takes back what the step did, as far as it still is so (`own-undo`). Whoever comes in gets all edits since those in
+// their copy, and puts what they did meanwhile on top (`catch-up`). Work on what somebody deleted brings it back (`rescue`).
 
 const FLUSH_MS = 50;
+/** An edit that has no place in the room by then may have none for long. */
+const SETTLES_MS = 1000;
 /** What others do is shown together, at most once a frame. */
 const SHOW_MS = 16;
 /** In a large project that takes a while: so many times as long belongs to the person's own work. */
@@ -51,41 +50,46 @@ const SWEEP_MS = 4000;
 const ASK_AGAIN_MS = 10_000;
 /** Whoever deleted a group has told by then how what outlived it looks outside, unless their connection broke. */
 const LOOKS_COME_MS = 3000;
-/** Whoever asked for the project has it by then. */
-const HANDED_OVER_MS = 4000;
 /** Entities that are compared without giving the page a turn. */
 const SWEPT_AT_ONCE = 300;
 
+/** What the room has told this copy since it was asked. */
+interface Question {
+  edits: ReceivedEdit[];
+  /** The account's version with which the copy has to begin. */
+  version?: number;
+  /** How long ago the copy was made from that version and something more, in milliseconds. */
+  age?: number | undefined;
+}
+
 /** Sends what the person changes in an open project to the others in its room, and brings in what those change. */
 export class LiveEditsEngine implements LiveEdits {
-  readonly #inFlight = createInFlight((ids) => this.#bridge.await(ids));
+  readonly #inFlight = createInFlight({
+    onTouched: (ids) => {
+      this.#bridge.await(ids);
+      this.#device.noteChanged(ids);
+    },
+    onPlaced: (ids) => this.#device.noteChanged(ids),
+  });
   readonly #bridge: WorldBridge;
   readonly #colour: CanvasColour;
   readonly #files: ReturnType<typeof createSharedFiles>;
   readonly #undo: OwnUndo;
-  readonly #known: KnownToOthers;
-  readonly #catchUp: CatchUp;
+  readonly #device: DeviceCopy;
   readonly #edits = createOwnEdits();
   readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "looks">();
   readonly #starting: Promise<void>;
 
-  readonly #place: RoomPlace = { room: 0, seq: 0, shownUpTo: 0, isShared: false, isApart: false };
-  /** The own session in the room. */
-  #sid = "";
-  /** Edits that came before the copy was ready for them. */
-  #early: ReceivedEdit[] = [];
+  /** All edits up to this number are in the document; undefined for a copy that was never in the room. */
+  #seq: number | undefined;
+  /** Null while the copy goes with the room's. */
+  #question: Question | null = null;
   /** Layers that lost their group by somebody else's edit, and of which nobody has told how they look outside. */
   readonly #freed = new Set<string>();
   /** What others did and the person doesn't see yet. */
   #unseen: LiveEditOp[] = [];
   /** Sequences whose clips have yet to be put one after another. */
   readonly #crowded = new Set<string>();
-  /** Copies of the room that are being brought together with this one: what the person does comes after that. */
-  #merging = 0;
-  /** Whether somebody has just given this page their copy. */
-  #isCaughtUp = false;
-  /** Whether it is known what others have of the project. */
-  #hasBase = false;
   #isReady = false;
   #isStopped = false;
   #lastShowMs = 0;
@@ -96,7 +100,7 @@ export class LiveEditsEngine implements LiveEdits {
     private readonly world: EditorWorld,
     private readonly host: LiveEditsHost,
   ) {
-    const { inFlight, place } = { inFlight: this.#inFlight, place: this.#place };
+    const { inFlight } = { inFlight: this.#inFlight };
     const isInStep = () => !this.syncing && !this.#isStopped;
     const takeIn = (back?: TakenBack) => this.#takeIn(back);
     const flushSoon = () => this.#flushSoon();
@@ -114,32 +118,23 @@ export class LiveEditsEngine implements LiveEdits {
     this.#bridge = bridge;
     this.#colour = createCanvasColour(world, bridge, flushSoon);
     this.#files = createSharedFiles(host.assets);
-    const show = () => this.#show();
-    this.#undo = createOwnUndo(world, { inFlight, bridge, isInStep, takeIn, show });
-    const isAlone = () => host.isAlone();
-    this.#known = createKnownToOthers(world, {
-      ...{ inFlight, bridge, place, isInStep, isAlone, show },
-      colour: this.#colour,
-      unseenIds: () => this.#unseen.flatMap((op) => ("e" in op ? op.e : [])),
-    });
-    this.#catchUp = new CatchUp({
-      ask: (skip) => host.askSync(skip),
-      adopt: (parts, isCurrent) => this.#adopt(parts, isCurrent),
-      finish: (ok) => this.#enter(ok),
+    this.#undo = createOwnUndo(world, { inFlight, bridge, isInStep, takeIn, show: () => this.#show() });
+    this.#device = createDeviceCopy(world, {
+      ...{ inFlight, bridge, isInStep, takeIn },
+      seq: () => this.#seq,
     });
     this.#starting = this.#start();
   }
 
-  /** Begins with what others know of the project, from which the person's own changes stand out. */
+  /** Begins with what all have of the project, from which the person's own changes stand out. */
   async #start() {
     const { queue } = this.world.store as ProjectStore;
-    const { projectId } = this.world;
-    this.#bridge.editedBefore = await lastLocalEditTime(projectId).catch(() => undefined);
-    const { syncedAt, syncedVersion = 0 } = (await getSyncState(projectId).catch(() => undefined)) ?? {};
-    if (syncedAt) this.#awaySince = Date.parse(syncedAt);
-    // Last, so that no edit comes in between: it would count as known to the others.
-    await queue.drain().catch(() => {});
-    const listed = await queue.journal.read().catch(() => null);
+    let listed: ReadonlyMap<string, JournalRow> | null = null;
+    // What comes in between would count as known to the others.
+    do {
+      await queue.drain().catch(() => {});
+      listed = await queue.journal.read().catch(() => null);
+    } while (!queue.isEmpty && !queue.writeError);
     if (this.#isStopped) return;
     const { Deleted } = this.world.components;
     const rows = queryEntities(this.world, [noneOf(Deleted)])
@@ -147,53 +142,37 @@ export class LiveEditsEngine implements LiveEdits {
       .map((eid) => serializeEntityRow(this.world, eid));
     for (const { eid, velkEntityId } of rows) this.#bridge.entities.bind(velkEntityId!, eid);
     const document = createJournalCheckpoint(shareEntityRows(rows));
-    this.#hasBase = listed !== null;
+    const { seq, edits, older } = this.#device.readInto(document, listed ?? new Map());
+    this.#seq = seq;
+    this.#inFlight.begin(document, edits);
+    this.#bridge.await(older);
+    this.#bridge.keepShown();
     if (listed?.has(CANVAS_COLOUR)) this.#colour.noteChange();
-    const { past, sent: newestSent } = listed?.get(HEAD.id) ?? HEAD;
-    const sentBefore: SentStep[] = [];
-    for (const { id, eid, known, sent, lost, by = newestSent, changedAt } of listed?.values() ?? []) {
-      if (eid === undefined) continue;
-      const before = known ?? undefined;
-      const heard = sent ? document.records.get(id) : lost === undefined ? before : (lost ?? undefined);
-      // Whoever lacks the edit by which it became like that gets it.
-      const edit = sent ?? (isSameJson(heard, before) ? undefined : by);
-      if (edit) sentBefore.push({ id, edit, before, isDeletion: !heard });
-      setRecord(document, id, heard);
-      if (!sent) this.#bridge.compareIds([id]);
-      if (changedAt) this.#bridge.noteEdited(eid, changedAt);
-    }
-    // The journal learnt of each at another moment: what lies in something that is gone there is told anew.
-    const { records, children } = document;
-    const tellAnew = (id: string) => {
-      for (const child of [...(children.get(id) ?? [])]) tellAnew(child);
-      if (records.has(id)) setRecord(document, id, undefined);
-      this.#bridge.compareIds([id]);
-    };
-    for (const id of [...children.keys()]) if (id !== null && !records.has(id)) tellAnew(id);
-    this.#inFlight.begin(document);
-    const known = { ...past, sentBefore, newestSent };
-    const freed = this.#inFlight.recall(known, syncedVersion, Date.parse(syncedAt ?? "1970"));
-    this.#noteFreed(freed, []);
-    // What was deleted one after another counts by itself, as if the page had stayed.
-    const goneAt = (op: LiveEditOp) => (op.k === "del" && listed?.get(op.e)?.changedAt) || 0;
-    const changes = this.#bridge.findChanges();
-    for (const at of [...new Set(changes.map(goneAt))].sort((a, b) => a - b))
-      this.#inFlight.add(changes.filter((op) => goneAt(op) === at));
+    this.#files.noteTouched([...(listed?.keys() ?? [])]);
+    this.#takeInEarlier(listed ?? new Map());
+    this.#device.start();
     this.#isReady = true;
-    if (!this.#catchUp.isRunning) this.#goOn();
+    this.#goOn();
   }
 
-  /** The account has all that this copy had shortly before `at`, in milliseconds. */
-  noteSaved(version: number, at: number): void {
-    this.#inFlight.noteSaved(version, at);
+  /** What the person did while the project was in no room. */
+  #takeInEarlier(listed: ReadonlyMap<string, JournalRow>) {
+    const now = Date.now();
+    const timeOf = (op: LiveEditOp) => ("e" in op && listed.get(op.e)?.changedAt) || now;
+    // What was deleted one after another counts by itself, as if the page had stayed.
+    const groupOf = (op: LiveEditOp) => (op.k === "del" ? timeOf(op) : 0);
+    const changes = this.#bridge.findChanges();
+    const ops = changes.map((op) => (op.k === "put" ? { ...op, t: Math.max(1, now - timeOf(op)) } : op));
+    for (const at of [...new Set(ops.map(groupOf))].sort((a, b) => a - b))
+      this.#inFlight.add(ops.filter((op) => groupOf(op) === at));
   }
 
   get hasUntold(): boolean {
-    return this.#inFlight.hasUntold;
+    return this.#inFlight.untold.size > 0;
   }
   /** Whether the copy isn't in step with the room yet. */
   get syncing(): boolean {
-    return this.#catchUp.isRunning || !this.#isReady;
+    return this.#question !== null || !this.#isReady;
   }
 
   // What the person does
@@ -204,15 +183,14 @@ export class LiveEditsEngine implements LiveEdits {
 
   #takeIn(back?: TakenBack) {
     const ofLayers = [...this.#bridge.findChanges(back !== undefined), ...(back?.replaced ?? [])];
-    const ops = [...this.#colour.takeChange(), ...ofLayers];
     // Layers need their files.
-    const ofFiles = this.#files.findChanges(this.#known.forget);
-    this.#undo.noteOwn(this.#inFlight.add([...ofFiles, ...ops], back));
+    const ops = [...this.#files.findChanges(), ...this.#colour.takeChange(), ...ofLayers];
+    this.#undo.noteOwn(this.#inFlight.add(ops, back));
     if (back) this.#flushSoon();
   }
 
   #send() {
-    if (this.host.connected() && this.host.canSend()) {
+    if (this.host.connected() && !this.syncing && this.host.canSend()) {
       this.#inFlight.send((id, ops) => this.host.send(id, ops));
     }
   }
@@ -221,15 +199,23 @@ export class LiveEditsEngine implements LiveEdits {
   flush(): void {
     if (this.#isStopped || this.#bridge.isQuiet || !this.#isReady) return;
     this.#timers.cancel("flush");
-    if (!this.host.connected() || this.#catchUp.isRunning) {
+    if (!this.host.connected() || this.syncing) {
       for (const [id, text] of this.#bridge.writtenTexts()) this.#inFlight.noteWriting(id, text);
       // Each deletion counts by itself: somebody may work on what goes with the next one.
-      if (this.#merging === 0 && this.#bridge.hasDeleted) this.#takeIn();
+      if (this.#bridge.hasDeleted) this.#takeIn();
       return;
     }
     this.#takeIn();
     this.#send();
     if (this.#bridge.isBehind) this.#show();
+  }
+
+  async settle(): Promise<void> {
+    for (let waitedMs = 0; waitedMs < SETTLES_MS && this.#inFlight.edits.length > 0; waitedMs += FLUSH_MS) {
+      this.flush();
+      if (this.#isStopped || this.syncing || !this.host.connected()) return;
+      await pause(FLUSH_MS);
+    }
   }
 
   /** Looks for changes that nobody told of. */
@@ -251,31 +237,74 @@ export class LiveEditsEngine implements LiveEdits {
   // What others do
 
   /** An edit from the room. The copy of an own one tells that it has its place among the others. */
-  receive(sid: string, id: string, ops: readonly LiveEditOp[], seq: number): void {
+  receive(id: string, ops: readonly LiveEditOp[], seq: number, ago?: number): void {
+    const edit = { id, ops, seq, ago };
     if (this.syncing) {
-      this.#early.push({ sid, id, ops, seq, at: Date.now() });
+      this.#question?.edits.push(edit);
       return;
     }
-    this.#place.seq = Math.max(this.#place.seq, seq);
-    if (this.#place.isApart) this.#inFlight.miss([id]);
-    // An own one may also come from the session before.
-    if (this.#confirm(id) || sid === this.#sid || this.#inFlight.has(id)) return;
-    this.#place.isShared = true;
-    this.#take(id, ops);
+    // It was sent twice.
+    if (seq <= this.#seq!) {
+      this.#inFlight.forget(edit);
+      this.#flushSoon();
+      return;
+    }
+    this.#seq = seq;
+    this.#take([edit]);
   }
 
-  /** Whether it was an own edit on its way. */
-  #confirm(id: string): boolean {
-    const own = this.#inFlight.confirm(id);
-    if (!own) return false;
-    // The journal needn't keep it any longer.
-    this.#known.noteEntities(own.touched);
-    if (own.ops.some(({ k }) => k === "bg")) this.#known.noteColour();
-    this.#edits.note(own.ops);
+  /** Takes in what has its place in the room. `late` is what is left of the person's work without the others. */
+  #take(edits: readonly ReceivedEdit[], whole?: JournalCheckpoint, late?: LateWork) {
+    const mine = new Set(this.#inFlight.edits.map(({ id }) => id));
+    if (!edits.every(({ id }) => mine.has(id))) this.#takeIn();
+    const { ops: own } = this.#inFlight;
+    const placed = edits.map((edit) =>
+      mine.has(edit.id) ? edit : { ...edit, ops: this.#takeShared(edit.ops, own) },
+    );
+    const applied = this.#inFlight.take(placed, this.#undo.noteOthers, { whole, late });
+    const kept: LiveEditOp[] = [];
+    for (const edit of applied) {
+      const { ops, isOwn } = edit;
+      if (isOwn) {
+        this.#edits.note(ops);
+        this.#rescue(edit);
+        if (edit.freed.size > 0) this.#settleFreed(edit.freed);
+        continue;
+      }
+      for (const id of edit.freed) this.#freed.add(id);
+      for (const op of ops) if (op.k === "put" && op.f) this.#freed.delete(op.e);
+      this.#undo.noteTakenBack(ops);
+      this.#tellOverruled(this.#edits.findOverruled(ops));
+      kept.push(...joinTracks(this.#inFlight.document, ops));
+      this.#unseen.push(...ops);
+    }
+    if (this.host.canSend()) this.#inFlight.add(kept);
+    if (this.#freed.size > 0)
+      this.#timers.later("looks", LOOKS_COME_MS, () => {
+        this.#keepLooks(this.#freed);
+        this.#freed.clear();
+      });
     if (this.#inFlight.isWaiting) this.#flushSoon();
-    this.#rescue(own);
-    if (own.freed.size > 0) this.#settleFreed(own.freed);
-    return true;
+    if (!this.#bridge.isBehind) return;
+    this.#noteCrowded();
+    this.#bridge.keepShown();
+    this.#showSoon();
+  }
+
+  /** Takes files and the colour of the canvas from somebody else's edit. Answers the rest. */
+  #takeShared(ops: readonly LiveEditOp[], own: readonly LiveEditOp[]): LiveEditOp[] {
+    const isOurs = (op: LiveEditOp) =>
+      own.some((one) => one.k === op.k && (one.k !== "asset" || one.a === (op as typeof one).a));
+    const ofEntities: LiveEditOp[] = [];
+    for (const op of ops) {
+      if (op.k === "bg") {
+        if (!this.#colour.isOnItsWay(own)) this.#colour.show(op.v);
+      } else if (op.k === "asset") {
+        if (!isOurs(op)) this.#files.take(op.a, op.v);
+      } else if (this.#bridge.canHold(op)) ofEntities.push(op);
+    }
+    this.#inFlight.add(this.#bridge.keepWritten(ofEntities));
+    return ofEntities;
   }
 
   #rescue({ missed, freed, ops: done }: AppliedOperations & { ops: readonly LiveEditOp[] }) {
@@ -306,54 +335,10 @@ export class LiveEditsEngine implements LiveEdits {
   }
 
   #keepLooks(freed: ReadonlySet<string>) {
-    const looks = findFreedLooks(this.world, this.#inFlight.document, freed);
+    const looks = this.host.canSend() ? findFreedLooks(this.world, this.#inFlight.document, freed) : [];
     if (looks.length === 0) return;
     this.#inFlight.add(looks);
-    this.#show();
-  }
-
-  #take(id: string, ops: readonly LiveEditOp[]) {
-    this.#takeIn();
-    const mine = this.#inFlight.ops;
-    const isOurs = (op: LiveEditOp) =>
-      mine.some((own) => own.k === op.k && (own.k !== "asset" || own.a === (op as typeof own).a));
-    const ofEntities: LiveEditOp[] = [];
-    for (const op of ops) {
-      if (op.k === "bg") {
-        if (!this.#colour.isOnItsWay(mine)) this.#colour.show(op.v);
-      } else if (op.k === "asset") {
-        if (!isOurs(op)) this.#files.take(op.a, op.v);
-      } else if (this.#bridge.canHold(op)) ofEntities.push(op);
-    }
-    this.#inFlight.add(this.#bridge.keepWritten(ofEntities));
-    this.#noteFreed(this.#inFlight.take(id, ofEntities, this.#undo.noteOthers), ofEntities);
-    this.#undo.noteTakenBack(ofEntities);
-    this.#tellOverruled(this.#edits.findOverruled(ofEntities));
-    if (this.host.canSend()) {
-      this.#inFlight.add([
-        ...findUnheard(mine, ofEntities),
-        ...joinTracks(this.#inFlight.document, ofEntities),
-      ]);
-    }
-    this.#unseen.push(...ofEntities);
-    this.#noteCrowded();
-    this.#bridge.keepShown();
     this.#showSoon();
-  }
-
-  #noteFreed(freed: ReadonlySet<string>, ops: readonly LiveEditOp[]) {
-    for (const id of freed) this.#freed.add(id);
-    for (const op of ops) if (op.k === "put" && op.f) this.#freed.delete(op.e);
-    this.#keepLooksLater();
-  }
-
-  #keepLooksLater() {
-    if (this.#freed.size === 0) return;
-    this.#timers.later("looks", LOOKS_COME_MS, () => {
-      if (this.syncing) return this.#keepLooksLater();
-      if (this.host.canSend()) this.#keepLooks(this.#freed);
-      this.#freed.clear();
-    });
   }
 
   #tellOverruled(ids: readonly string[]) {
@@ -368,7 +353,7 @@ export class LiveEditsEngine implements LiveEdits {
 
   #show() {
     this.#timers.cancel("show");
-    if (this.#isStopped || this.#catchUp.isRunning) return;
+    if (this.#isStopped) return;
     const begin = performance.now();
     // What the person did since stands on top.
     this.#takeIn();
@@ -379,7 +364,6 @@ export class LiveEditsEngine implements LiveEdits {
     this.#playInTurn();
     this.#inFlight.noteShown();
     this.#undo.noteShown();
-    this.#place.shownUpTo = this.#place.seq;
     this.#lastShowMs = performance.now() - begin;
   }
 
@@ -405,103 +389,74 @@ export class LiveEditsEngine implements LiveEdits {
     return result!;
   }
 
-  // Coming into a room where others are
+  // Coming in
 
-  setSid(sid: string, room: number): void {
-    this.#sid = sid;
-    Object.assign(this.#place, { room, isApart: false });
-  }
-
-  beginSync(): void {
+  /** Asks for what others have done since the edits that this copy has. */
+  async beginSync(): Promise<void> {
     this.#timers.cancel("ask");
-    this.#catchUp.begin();
-  }
-  syncFrom(sid: string): void {
-    this.#catchUp.expectFrom(sid);
-  }
-  peerLeft(sid: string): void {
-    this.#catchUp.peerLeft(sid);
-  }
-  receiveSync(part: SyncPart & { sid: string }): void {
-    this.#catchUp.receive(part);
-  }
-  syncNone(): void {
-    this.#catchUp.nobodyHasMore();
-  }
-
-  async #adopt(parts: readonly SyncPart[], isCurrent: () => boolean) {
+    const question: Question = { edits: [] };
+    this.#question = question;
     await this.#starting;
-    const upTo = Math.max(0, ...parts.map((part) => part.upTo));
-    const early = this.#early.filter(({ seq }) => seq > upTo);
-    const around = {
-      early,
-      ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
-      ...{ undo: this.#undo, files: this.#files, hasBase: this.#hasBase, takeIn: () => this.#takeIn() },
-      ...{ awaySince: this.#awaySince, mayEdit: this.host.canSend() },
-      onMerged: (news: MergeNews) => this.host.onMerged(news),
-    };
-    const isGoingOn = () => isCurrent() && !this.#isStopped;
-    this.#merging++;
-    const isDone = await adoptRoomCopy(this.world, parts, around, isGoingOn).finally(() => this.#merging--);
-    if (!isDone) return;
-    this.#hasBase = true;
-    this.#isCaughtUp = true;
-    this.#place.isShared = true;
-    this.#place.seq = Math.max(this.#place.seq, upTo, ...early.map(({ seq }) => seq));
+    if (this.#question === question && !this.#isStopped) this.host.askSync(this.#seq);
   }
 
-  #enter(ok: boolean) {
-    this.#place.isApart = !ok;
-    // Whoever was there has left without giving their copy.
-    if (!this.#isCaughtUp) this.#inFlight.miss(this.#early.map(({ id }) => id));
-    this.#isCaughtUp = false;
-    void this.#starting.then(() => {
-      if (this.syncing || this.#isStopped) return;
-      this.#goOn();
-      void this.#known.noteAll();
-      this.host.onSynced(ok);
-      // The others have another copy.
-      if (!ok) this.#timers.later("ask", ASK_AGAIN_MS, () => this.host.connected() && this.beginSync());
-    });
+  /** The room doesn't know how the copy came to be, or the edits that it lacks are gone: it goes on from this version. */
+  syncFrom(version: number, seq: number, age?: number): void {
+    if (!this.#question) return;
+    Object.assign(this.#question, { version, age });
+    this.#seq = seq;
   }
 
-  /** Takes in what came while the copy wasn't ready. */
-  #goOn() {
-    const early = this.#early;
-    this.#early = [];
-    for (const { sid, id, ops, seq } of early) {
-      if (sid === this.#sid || seq > this.#place.seq) this.receive(sid, id, ops, seq);
+  /** That was all. */
+  async syncNone(seq: number): Promise<void> {
+    const question = this.#question;
+    if (!question) return;
+    const { version, age } = question;
+    let found = version === undefined ? undefined : await this.host.readVersion(version).catch(() => null);
+    if (this.#question !== question || this.#isStopped) return;
+    if (found === null) {
+      this.#timers.later("ask", ASK_AGAIN_MS, () => this.host.connected() && void this.beginSync());
+      this.host.onSynced(false);
+      return;
     }
+    if (found && age !== undefined) {
+      this.#beginWith(found, Date.now() - age);
+      found = undefined;
+    }
+    this.#takeIn();
+    const edits = question.edits.filter((edit) => edit.seq > (this.#seq ?? 0));
+    const late = yieldToOthers(this.#inFlight, edits, found, this.#awaySince);
+    this.#question = null;
+    this.#take(edits, found, late?.edits);
+    if (late) {
+      this.#inFlight.add(late.texts);
+      this.host.onMerged(late.news);
+    }
+    this.#seq = Math.max(seq, edits.at(-1)?.seq ?? 0);
+    this.#goOn();
+    this.host.onSynced(true);
+  }
+
+  /** All in which the project differs from a version was made on top of that `at` this time, in milliseconds. */
+  #beginWith(version: JournalCheckpoint, at: number) {
+    const ids = [...version.records.keys(), ...this.#inFlight.document.records.keys()];
+    this.#inFlight.begin(version, []);
+    this.#device.noteChanged(ids);
+    this.#bridge.compareIds(ids);
+    this.#inFlight.add(this.#bridge.findChanges(), undefined, at);
+  }
+
+  #goOn() {
     this.flush();
     this.#show();
-  }
-
-  /** The project as the room has it, for somebody who has just come. */
-  answerSync(): SyncPart[] {
-    this.#place.isShared = true;
-    this.flush();
-    const { value: colour } = this.#colour;
-    const frames = this.#inFlight.beneath(() =>
-      describeCopy(this.#inFlight, colour, this.host.assets.values),
-    );
-    setTimeout(() => void this.#known.noteAll(), HANDED_OVER_MS);
-    const { extent } = this.#inFlight;
-    this.#inFlight.missNothing();
-    const upTo = this.#place.seq;
-    return frames.map((ops, part) => {
-      const last = part === frames.length - 1;
-      return { upTo, part, last, ops, ...(last && extent) };
-    });
   }
 
   // Connection
 
   /** The room can't be reached. What the person does goes out when it can. */
   disconnected(): void {
-    if (!this.syncing && !this.#place.isApart) this.#awaySince = Date.now();
-    this.#catchUp.cancel();
-    // What came before the copy did has gaps: whoever made it brings it again.
-    this.#early = [];
+    if (!this.syncing) this.#awaySince = Date.now();
+    this.#question = null;
     this.#inFlight.sendAgain();
   }
   connected(): void {
@@ -520,10 +475,10 @@ export class LiveEditsEngine implements LiveEdits {
   stop(): void {
     if (this.#isStopped) return;
     this.flush();
-    this.#known.noteUnconfirmed();
+    // What is on its way may have no place yet: the next page goes on with it.
+    if (this.#device.isBehind) (this.world.store as ProjectStore).queue.flushAtEnd();
     this.#isStopped = true;
     this.#timers.stop();
-    this.#catchUp.cancel();
-    for (const part of [this.#bridge, this.#colour, this.#undo, this.#known]) part.stop();
+    for (const part of [this.#bridge, this.#colour, this.#undo, this.#device]) part.stop();
   }
 }

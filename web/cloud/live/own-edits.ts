@@ -1,5 +1,4 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import { isSameJson } from "@document/store";
 import { joinTexts } from "@ground/basics";
 
 /** An edit by somebody who hasn't seen the person's own one comes sooner than this. */
@@ -29,9 +28,8 @@ function* textChanges(ops: readonly LiveEditOp[]) {
 /** The components that an operation changes, but for the places that neighbours of a moved layer get. */
 function changedKeys(op: LiveEditOp): string[] {
   if (op.k !== "put") return [];
-  const isRetold = (name: string) => isSameJson(op.b?.[name], {});
   const names = [...Object.keys(op.s ?? {}), ...(op.u ?? [])];
-  return names.filter((name) => name !== "ItemIndex" && !isRetold(name)).map((name) => `${op.e} ${name}`);
+  return names.filter((name) => name !== "ItemIndex").map((name) => `${op.e} ${name}`);
 }
 
 /**

@@ -13,7 +13,6 @@ import {
   wayOf,
 } from "@document/store";
 import { settleComponent } from "@document/store/shared";
-import { isUntouched } from "./deletions";
 import type { OwnEdit } from "./in-flight";
 
 type Put = Extract<LiveEditOp, { k: "put" }>;
@@ -37,6 +36,16 @@ interface Copies {
 /** What only follows from what was done beside it. */
 const FOLLOWS = new Set(["parent", "ItemIndex", "AdjustTargets/ids", TEXT]);
 const PLACE = ["Position", "Delay"];
+
+/** Whether nobody has worked on an entity since it was like that: its neighbours, or what it aims at, may have gone or come. */
+function isUntouched(was: SharedEntity, now: SharedEntity, isThere = (_id: string) => true): boolean {
+  const workOn = ({ parentId, properties }: SharedEntity) => {
+    const { ItemIndex, AdjustTargets, ...work } = properties;
+    const { ids = [] } = (AdjustTargets ?? {}) as { ids?: string[] };
+    return [parentId, work, ids.filter(isThere)];
+  };
+  return isSameJson(workOn(was), workOn(now));
+}
 
 /**
  * Puts what somebody did without the others on top of what these have done since, as it was done. What others have changed
@@ -111,12 +120,13 @@ export function replay(edits: readonly LateEdit[], { before, own, room, isNewerI
 
   /** Whoever dissolved the group around a layer hasn't worked on it. */
   const isLeftAlone = (id: string, was: SharedEntity, now: SharedEntity) => {
-    if (isMovedByThem(id)) return isUntouched(was, now);
+    const isThere = (one: string) => room.records.has(one);
+    if (isMovedByThem(id)) return isUntouched(was, now, isThere);
     const withoutPlace = ({ properties }: SharedEntity) => {
       const { Position, Delay, ...rest } = properties;
       return { parentId: null, properties: rest };
     };
-    return isUntouched(withoutPlace(was), withoutPlace(now));
+    return isUntouched(withoutPlace(was), withoutPlace(now), isThere);
   };
 
   const returned = new Set<string>();

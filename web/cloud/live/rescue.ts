@@ -1,6 +1,6 @@
 import type { LiveEditOp } from "@contracts/live-room";
 import { type JournalCheckpoint, type SharedEntity, TEXT } from "@document/store";
-import { orderedChanges } from "./join";
+import { orderedChanges } from "./changes";
 
 /**
  * Somebody deleted what the person has worked on without knowing: it comes back as it went, with that work. Where its scene

@@ -1,9 +1,17 @@
 import type { RoomMessage, SavedVersion } from "@contracts/live-room";
-import { getSyncState, type ProjectStore, updateSyncState } from "@document/store";
+import {
+  createJournalCheckpoint,
+  getSyncState,
+  type ProjectStore,
+  readText,
+  shareEntityRows,
+  updateSyncState,
+} from "@document/store";
 import type { EditorWorld } from "@document/world/core";
 import { notices } from "@ground/page";
-import { freshSession } from "@service/session";
+import { currentUser, freshSession } from "@service/session";
 import { createEffect, on, onCleanup } from "solid-js";
+import { copiesOfProject } from "../sync/device";
 import { tellRoomMerge } from "../sync/news";
 import { takeRestored } from "../sync/restore";
 import { LiveEditsEngine } from "./engine";
@@ -35,7 +43,6 @@ export function createCollaborationSession(world: EditorWorld) {
   /** What the room has said about the person's right; null before its welcome. */
   let mayEdit: boolean | null = null;
   let engine: LiveEditsEngine | null = null;
-  let askers: string[] = [];
   /** What others have saved while this copy wasn't in step yet. */
   let heardSaved: (() => void) | null = null;
 
@@ -57,9 +64,9 @@ export function createCollaborationSession(world: EditorWorld) {
     media.start();
     return new LiveEditsEngine(world, {
       send: (id, ops) => socket.send({ t: "edit", id, ops: [...ops] }),
-      askSync: (skip) => socket.send({ t: "sync-ask", skip: [...skip] }),
+      askSync: (from) => void askRoom(from),
+      readVersion,
       connected: () => isOpen && mayEdit !== null,
-      isAlone: () => Object.keys(presence.peers).length === 0,
       canSend: () => mayEdit === true && canSendLiveEdits(),
       onApplied(changed) {
         noteLiveEdits();
@@ -69,6 +76,20 @@ export function createCollaborationSession(world: EditorWorld) {
       onMerged: tellRoomMerge,
       assets: media,
     });
+  }
+  /** A copy that was never in the room builds on a version of the account. */
+  async function askRoom(from: number | undefined) {
+    const version = from === undefined ? (await getSyncState(projectId))?.syncedVersion : undefined;
+    if (from !== undefined) socket.send({ t: "sync-ask", from });
+    else if (version) socket.send({ t: "sync-ask", version });
+  }
+  async function readVersion(version: number) {
+    const { entities, letters = [] } = await copiesOfProject(projectId, currentUser()!.id).fetchVersion(
+      version,
+    );
+    const checkpoint = createJournalCheckpoint(shareEntityRows(entities));
+    for (const { id, text, l, w } of letters) checkpoint.texts.set(id, readText(text, l, w));
+    return checkpoint;
   }
   function stopEngine() {
     engine?.stop();
@@ -80,7 +101,6 @@ export function createCollaborationSession(world: EditorWorld) {
     isOpen = status === "open";
     if (isOpen) return;
     resetPresence();
-    askers = [];
     mayEdit = null;
     setLiveRoomInStep(false);
     engine?.disconnected();
@@ -91,14 +111,8 @@ export function createCollaborationSession(world: EditorWorld) {
     settleWhoSaves();
     noteLiveEdits();
     if (ok && takeRestored(projectId)) socket.send({ t: "restored" });
-    for (const asker of askers.splice(0)) answer(asker);
     heardSaved?.();
     heardSaved = null;
-  }
-
-  function answer(to: string) {
-    if (!engine || engine.syncing) askers.push(to);
-    else for (const part of engine.answerSync()) socket.send({ t: "sync", to, ...part });
   }
 
   /** The account's newest version is the room's copy as it was a moment ago: what was made since builds on it. */
@@ -111,7 +125,6 @@ export function createCollaborationSession(world: EditorWorld) {
     // Told again when somebody comes, it has nothing of what was made since.
     const syncedAt =
       state?.syncedVersion === version ? state.syncedAt : new Date(heardAt - age).toISOString();
-    engine?.noteSaved(version, Date.parse(syncedAt));
     await updateSyncState(projectId, {
       syncedVersion: version,
       syncedHash: sha256,
@@ -126,59 +139,52 @@ export function createCollaborationSession(world: EditorWorld) {
     const { syncedVersion: version = 0, syncedHash: sha256 = "" } = state ?? {};
     const isOurs = liveRoomInStep() && !isLiveSessionActive();
     if (state && version > 0 && sha256 && isOurs) {
-      engine?.flush();
-      const at = Date.parse(state.syncedAt);
-      engine?.noteSaved(version, at);
-      socket.send({ t: "saved", version, sha256, age: Math.max(0, Date.now() - at) });
+      const age = Math.max(0, Date.now() - Date.parse(state.syncedAt));
+      socket.send({ t: "saved", version, sha256, age });
     }
   }
   setRoomLink({
-    noteSave: () => void tellSaved(),
+    // Only now the room has something to go on from.
+    noteSave: () => void (engine ? tellSaved() : enter()),
+    settle: async () => engine?.settle(),
     noteUpload: media.refreshSoon,
     isAwaited: media.isAwaited,
   });
 
+  /** The room has let the page in. A project that was never saved has nothing that others could have, too. */
+  async function enter() {
+    if (!engine && !(await getSyncState(projectId))?.syncedVersion) return;
+    if (!isOpen || mayEdit === null) return;
+    setLiveRoomInStep(false);
+    expectLiveRoom();
+    engine ??= startEngine();
+    engine.beginSync();
+    engine.connected();
+  }
+
   function receive(message: RoomMessage): void {
     applyPresenceMessage(message);
     switch (message.t) {
-      case "welcome": {
+      case "welcome":
         mayEdit = message.canEdit;
-        if (!message.edits) {
-          stopEngine();
-          break;
-        }
-        engine ??= startEngine();
-        engine.setSid(message.you.sid, message.room);
-        if (message.peers.length > 0) {
-          setLiveRoomInStep(false);
-          expectLiveRoom();
-          engine.beginSync();
-        } else onSynced(true);
-        engine.connected();
+        if (message.edits) void enter();
+        else stopEngine();
         break;
-      }
       case "join":
         settleWhoSaves();
         void tellSaved();
         break;
       case "leave":
         settleWhoSaves();
-        engine?.peerLeft(message.sid);
         break;
       case "edit":
-        engine?.receive(message.sid, message.id, message.ops, message.seq);
-        break;
-      case "sync-ask":
-        answer(message.sid);
+        engine?.receive(message.id, message.ops, message.seq, message.ago);
         break;
       case "sync-from":
-        engine?.syncFrom(message.sid);
-        break;
-      case "sync":
-        engine?.receiveSync(message);
+        engine?.syncFrom(message.version, message.seq, message.age);
         break;
       case "sync-none":
-        engine?.syncNone();
+        engine?.syncNone(message.seq);
         break;
       case "restored":
         notices.info(

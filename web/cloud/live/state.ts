@@ -127,12 +127,14 @@ export const isReadOnlyHere = (): boolean =>
 interface RoomLink {
   /** The account has all that this copy has had up to now. */
   noteSave(): void;
+  /** Settles when the room has all that the person did, or doesn't take it soon. */
+  settle(): Promise<void>;
   /** The account has files that it didn't have. */
   noteUpload(): void;
   /** Whether somebody else has just brought this asset, so that its file is still on its way. */
   isAwaited(assetId: string): boolean;
 }
-const NO_LINK: RoomLink = { noteSave() {}, noteUpload() {}, isAwaited: () => false };
+const NO_LINK: RoomLink = { noteSave() {}, async settle() {}, noteUpload() {}, isAwaited: () => false };
 let link = NO_LINK;
 /** What the others in the room should hear of saving. */
 export const roomLink = (): RoomLink => link;

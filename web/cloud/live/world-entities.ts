@@ -28,13 +28,17 @@ export function createWorldEntities(world: EditorWorld) {
     return eid !== undefined && world.durableIds.get(eid) === id && isLive(world, eid) ? eid : undefined;
   }
 
-  /** An entity as it is in the world; what only this device makes of a value counts as that value. */
-  function read(id: string): SharedEntity | null {
+  /** An entity as it is in the world, and goes to the disk. */
+  function readHere(id: string): SharedEntity | null {
     const eid = eidOf(id);
-    if (eid === undefined) return null;
-    const entity = shareEntityRow(serializeEntityRow(world, eid), idOf);
+    return eid === undefined ? null : shareEntityRow(serializeEntityRow(world, eid), idOf);
+  }
+
+  /** The same, but what only this device makes of a value counts as that value. */
+  function read(id: string): SharedEntity | null {
+    const entity = readHere(id);
     const own = ownReadings.get(id);
-    if (!own) return entity;
+    if (!entity || !own) return entity;
     const properties = { ...entity.properties };
     for (const [name, { here, meant }] of own) {
       if (!isSameJson(properties[name], here)) own.delete(name);
@@ -47,6 +51,7 @@ export function createWorldEntities(world: EditorWorld) {
   return {
     eidOf,
     read,
+    readHere,
     /** The number under which an id was known last, also after its entity is gone. */
     eidBefore: (id: string): number | undefined => eids.get(id),
     /** The id under which a number was known last, also after its entity is gone. */
@@ -54,18 +59,6 @@ export function createWorldEntities(world: EditorWorld) {
     bind(id: string, eid: number): void {
       ids.set(eid, id);
       eids.set(id, eid);
-    },
-    /** An entity of the others with what this device makes of its values. */
-    asReadHere(id: string, entity: SharedEntity): SharedEntity {
-      const own = ownReadings.get(id);
-      if (!own) return entity;
-      const properties = { ...entity.properties };
-      for (const [name, { here, meant }] of own) {
-        if (!isSameJson(properties[name], meant)) continue;
-        if (here === undefined) delete properties[name];
-        else properties[name] = here;
-      }
-      return { ...entity, properties };
     },
     /** Remembers what the world has made of an entity that others gave it. */
     noteReading(id: string, { properties: meant }: SharedEntity): void {

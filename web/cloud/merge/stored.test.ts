@@ -78,26 +78,25 @@ test("a new component needs its columns and its line in the table to be undone, 
 
   const engines: InstanceType<typeof LiveEditsEngine>[] = [];
   let seq = 0;
-  const pages = ["session-1", "session-2"].map((sid) => {
+  const pages = [1, 2].map(() => {
     const page = openWorld();
     const engine = new LiveEditsEngine(page.world, {
       send(id, ops) {
         const at = ++seq;
         const text = JSON.stringify(ops);
         setTimeout(() => {
-          for (const other of engines) other.receive(sid, id, parseLiveEditOps(JSON.parse(text))!, at);
+          for (const other of engines) other.receive(id, parseLiveEditOps(JSON.parse(text))!, at);
         }, 20);
       },
       askSync() {},
+      readVersion: () => Promise.reject(new Error("None")),
       connected: () => true,
       canSend: () => true,
-      isAlone: () => false,
       onApplied() {},
       onMerged() {},
       onSynced() {},
       assets: { values: new Map(), apply: async () => {} },
     });
-    engine.setSid(sid, 1);
     engines.push(engine);
     return page;
   });

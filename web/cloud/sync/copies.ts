@@ -5,7 +5,6 @@ import {
   hasLocalContent,
   mayReplaceWithEmptyCopy,
   type OwnChanges,
-  type PlaceInRoom,
   type ProjectDocument,
   type ProjectSyncState,
   projectDocumentMatchesHash,
@@ -22,6 +21,8 @@ import { withLastContents } from "./last-contents";
 /** A device's copy, with what of it nobody else knows. */
 export interface LocalCopy extends DocumentSnapshot {
   own?: OwnChanges;
+  /** The person has done more, which is still on its way to the project's room. */
+  isBehind?: boolean;
 }
 
 /** The two copies of one project: on this device and in the account. */
@@ -35,7 +36,7 @@ export interface ProjectCopies {
   /** `sha256` tells a version from another one under its number. */
   fetchVersion(version: number, sha256?: string | null): Promise<ProjectDocument>;
   /** Tells the account which version this device's copy builds on, and hears how the two stand to each other. */
-  tellBase(version: number, sha256: string, place?: PlaceInRoom): Promise<CloudRelation>;
+  tellBase(version: number, sha256: string, own?: OwnChanges): Promise<CloudRelation>;
   /** Rejects with a "conflict" when the account has a newer version than `baseVersion`. */
   save(snapshot: LocalCopy, baseVersion: number): Promise<CloudProject>;
   /**
@@ -128,18 +129,18 @@ async function installProjectDocument(
 }
 
 /** Two copies of which nobody knows more than the version that both were made from. */
-const APART: CloudRelation = { isKnown: true, hasAll: false, hasMore: true };
+const APART: CloudRelation = { isKnown: true, hasAll: false, hasMore: true, arrived: [] };
 
 /** How the two copies came to differ. The account may no longer have the version that this device had in common with it. */
 async function lookBack(
   copies: ProjectCopies,
   state: ProjectSyncState,
   head: CloudProject,
-  place: PlaceInRoom | undefined,
+  own: OwnChanges | undefined,
 ): Promise<CloudRelation> {
   const { syncedVersion: version, syncedHash } = state;
   if (version === 0 || !syncedHash) return APART;
-  if (head.version > version) return copies.tellBase(version, syncedHash, place);
+  if (head.version > version) return copies.tellBase(version, syncedHash, own);
   const isSame = head.version === version && [null, syncedHash].includes(head.doc_sha256);
   return { ...APART, isKnown: isSame };
 }
@@ -156,9 +157,9 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
   const stored = await copies.readState();
   const state = head ? await findLostSave(copies, stored, head) : stored;
   const read = await copies.readLocal();
-  const { isKnown, hasAll, hasMore, got } =
-    head && state ? await lookBack(copies, state, head, read.own?.place) : APART;
-  const local = read.own && hasAll && got ? { ...read, own: withoutArrived(read.own, got) } : read;
+  const { isKnown, hasAll, hasMore, arrived } =
+    head && state ? await lookBack(copies, state, head, read.own) : APART;
+  const local = read.own && hasAll ? { ...read, own: withoutArrived(read.own, arrived) } : read;
   const hasGoneBack = !isKnown;
   const syncedVersion = hasGoneBack ? 0 : (state?.syncedVersion ?? 0);
   if (!head && syncedVersion > 0) {
@@ -315,7 +316,7 @@ const emptyVersionOf = (document: ProjectDocument): ProjectDocument => ({
 });
 
 export type SaveOutcome =
-  | { kind: "saved"; local: DocumentSnapshot }
+  | { kind: "saved"; local: LocalCopy }
   /** The account has changes that this device must take over first. */
   | { kind: "behind" }
   /** Nothing was saved: an empty copy would have replaced a filled one. */

@@ -1,14 +1,18 @@
 import type { AssetRecord } from "@document/sources";
 import {
+  asInRoom,
   checkpointEntityJournal,
   countProjectContents,
   type DocumentAsset,
   type DocumentSnapshot,
+  editsIn,
   exportProjectDocument,
   getProjectEntry,
   getProjectName,
   getSyncState,
   importProjectDocument,
+  isAllShared,
+  isOwnWork,
   keepLocalBackup,
   lastLocalEditTime,
   listMediaOfProject,
@@ -94,6 +98,8 @@ interface CopyOptions {
   made?: NewProject;
   /** The person has left the project: their last changes go to the account also while a teammate edits it. */
   isLeft?: boolean;
+  /** Whether the project is open and goes with its room: then the account gets what all there have. */
+  isInRoom?(): boolean;
 }
 
 /** A program whose file was damaged here stays in the account, from where it comes back to this device. */
@@ -116,7 +122,7 @@ async function withSavedTexts(
 export function copiesOfProject(
   projectId: string,
   userId: string,
-  { signal, patienceMs, made, isLeft }: CopyOptions = {},
+  { signal, patienceMs, made, isLeft, isInRoom }: CopyOptions = {},
 ): ProjectCopies {
   let readAt = 0;
   const copies: ProjectCopies = {
@@ -128,12 +134,20 @@ export function copiesOfProject(
         getSyncState(projectId),
       ]);
       const { refusedFiles, syncedVersion = 0 } = state ?? {};
-      const { copy, own } = await readWithOwnChanges(projectId, () =>
+      const read = await readWithOwnChanges(projectId, () =>
         exportProjectDocument({ projectId, assets: [...assets.values()], remotes, refusedFiles }),
       );
+      let { copy, own } = read;
+      const isShared = isInRoom?.() && own.seq !== undefined;
+      const isBehind = isShared && editsIn(own).length > 0;
+      if (isShared) {
+        if (own.rows.some(({ isInEdits }) => isInEdits))
+          copy = await snapshotProjectDocument(asInRoom(copy.document, own));
+        own = { ...own, rows: own.rows.filter((row) => !row.ops && isOwnWork(row)) };
+      }
       const readSaved = async () =>
         syncedVersion > 0 ? copies.fetchVersion(syncedVersion).catch(() => null) : null;
-      return { ...(await withSavedTexts(copy, readSaved)), own };
+      return { ...(await withSavedTexts(copy, readSaved)), own, ...(isBehind && { isBehind }) };
     },
     readState: () => getSyncState(projectId),
     updateState: (change) => updateSyncState(projectId, { ...change, userId }),
@@ -154,18 +168,20 @@ export function copiesOfProject(
       if (isNewer) await keepVersion(projectId, version, sha256 ?? "", body);
       return document;
     },
-    tellBase: (version, sha256, place) => keepCloudBase(projectId, { version, sha256, place }, signal),
+    tellBase: (version, sha256, own) =>
+      keepCloudBase(projectId, { version, sha256, upTo: own?.seq, sent: own && editsIn(own) }, signal),
     async save({ document, json, sha256, own }, baseVersion) {
       const savedAt = readAt;
-      const body = await encodeDocumentBody(json);
+      // What was too large for the room travels this way.
+      const upTo = own && (isInRoom?.() || isAllShared(own)) ? own.seq : undefined;
+      const letters = (upTo !== undefined && own?.letters) || [];
+      const told = letters.length > 0 ? `${json.slice(0, -1)},"letters":${JSON.stringify(letters)}}` : json;
+      const body = await encodeDocumentBody(told);
       // Later on another device may have renamed it.
       const name = baseVersion === 0 ? (made?.name ?? (await getProjectName(projectId))) : "";
       const { provisional, provenance } = made ?? {};
       const origin = { provisional, provenance, isLeft, ownerId: userId };
-      const isAllShared = own?.rows.length === 0;
-      const place = own?.place && { ...own.place, last: isAllShared ? own.place.last : undefined };
-      const room = { place, ...(own?.got && { got: own.got }) };
-      const save = { ...origin, ...room, id: projectId, baseVersion, sha256, name, body, signal };
+      const save = { ...origin, upTo, id: projectId, baseVersion, sha256, name, body, signal };
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);
       await noteSavedVersion({ projectId, version: project.version, isOwn: true }).catch(() => {});

@@ -143,7 +143,7 @@ function createDevice(name: string, account: Account, random: Random) {
       return JSON.parse(account.versions[version - 1]!.document);
     },
     tellBase: async (version, sha256) => ({
-      ...{ hasAll: false, hasMore: true },
+      ...{ hasAll: false, hasMore: true, arrived: [] },
       isKnown: account.versions[version - 1]?.sha256 === sha256,
     }),
     async save({ json, sha256 }, baseVersion) {
@@ -406,10 +406,10 @@ it.each([
   // The room's people may never have saved it.
   { hasAll: false, left: ["mine", "new", "old", "theirs"] },
   // It was sent right before the page ended.
-  { hasAll: true, sent: "abcdef-7", left: ["new", "old"] },
-  { hasAll: true, sent: "abcdef-8", left: ["mine", "new", "old"] },
+  { hasAll: true, arrived: ["abcdef-7"], left: ["new", "old"] },
+  { hasAll: true, arrived: ["abcdef-6"], left: ["mine", "new", "old"] },
 ])(
-  "brings back what others deleted in the room only when nobody else can have it ($hasAll, $sent)",
+  "brings back what others deleted in the room only when nobody else can have it ($hasAll, $arrived)",
   async (of) => {
     const { devices } = await threeDevices();
     const [first, second] = devices;
@@ -424,9 +424,10 @@ it.each([
       async readLocal() {
         const copy = await first.copies.readLocal();
         const id = copy.document.entities.find(({ eid }) => eid === mine)!.velkEntityId!;
-        return { ...copy, own: { rows: [{ id, eid: mine, known: null, sent: of.sent }] } };
+        const edit = { id: "abcdef-7", ops: [{ k: "put", e: id }] } as const;
+        return { ...copy, own: { rows: [{ id, eid: mine, known: null, isInEdits: true }, edit] } };
       },
-      tellBase: async () => ({ isKnown: true, hasMore: true, hasAll: of.hasAll, got: { abcdef: 7 } }),
+      tellBase: async () => ({ isKnown: true, hasMore: true, hasAll: of.hasAll, arrived: of.arrived ?? [] }),
     });
     expect(found!.next.document.entities.map(({ Name }) => Name).sort()).toEqual(of.left);
   },

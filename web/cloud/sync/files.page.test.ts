@@ -197,7 +197,7 @@ it("brings a generated picture back that the account lacks, and none in the plac
   const tried = new Set<string>();
   const restore = () => restoreGeneratedFiles(world, new Set(), tried, new AbortController().signal);
   // What a teammate has just made comes from them.
-  setRoomLink({ noteSave() {}, noteUpload() {}, isAwaited: () => true });
+  setRoomLink({ noteSave() {}, async settle() {}, noteUpload() {}, isAwaited: () => true });
   await restore();
   expect(asked).toEqual([]);
   setRoomLink(null);

@@ -8,7 +8,7 @@ import {
 import { type EditorWorld, hasEntities } from "@document/world/core";
 import { currentUser } from "@service/session";
 import { type CloudProject, fetchCloudHead, StudioApiError, takeOverProjectName } from "@service/studio";
-import { isLiveSessionActive, isReadOnlyHere, roomLink } from "../live/state";
+import { isLiveSessionActive, isReadOnlyHere, liveRoomInStep, roomLink } from "../live/state";
 import { type ProjectCopies, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { noteEditTimes } from "./edit-times";
@@ -130,6 +130,8 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
     const copies = copiesOfOpenProject(userId);
     // Files that come in change the project, too, and nobody has to save them.
     if (now.edits !== saved.edits) onSaving();
+    // The account gets what all in the room have.
+    await roomLink().settle();
     await queue.flush();
     await worldState.flush();
     if (queue.writeError) throw queue.writeError;
@@ -144,7 +146,7 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
     if (outcome.kind === "empty") return stayLocal("empty");
     // Nothing of what the person does just now may get lost on the way.
     if (outcome.kind === "behind") return isStill() ? takeOver(copies) : { nextMs: SYNC_DEBOUNCE_MS };
-    Object.assign(saved, now);
+    if (!outcome.local.isBehind) Object.assign(saved, now);
     roomLink().noteSave();
     await files.exchange(outcome.local, media);
     return end();
@@ -198,7 +200,7 @@ export function createSyncPass(world: EditorWorld, { files, onSaving, signal, is
   }
 
   function copiesOfOpenProject(userId: string): ProjectCopies {
-    const copies = copiesOfProject(projectId, userId, { signal });
+    const copies = copiesOfProject(projectId, userId, { signal, isInRoom: liveRoomInStep });
     return {
       ...copies,
       async learnFiles(document, at) {

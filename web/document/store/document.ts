@@ -12,7 +12,8 @@ import { createTurns } from "@ground/page";
 import { unwrap } from "idb";
 import { showArrival } from "./arrival";
 import { durableIdsOf } from "./durable-ids";
-import { beginEntityJournal, CANVAS_COLOUR } from "./journal/capture";
+import { beginEntityJournal, CANVAS_COLOUR, textKey } from "./journal/capture";
+import type { KeptText } from "./journal/letters";
 import { parseVersion } from "./parse-version";
 import {
   openProjectDatabase,
@@ -46,6 +47,8 @@ export interface ProjectDocument {
   folders: MediaFolder[];
   fonts: FontRecord[];
   assets: DocumentAsset[];
+  /** Who wrote the letters of texts in which several people write. Whoever comes into their room goes on from there. */
+  letters?: readonly KeptText[];
 }
 
 export interface DocumentSnapshot {
@@ -169,7 +172,7 @@ export async function importProjectDocument(
   projectId: string,
   document: ProjectDocument,
   handles: ReadonlyMap<string, AssetRecord["handle"]>,
-  known?: Pick<ProjectDocument, "entities" | "world">,
+  known?: Pick<ProjectDocument, "entities" | "world" | "letters">,
 ): Promise<void> {
   if (document.projectId !== projectId) {
     throw new Error("Project document id does not match its destination");
@@ -203,6 +206,7 @@ export async function importProjectDocument(
   }
 
   const journal = known ? beginEntityJournal(entities, isKnown ? entities : known.entities) : [];
+  for (const text of known?.letters ?? []) journal.push({ id: textKey(text.id), text });
   const [colour, before] = [document, known].map((one) => travellingGround(one?.world?.background));
   if (known && colour !== before) journal.push({ id: CANVAS_COLOUR, changedAt: Date.now() });
   const present = new Map((await database.getAll("assets")).map((asset) => [asset.id, asset]));

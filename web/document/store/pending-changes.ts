@@ -76,13 +76,13 @@ export class PendingChanges {
     this.#changedMedia.clear();
   }
 
-  /** Hands over the rows. `isAll` tells that no entity has changed again since. */
-  handOver(): { batch: Batch; isAll: boolean } {
+  /** Hands over the rows. The entities that are `waiting` have changed again since. */
+  handOver(): { batch: Batch; waiting: ReadonlySet<number> } {
     const batch = { rows: new Map(this.puts), deletes: new Set(this.deletes), media: new Map(this.media) };
     this.puts.clear();
     this.deletes.clear();
     this.media.clear();
-    return { batch, isAll: this.#changed.size === 0 };
+    return { batch, waiting: new Set(this.#changed.keys()) };
   }
 
   /** Takes back what could not be written. Newer states of the same entities win over those of the batch. */

@@ -1,5 +1,5 @@
 import { deleteDB } from "idb";
-import { HEAD } from "./journal";
+import { isOwnWork } from "./journal";
 import { finishLater, projectTabLock, whenLetGo } from "./let-go";
 import { clearPendingDeletion, markDeletionPending } from "./pending-deletions";
 import {
@@ -128,8 +128,7 @@ export async function giveUpProject(id: string): Promise<{ copy: ProjectRegistry
 /** Whether there are changes here that nobody else has heard of. */
 async function hasUnheardWork(id: string): Promise<boolean> {
   if (!(await isProjectOnDevice(id))) return false;
-  const rows = await (await openProjectDatabase(id)).getAll("journal");
-  return rows.some((row) => row.id === HEAD.id) && rows.some((row) => row.id !== HEAD.id);
+  return (await (await openProjectDatabase(id)).getAll("journal")).some(isOwnWork);
 }
 
 /**

@@ -151,7 +151,7 @@ export class WriteQueue {
   async flush(inTurns = true): Promise<void> {
     if (this.isWriting) return this.writeComplete;
     if (!this.#editIsOpen) this.#takeRows();
-    if (!this.#pending.hasRows) return;
+    if (!this.#pending.hasRows && !this.journal.isBehind) return;
     this.isWriting = true;
     this.writeError = null;
     this.writeComplete = this.#write(inTurns).finally(() => {
@@ -162,16 +162,10 @@ export class WriteQueue {
 
   /** The page ends now: what still waits can't wait for the write that is going on. */
   flushAtEnd(): void {
-    const unconfirmed = this.journal.findUnconfirmed?.();
-    if (unconfirmed) {
-      // The person may have changed nothing since the project was opened.
-      this.#world = unconfirmed.world;
-      for (const eid of unconfirmed.eids) this.#pending.note(eid, true);
-    }
     if (!this.isWriting) return void this.flush(false);
     if (!this.#editIsOpen) this.#takeRows();
     if (this.#inHand) this.#pending.putBack(this.#inHand);
-    if (this.#pending.hasRows) void this.#write(false);
+    if (this.#pending.hasRows || this.journal.isBehind) void this.#write(false);
   }
 
   /** Notes that the account has these rows, which were read at `savedAt`. */
@@ -192,14 +186,14 @@ export class WriteQueue {
   async #write(inTurns: boolean) {
     // A page that ends can't wait for what only later merges need.
     if (inTurns) await this.journal.ready();
-    const { batch, isAll } = this.#pending.handOver();
+    const { batch, waiting } = this.#pending.handOver();
     const { rows, deletes, media } = batch;
     this.#inHand = batch;
     const letGo = () => {
       if (this.#inHand === batch) this.#inHand = null;
     };
     try {
-      const known = this.journal.capture({ rows, deletes, media: media.keys(), isAll }, (eid) =>
+      const known = this.journal.capture({ rows, deletes, media: media.keys(), waiting }, (eid) =>
         this.#world?.durableIds.get(eid),
       );
       const stores = [

@@ -1,6 +1,5 @@
 import type { CloudProject, CloudVersion } from "@contracts/projects";
 import * as contract from "@contracts/projects";
-import type { ArrivedEdits, PlaceInRoom } from "@document/store";
 import { forgetRemoteMappings, listRemoteMappings, newProjectId } from "@document/store/projects";
 import { ask, askForResponse } from "./ask";
 import { StudioApiError } from "./studio-api";
@@ -38,29 +37,11 @@ export interface CloudSave {
   isDeviceCopy?: boolean;
   /** The last changes of somebody who has left the project, which wait for no teammate. */
   isLeft?: boolean;
-  /** How far the document goes in the project's room. Without `last` it has something of which the room hasn't heard. */
-  place?: Omit<PlaceInRoom, "last"> & { last: number | undefined };
-  /** The newest edits of the room that are in it. */
-  got?: ArrivedEdits;
+  /** The document holds just what all edits in the project's room up to this number came to. */
+  upTo?: number | undefined;
   ownerId?: string;
   signal?: AbortSignal;
 }
-
-/** Of so many pages: whoever wants to know has left a moment ago. */
-const EDITS_TOLD = 50;
-
-const listEdits = (got: ArrivedEdits): string =>
-  Object.entries(got)
-    .slice(-EDITS_TOLD)
-    .map((edit) => edit.join("-"))
-    .join(",");
-const readEdits = (list: string): ArrivedEdits =>
-  Object.fromEntries(
-    list.split(",").map((edit) => {
-      const [page, count] = edit.split("-");
-      return [page, Number(count)];
-    }),
-  );
 
 /** Saves a new version; a "conflict" brings the project as somebody else saved it meanwhile. */
 export async function saveCloudProject(save: CloudSave): Promise<{ project: CloudProject }> {
@@ -73,8 +54,7 @@ export async function saveCloudProject(save: CloudSave): Promise<{ project: Clou
     device: save.isDeviceCopy === false ? undefined : deviceName(),
     provisional: save.provisional ? ("1" as const) : undefined,
     left: save.isLeft ? ("1" as const) : undefined,
-    ...save.place,
-    edits: (save.place && save.got && listEdits(save.got)) || undefined,
+    upTo: save.upTo,
   };
   return ask(contract.saveProject, {
     // What others wrote about a project must not decide which one is saved.
@@ -173,26 +153,26 @@ export interface CloudRelation {
   hasAll: boolean;
   /** There may be something in the newest version that isn't in the copy. */
   hasMore: boolean;
-  /** The newest edits of the room that came into the account. */
-  got?: ArrivedEdits;
+  /** Those of the copy's own edits that are in the newest version. */
+  arrived: readonly string[];
 }
 
 /**
  * Tells the account which version this device's copy builds on, so that it stays readable for merging; saving tells it by
- * itself. `place` is how far the copy goes in the project's room.
+ * itself. All edits in the project's room up to `upTo` are in the copy, and of the `sent` ones it doesn't know.
  */
 export async function keepCloudBase(
   id: string,
-  { version, sha256, place }: { version: number; sha256?: string; place?: PlaceInRoom },
+  base: { version: number; sha256?: string; upTo?: number | undefined; sent?: string[] },
   signal?: AbortSignal,
 ): Promise<CloudRelation> {
-  const body = { id, device: deviceName(), version, sha256, place };
+  const body = { ...base, id, device: deviceName() };
   const answer = await ask(contract.keepProjectBase, { body, signal });
   return {
     isKnown: answer.is_known,
     hasAll: answer.has_all === true,
     hasMore: answer.has_more !== false,
-    ...(answer.edits && { got: readEdits(answer.edits) }),
+    arrived: answer.arrived ?? [],
   };
 }
 

@@ -1,7 +1,5 @@
 import { describe, expect, it } from "vitest";
 import {
-  inFlightKeysOf,
-  type LiveEditOp,
   liveFontId,
   parseClientMessage,
   parseLiveAssetValue,
@@ -46,7 +44,6 @@ describe("frames from the room", () => {
       peers: [whole],
       edits: false,
       canEdit: true,
-      room: 0,
     });
   });
 
@@ -61,8 +58,6 @@ describe("operations", () => {
     ["components in a list", put({ s: [] })],
     ["a component that every object has", put({ s: { constructor: 1 } })],
     ["a parent of another form", put({ p: 7 })],
-    ["letters of no edit", put({ w: ["7"] })],
-    ["something deleted in what has no id", put({ g: 7 })],
     ["letters named by other signs", put({ l: "ab12cd-1 <7>" })],
     ["a colour beyond all", [{ k: "bg", v: 2 ** 32 }]],
     ["a bad one beside a good one", [...put({}), { k: "del" }]],
@@ -77,14 +72,9 @@ describe("operations", () => {
       n: 1,
       s: { Hidden: true },
       u: ["Name"],
-      w: ["ab12cd-7"],
       l: "ab12cd-1 -7+2",
-      g: null,
     });
     expect(parseLiveEditOps([{ ...ops[0], eid: 7 }])).toEqual(ops);
-    expect(inFlightKeysOf(ops[0] as LiveEditOp)).toEqual(
-      ["@p", "Hidden", "Name"].map((key) => `${entity}|${key}`),
-    );
   });
 });
 
@@ -122,5 +112,7 @@ it("reads from pages only what they may say", () => {
   expect(read({ t: "welcome" })).toBeNull();
   expect(read({ t: "view", view: { x: 0, y: 0, w: 0, h: 1 } })).toBeNull();
   expect(read({ t: "select", ids: ["all"] })).toBeNull();
-  expect(read({ t: "sync-ask" })).toEqual({ t: "sync-ask", skip: [] });
+  expect(read({ t: "sync-ask", from: 7, version: 3 })).toEqual({ t: "sync-ask", from: 7 });
+  expect(read({ t: "sync-ask", version: 3 })).toEqual({ t: "sync-ask", version: 3 });
+  expect(read({ t: "sync-ask", from: -1 })).toBeNull();
 });

@@ -4,7 +4,7 @@ import { isCount } from "./values";
 // and each change. Both the room and the pages check every frame, since either side may be a damaged one.
 
 /** Names the room's language when its socket opens. The room answers with this one only. */
-export const ROOM_PROTOCOL = "velk-room.2";
+export const ROOM_PROTOCOL = "velk-room.3";
 /** Before the access token, which comes as the second name: a browser's socket can send no headers. */
 export const ROOM_TOKEN_PREFIX = "velk-token.";
 
@@ -49,11 +49,6 @@ const ASSET_ID = /^(?!__proto__$)[\w.:-]{1,128}$/;
 const FONT_ID = /^font:[^\p{Cc}]{1,1100}$/u;
 /** Components begin with a capital, and nothing that every object has does. Who stands in whom is said by `p` alone. */
 const COMPONENT_KEY = /^(?!ChildOf$)[A-Z][A-Za-z\d]{0,63}$/;
-/**
- * Stands where an operation is about no entity. Its `w` then names the newest edits of pages that the room lacked and that
- * somebody brought who came in: from then on all have them.
- */
-export const NO_ENTITY = "-".repeat(21);
 const SHA256 = /^[\da-f]{64}$/;
 const STORAGE_KEY = /^[\w-]+(\/[\w.-]+)+$/;
 
@@ -138,16 +133,6 @@ export type LiveEditOp =
        * those others are told.
        */
       o?: number;
-      /**
-       * The edits whose letters it brings back into a text: where these are already, it does nothing. In a whole entity it
-       * names the latest that wrote in its text.
-       */
-      w?: string[];
-      /**
-       * It was deleted in this parent, and `b` holds what it was: told to those who never had it, since somebody may still
-       * bring it. Where it is, the operation changes nothing.
-       */
-      g?: string | null;
       /** Who wrote each letter of the text in `s`, and which letters of `b` are gone. */
       l?: string;
     }
@@ -157,22 +142,6 @@ export type LiveEditOp =
   | { k: "bg"; v: number }
   /** Null removes it. */
   | { k: "asset"; a: string; v: LiveAssetValue | null };
-
-/** One part of a whole project, for somebody who has just come. */
-export interface SyncPart {
-  /** All edits up to this number are in it. */
-  upTo: number;
-  part: number;
-  last: boolean;
-  ops: LiveEditOp[];
-  /**
-   * The newest edit of each page that is in it, by the prefix of its ids: whoever lost the connection learns what had
-   * arrived. Stands in the last part.
-   */
-  got?: Record<string, number>;
-  /** The account's newest version of which all is in it. Stands in the last part. */
-  saved?: number;
-}
 
 /** The account's version on which the room's copy builds: whoever is in step has all that is in it. */
 export interface SavedVersion {
@@ -189,9 +158,11 @@ export type ClientMessage =
   | { t: "view"; view: ViewRect | null }
   | { t: "ping" }
   | { t: "edit"; id: string; ops: LiveEditOp[] }
-  /** Asks for the project as the others have it. `skip` names those who were asked already. */
-  | { t: "sync-ask"; skip?: string[] }
-  | ({ t: "sync"; to: string } & SyncPart)
+  /**
+   * Asks for all edits after `from`, or after those in the account's `version`, where the copy was never in the room. What
+   * others do comes from then on.
+   */
+  | { t: "sync-ask"; from?: number; version?: number }
   /** From the one page that saves for everybody. */
   | ({ t: "saved" } & SavedVersion)
   /** The person has put an older version in the place of what all had: nobody should wonder. */
@@ -199,34 +170,33 @@ export type ClientMessage =
 
 /** What a page gets. `sid` says whose it is. */
 export type RoomMessage =
-  /**
-   * Comes first. The peers stand in the order in which they came. `room` tells the room from earlier ones of the same
-   * project.
-   */
+  /** Comes first. The peers stand in the order in which they came. */
   | {
       t: "welcome";
       you: PresencePeer;
       peers: PresencePeer[];
       edits: boolean;
       canEdit: boolean;
-      room: number;
     }
   | { t: "join"; peer: PresencePeer }
   | { t: "leave"; sid: string }
   | { t: "cursor"; sid: string; cursor: Point | null }
   | { t: "select"; sid: string; ids: string[] }
   | { t: "view"; sid: string; view: ViewRect | null }
-  /** Whoever sent it gets it, too: then it has its place among the others. `seq` always rises. */
-  | { t: "edit"; sid: string; id: string; seq: number; ops: LiveEditOp[] }
-  /** Somebody wants this page's copy: answer with "sync" to them. */
-  | { t: "sync-ask"; sid: string }
-  /** Names the page that will answer. */
-  | { t: "sync-from"; sid: string }
-  | ({ t: "sync"; sid: string } & SyncPart)
+  /**
+   * Whoever sent it gets it, too: then it has its place among the others. `seq` always rises, but for one that came twice:
+   * its sender gets it once more with its first number. `ago` is how old it is, in milliseconds, for those who come in.
+   */
+  | { t: "edit"; id: string; seq: number; ops: LiveEditOp[]; ago?: number }
+  /**
+   * The edits are gone that were asked for. The account's version has all up to `seq`, and what follows builds on it. `age`
+   * says how old the page's copy is, in milliseconds, where that was made from this version without the room.
+   */
+  | { t: "sync-from"; version: number; seq: number; age?: number }
   | ({ t: "saved"; sid: string } & SavedVersion)
   | { t: "restored"; sid: string }
-  /** Nobody has a copy that is ahead of this one. */
-  | { t: "sync-none" }
+  /** These were all edits that the page lacked, up to `seq`. */
+  | { t: "sync-none"; seq: number }
   | { t: "pong" };
 
 type Fields = Record<string, unknown>;
@@ -306,7 +276,7 @@ const isStop = (stop: unknown) => {
 
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, b, t, f, o, w, l, g, a, v, i, still, from, c, r, h } = op;
+  const { k, e, p, n, s, u, b, t, f, o, l, a, v, i, still, from, c, r, h } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -371,14 +341,6 @@ function parseOp(op: unknown): LiveEditOp | null {
     if (!isCount(o)) return null;
     put.o = o;
   }
-  if (w !== undefined) {
-    if (!Array.isArray(w) || !w.every((id) => matches(id, EDIT_ID))) return null;
-    put.w = w;
-  }
-  if (g !== undefined) {
-    if (g !== null && !matches(g, DURABLE_ID)) return null;
-    put.g = g;
-  }
   if (l !== undefined) {
     if (!isTextUpTo(l, ROOM_FRAME_BYTES_MAX) || !LETTER_NAMES.test(l)) return null;
     put.l = l;
@@ -396,19 +358,6 @@ export function parseLiveEditOps(list: unknown, { mayBeEmpty = false } = {}): Li
     ops.push(op);
   }
   return ops;
-}
-
-/**
- * What an operation changes, as texts. While an own one is on its way, what others did to the same before is out of
- * date.
- */
-export function inFlightKeysOf(op: LiveEditOp): string[] {
-  if (op.k === "bg") return ["@bg"];
-  if (op.k === "asset") return [`@a:${op.a}`];
-  if (op.k === "del") return [`${op.e}|@del`];
-  const names = [...Object.keys(op.s ?? {}), ...(op.u ?? [])];
-  const keys = names.map((name) => `${op.e}|${name}`);
-  return op.p === undefined ? keys : [`${op.e}|@p`, ...keys];
 }
 
 /** Undefined for what is none, as null is a value here. */
@@ -443,19 +392,6 @@ export function parsePresencePeer(value: unknown): PresencePeer | null {
   };
 }
 
-function parseSyncPart({ upTo, part, last, ops, got, saved }: Fields): SyncPart | null {
-  if (!isCount(upTo) || !isCount(part) || typeof last !== "boolean") return null;
-  const parsed = parseLiveEditOps(ops, { mayBeEmpty: true });
-  if (got !== undefined && !(isFields(got) && Object.entries(got).every(isEditNumber))) return null;
-  if (!parsed || !(saved === undefined || isCount(saved))) return null;
-  return {
-    ...{ upTo, part, last, ops: parsed },
-    ...(got && { got: got as Record<string, number> }),
-    ...(saved !== undefined && { saved }),
-  };
-}
-const isEditNumber = ([prefix, count]: [string, unknown]) => matches(`${prefix}-${count}`, EDIT_ID);
-
 function parseSaved({ version, sha256, age }: Fields): SavedVersion | null {
   if (!isCount(version) || !matches(sha256, SHA256) || !(age === undefined || isCount(age))) return null;
   return { version, sha256, ...(age !== undefined && { age }) };
@@ -487,29 +423,29 @@ export function parseRoomMessage(data: unknown): RoomMessage | null {
   const frame = parseFrame(data);
   if (!frame) return null;
   const { t, sid } = frame;
-  if (t === "pong" || t === "sync-none") return { t };
+  if (t === "pong") return { t };
+  if (t === "sync-none") return isCount(frame.seq) ? { t, seq: frame.seq } : null;
+  if (t === "sync-from") {
+    const { version, seq, age } = frame;
+    return isCount(version) && isCount(seq) ? { t, version, seq, ...(isCount(age) && { age }) } : null;
+  }
+  if (t === "edit") {
+    const { id, seq, ago } = frame;
+    const ops = matches(id, EDIT_ID) && isCount(seq) ? parseLiveEditOps(frame.ops) : null;
+    return ops && { t, id: id as string, seq: seq as number, ops, ...(isCount(ago) && { ago }) };
+  }
   if (t === "welcome") {
     const you = parsePresencePeer(frame.you);
     if (!you || !Array.isArray(frame.peers)) return null;
     const peers = frame.peers.flatMap((peer) => parsePresencePeer(peer) ?? []);
-    const room = isCount(frame.room) ? frame.room : 0;
-    return { t, you, peers, edits: frame.edits === true, canEdit: frame.canEdit === true, room };
+    return { t, you, peers, edits: frame.edits === true, canEdit: frame.canEdit === true };
   }
   if (t === "join") {
     const peer = parsePresencePeer(frame.peer);
     return peer && { t, peer };
   }
   if (!isSessionId(sid)) return null;
-  if (t === "leave" || t === "sync-ask" || t === "sync-from" || t === "restored") return { t, sid };
-  if (t === "edit") {
-    const { id, seq } = frame;
-    const ops = matches(id, EDIT_ID) && isCount(seq) ? parseLiveEditOps(frame.ops) : null;
-    return ops && { t, sid, id: id as string, seq: seq as number, ops };
-  }
-  if (t === "sync") {
-    const part = parseSyncPart(frame);
-    return part && { t, sid, ...part };
-  }
+  if (t === "leave" || t === "restored") return { t, sid };
   if (t === "saved") {
     const saved = parseSaved(frame);
     return saved && { t, sid, ...saved };
@@ -544,12 +480,9 @@ export function parseClientMessage(data: unknown): ClientMessage | null {
     return ops && { t, id: frame.id as string, ops };
   }
   if (t === "sync-ask") {
-    const { skip = [] } = frame;
-    return Array.isArray(skip) && skip.length <= 1000 && skip.every(isSessionId) ? { t, skip } : null;
-  }
-  if (t === "sync") {
-    const part = isSessionId(frame.to) ? parseSyncPart(frame) : null;
-    return part && { t, to: frame.to as string, ...part };
+    const { from, version } = frame;
+    if (isCount(from)) return { t, from };
+    return isCount(version) ? { t, version } : null;
   }
   if (t === "saved") {
     const saved = parseSaved(frame);

@@ -49,20 +49,8 @@ export const provenance = z.object({
   source_folder_name: source,
 });
 
-/** Edits are numbered from when their room was opened, in microseconds. */
-const place = z.int().check(z.minimum(0));
-/** The ids of the newest edits of pages, with commas between them. */
-const edits = z.string().check(z.maxLength(1000));
-/**
- * How far a copy goes in a room: all edits up to `all` are in it, and none after `last`. Without `last` it has something
- * else, too. `edits` are the newest ones in it.
- */
-export const placeInRoom = z.object({
-  room: place,
-  all: place,
-  last: z.optional(place),
-  edits: z.optional(edits),
-});
+/** The name of an edit in a project's room. */
+const edit = z.string().check(z.maxLength(30));
 
 /** Saves a new version; a conflict brings the project as somebody else saved it meanwhile. */
 export const saveProject = endpoint("POST /v1/studio/save", {
@@ -77,11 +65,8 @@ export const saveProject = endpoint("POST /v1/studio/save", {
     /** The last changes of somebody who has left the project, which wait for no teammate. */
     left: z.optional(z.literal("1")),
     device: z.optional(device),
-    // How far it goes in the project's room.
-    room: z.optional(version),
-    all: z.optional(version),
-    last: z.optional(version),
-    edits: z.optional(edits),
+    /** It holds just what all edits in the project's room up to this number came to. */
+    upTo: z.optional(version),
   }),
   body: "file",
   answer: project,
@@ -154,7 +139,10 @@ export const keepProjectBase = endpoint("POST /v1/studio/base", {
     device,
     version: from1,
     sha256: z.optional(z.string().check(z.maxLength(200))),
-    place: z.optional(z.object({ room: place, all: place, last: place })),
+    /** The copy has all edits in the project's room up to this number. */
+    upTo: z.optional(z.int().check(z.minimum(0))),
+    /** Edits of which its device doesn't know whether they arrived. */
+    sent: z.optional(z.array(edit).check(z.maxLength(1000))),
   }),
   answer: z.object({
     /** After a restored backup the account may lack it, or have another version under its number. */
@@ -163,8 +151,8 @@ export const keepProjectBase = endpoint("POST /v1/studio/base", {
     has_all: z.optional(z.boolean()),
     /** Whether the newest version may have something that isn't in the copy. */
     has_more: z.optional(z.boolean()),
-    /** The newest edits that its versions have of the room. */
-    edits: z.optional(edits),
+    /** Those of the `sent` edits that are in the newest version. */
+    arrived: z.optional(z.array(edit)),
   }),
 });
 

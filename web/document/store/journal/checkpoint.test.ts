@@ -12,16 +12,3 @@ test("a mask that is released where somebody has put a layer meanwhile goes righ
   applyEntityOperations(checkpoint, [{ k: "put", e: "mask", u: ["IsMask"] }]);
   expect(checkpoint.records.get("mask")).toEqual(layer(1.5));
 });
-
-test("whoever hears of a deletion remembers what was deleted, and keeps what is there", () => {
-  const checkpoint = createJournalCheckpoint([["kept", { parentId: null, properties: { Geometry: 0 } }]]);
-  const [Name, before] = ["Title", checkpoint.records.get("kept")];
-  const tell = (e: string) => ({ k: "put", e, g: null, b: { Geometry: 0, Name } }) as const;
-  const { undo } = applyEntityOperations(checkpoint, [tell("kept"), tell("gone")]);
-  expect([...checkpoint.records]).toEqual([["kept", before]]);
-  expect([...checkpoint.tombstones]).toEqual([
-    ["gone", { parentId: null, properties: { Geometry: 0, Name } }],
-  ]);
-  undo();
-  expect(checkpoint.tombstones.size).toBe(0);
-});

@@ -1,22 +1,11 @@
 import type { LiveEditOp } from "@contracts/live-room";
 import { storedNames } from "@document/world/rows";
-import { defaultsOf, findReplaced, joinChange, textReplaced } from "../shared/components";
+import { defaultsOf, findReplaced, joinChange } from "../shared/components";
 import { applyPropertyPatch, diffProperties, isSameJson, type Properties } from "./canonical";
 import { settleEnds, withEnd } from "./cuts";
 import { isLayerRow, kindOf } from "./kinds";
-import {
-  describeText,
-  hasLettersOf,
-  joinText,
-  knowsAllOf,
-  type NamedText,
-  nameText,
-  noteSeen,
-  readText,
-  readTextChange,
-  rewriteText,
-} from "./letters";
-import { type FindEntity, findHome, isNear, placeIn, placeOf, wayOf, withPlace } from "./places";
+import { joinText, type NamedText, nameText, readText, readTextChange, rewriteText } from "./letters";
+import { type FindEntity, findHome, isNear, placeIn, placeOf, type Way, wayOf, withPlace } from "./places";
 import { putBack } from "./put-back";
 import type { SharedEntity } from "./shared-entity";
 import { findSpared, isWork, nameWork } from "./spared";
@@ -73,37 +62,20 @@ export function nameTextOf(
 export const textIn = ({ records, texts }: JournalCheckpoint, id: string): NamedText | undefined =>
   nameTextOf(records.get(id), texts.get(id));
 
-/** What travels with all of an entity to tell who wrote the letters of its text, if anybody has since it was begun. */
-export function describeLetters(
-  { texts }: JournalCheckpoint,
-  id: string,
-  { [TEXT]: text }: Properties,
-): { l?: string; w?: string[] } {
-  const known = texts.get(id);
-  return known && known.text === text ? describeText(known) : {};
-}
-
 /** What an operation makes of a text: `joined` unless its letters have the same names as those that stand here. */
 function writeText(
   here: NamedText | undefined,
-  { s, b, l, w }: Extract<LiveEditOp, { k: "put" }>,
+  { s, b, l }: Extract<LiveEditOp, { k: "put" }>,
   joined: string,
   edit: string,
 ): NamedText {
-  const [text, before] = [s![TEXT] as string, b?.[TEXT]];
-  if (!here) return readText(text, l, w);
-  const change = l === undefined ? null : readTextChange(l, text, textReplaced(before).length);
-  // Somebody tells how it stands: whoever has nothing more takes it like that.
-  const told = change && before === undefined ? readText(text, l, w) : null;
-  if (told && knowsAllOf(told, here)) return told;
-  if (change?.root === here.root) {
-    const written = joinText(here, change, typeof before === "string" ? "there" : undefined);
-    return told ? noteSeen(written, w ?? []) : written;
-  }
+  const text = s![TEXT] as string;
+  if (!here) return readText(text, l);
+  const change = l === undefined ? null : readTextChange(l, text, String(b?.[TEXT] ?? "").length);
+  if (change?.root === here.root) return joinText(here, change, "there");
   if (joined === here.text) return here;
   // Others know some of its names.
-  if (change && joined === text) return readText(text, l, w);
-  return noteSeen(rewriteText(here, joined, w?.at(-1) ?? edit), w ?? []);
+  return change && joined === text ? readText(text, l) : rewriteText(here, joined, edit);
 }
 
 /** All entities of a project at one moment, as everybody who took in the same edits in the same order has them. */
@@ -151,6 +123,23 @@ export function setRecord(
   else children.set(entity.parentId, new Set([id]));
 }
 
+/** Makes a checkpoint another one at once. Answers the entities that differed, as they were. */
+export function replaceRecords(
+  checkpoint: JournalCheckpoint,
+  next: Pick<JournalCheckpoint, "records" | "texts">,
+): Map<string, SharedEntity | undefined> {
+  const { records, texts } = checkpoint;
+  const before = new Map<string, SharedEntity | undefined>();
+  for (const id of new Set([...records.keys(), ...next.records.keys()]))
+    if (!isSameJson(records.get(id), next.records.get(id))) before.set(id, records.get(id));
+  const gone = [...before].flatMap(([id, was]) => (was && !next.records.has(id) ? [[id, was] as const] : []));
+  for (const id of before.keys()) setRecord(checkpoint, id, next.records.get(id));
+  noteDeletion(checkpoint, new Map(gone));
+  texts.clear();
+  for (const [id, text] of next.texts) texts.set(id, text);
+  return before;
+}
+
 /** Remembers what was deleted together, as it was then. */
 export function noteDeletion(
   { tombstones, goneWith }: JournalCheckpoint,
@@ -179,20 +168,11 @@ export function validateEntityRecordMap(records: ReadonlyMap<string, SharedEntit
   }
 }
 
-export interface AppliedStep {
-  id: string;
-  before: SharedEntity | undefined;
-  /** It left nothing of the entity. */
-  isDeletion?: boolean;
-}
-
 /** What operations changed. */
 export interface AppliedOperations {
   touched: ReadonlySet<string>;
   /** What stood there before; undefined for no entity. */
   before: ReadonlyMap<string, SharedEntity | undefined>;
-  /** The same with what became of it. */
-  steps: readonly AppliedStep[];
   /** The texts in which they wrote, as these were. */
   textsBefore: ReadonlyMap<string, NamedText | undefined>;
   /** Layers that lost what they lay in. */
@@ -243,12 +223,8 @@ export function applyEntityOperations(
     texts.delete(id);
     if (text) texts.set(id, text);
   };
-  const steps = new Map<string, AppliedStep>();
   const set = (id: string, entity: SharedEntity | undefined) => {
     const was = records.get(id);
-    const step = steps.get(id) ?? { id, before: was };
-    step.isDeletion = !entity;
-    steps.set(id, step);
     if (!before.has(id)) before.set(id, was);
     if (!tombstonesBefore.has(id)) tombstonesBefore.set(id, tombstones.get(id));
     if (entity) tombstones.delete(id);
@@ -275,6 +251,16 @@ export function applyEntityOperations(
     return outside;
   };
 
+  /** A new layer of which all is gone that it was to lie in. Parts aren't made without what they belong to. */
+  const leaveOutside = (id: string, inside: SharedEntity, way: Way = []): SharedEntity | null => {
+    if (!isLayerRow(inside.properties)) return null;
+    const place = way.at(-1)?.[1] ?? placeOf(inside);
+    const outside = { parentId: null, properties: withPlace(inside.properties, place) };
+    setFreed(id, { inside, outside });
+    freedNow.add(id);
+    return outside;
+  };
+
   const find = (id: string) => records.get(id);
   const ends = settleEnds(checkpoint, operations);
   const spared = findSpared(checkpoint, operations);
@@ -284,8 +270,6 @@ export function applyEntityOperations(
   const gone: string[] = [];
   /** What others than those who knew of it have taken something out of. */
   const left = new Set<string | null>();
-  /** Deletions of what was never here. */
-  const told = new Map<string, SharedEntity>();
   for (const operation of operations) {
     if (operation.k === "del") {
       const known = records.get(operation.e);
@@ -302,13 +286,8 @@ export function applyEntityOperations(
       set(operation.e, undefined);
       gone.push(operation.e);
     } else if (operation.k === "put") {
-      const { e: id, n: isWhole, p: parentId, s = {}, u = [], b: replaced, w: wrote, l } = operation;
+      const { e: id, n: isWhole, p: parentId, s = {}, u = [], b: replaced } = operation;
       const known = records.get(id);
-      if (operation.g !== undefined) {
-        if (!known && !tombstones.has(id))
-          told.set(id, { parentId: operation.g, properties: replaced ?? {} });
-        continue;
-      }
       // Somebody deleted it meanwhile, or brought it back.
       if (!known && !isWhole && !operation.c && isWork(operation)) missed.push(operation);
       if ((!known && !isWhole) || (known && isWhole && operation.c)) continue;
@@ -328,11 +307,8 @@ export function applyEntityOperations(
         set(id, next);
         continue;
       }
-      if (wrote && !operation.s && u.length === 0 && parentId === undefined) continue;
       const isWritten = typeof s[TEXT] === "string";
       const here = isWritten && !isWhole ? textIn(checkpoint, id) : undefined;
-      // Somebody brings letters back that may be here.
-      if (here && l === undefined && wrote?.every((one) => hasLettersOf(here, one))) continue;
       const joined = isWhole ? s : joinWithOthers(s, replaced, known!.properties);
       const text = isWritten ? writeText(here, operation, joined[TEXT] as string, edit) : undefined;
       const properties = isWhole
@@ -353,7 +329,7 @@ export function applyEntityOperations(
         }
         next = there;
       } else if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
-        next = known ? placeLike(known, properties) : free(id, next);
+        next = known ? placeLike(known, properties) : leaveOutside(id, next, operation.i);
       }
       if (!next) continue;
       // Whoever knew of the group deletes it with its last layer.
@@ -411,16 +387,10 @@ export function applyEntityOperations(
   }
   const together = new Map(gone.flatMap((id) => (records.has(id) ? [] : [[id, tombstones.get(id)!]])));
   for (const id of together.keys()) goneWith.set(id, together);
-  for (const [id, entity] of told) {
-    before.set(id, undefined);
-    steps.set(id, { id, before: entity, isDeletion: true });
-  }
-  noteDeletion(checkpoint, told);
   separate(checkpoint, placed, set);
   return {
     touched: new Set(before.keys()),
     before,
-    steps: [...steps.values()],
     textsBefore,
     freed: freedNow,
     missed,

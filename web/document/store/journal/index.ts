@@ -1,27 +1,15 @@
 export * from "./canonical";
-export {
-  type ArrivedEdits,
-  CANVAS_COLOUR,
-  EntityJournal,
-  HEAD,
-  hasArrived,
-  type JournalRow,
-  joinEdits,
-  type PlaceInRoom,
-  type RoomPast,
-  type RoomStep,
-} from "./capture";
+export { CANVAS_COLOUR, EntityJournal, HEAD, isOwnWork, type JournalRow } from "./capture";
 export {
   type AppliedOperations,
-  type AppliedStep,
   applyEntityOperations,
   createJournalCheckpoint,
-  describeLetters,
   diffEntityRecord,
   type JournalCheckpoint,
   nameTextOf,
   noteDeletion,
   placeLike,
+  replaceRecords,
   setRecord,
   TEXT,
   textIn,
@@ -31,9 +19,6 @@ export {
 export { findCutClip, isCutClip } from "./cuts";
 export { isLayerRow } from "./kinds";
 export {
-  bringUpToDate,
-  describeText,
-  earlierText,
   findTextChange,
   joinText,
   type NamedText,

@@ -104,31 +104,6 @@ test("keeps in mind that the canvas got another colour until the account has it"
   expect(await isKnown()).toBe(true);
 });
 
-test("keeps how far a copy goes in its room when others hear of something while that is written", async () => {
-  const projectId = newProjectId();
-  const world = openWorld(projectId);
-  const { queue } = storeOf(world);
-  const { journal } = queue;
-  await checkpointEntityJournal(projectId, [], Date.now());
-  const place = { room: 1, all: 1, last: 1 };
-  journal.findPlace = () => ({ ...place });
-  journal.findPast = () => ({ got: { abcdef: place.all }, steps: [] });
-  addLayer(world, "known");
-  await queue.drain();
-  const ids = [...(await journal.read())!.keys()].filter((id) => id !== "head");
-  let forgotten: Promise<void> | undefined;
-  Object.assign(place, { all: 2, last: 2 });
-  journal.findPlace = () => {
-    forgotten ??= Promise.resolve().then(() => journal.forget(ids));
-    return { ...place };
-  };
-  addLayer(world, "new");
-  await queue.drain();
-  await forgotten;
-  const head = await (await openProjectDatabase(projectId)).get("journal", "head");
-  expect([head?.place?.all, head?.past?.got]).toEqual([2, { abcdef: 2 }]);
-});
-
 test("knows how a layer stood on disk that changes in the moment when others were read", async () => {
   const database = await openProjectDatabase(newProjectId());
   for (const eid of [1, 2]) await database.put("entities", { id: `${eid}`, eid });

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import {
-  bringUpToDate,
   findTextChange,
   joinText,
   type NamedText,
@@ -31,16 +30,6 @@ test.each([
   const start = nameText(before);
   const change = findTextChange(start, write(start, SECOND, there));
   expect(joinText(write(start, FIRST, here), change, "there").text).toBe(text);
-});
-
-test("takes in each letter once, in whatever order several bring them, and none that somebody deleted", () => {
-  const start = nameText(".");
-  const all = write(start, FIRST, "a.", "ab.", "abc.", "ac.");
-  const own = write(all, SECOND, "ac.x");
-  const older = write(start, FIRST, "a.", "ab.");
-  const once = bringUpToDate(older, own);
-  expect([once.text, bringUpToDate(once, all).text]).toEqual(["ac.x", "ac.x"]);
-  expect(bringUpToDate(own, older).text).toBe("ac.x");
 });
 
 test("reads what it wrote, and nothing that doesn't belong to the text", () => {

@@ -1,9 +1,17 @@
 import { findPieces } from "@ground/basics";
-import { type ArrivedEdits, hasArrived } from "./capture";
 
 // Several people write in one text at once, and some come back later with what they wrote meanwhile, or with what others
 // did who are away now. So that each letter is there once, it has a name, the same for everybody: the edit that wrote it,
 // and its number among the letters of that edit.
+
+/** The newest edit of each page, by the prefix of its ids. */
+type ArrivedEdits = Readonly<Record<string, number>>;
+
+/** Whether an edit is among those. */
+function hasArrived(edit: string, got: ArrivedEdits): boolean {
+  const [page, count] = edit.split("-") as [string, string];
+  return Number(count) <= (got[page] ?? 0);
+}
 
 /** A text with the names of its letters. */
 export interface NamedText {
@@ -29,9 +37,6 @@ export interface TextChange {
 
 const editOf = (name: string) => name.slice(0, name.indexOf("."));
 const numberOf = (name: string) => Number(name.slice(name.indexOf(".") + 1));
-export const hasLettersOf = ({ names }: NamedText, edit: string): boolean =>
-  names.some((name) => editOf(name) === edit);
-
 /** The edits that wrote letters. Most letters stand beside others of the same one. */
 function editsOf(names: Iterable<string>): Set<string> {
   const edits = new Set<string>();
@@ -64,15 +69,6 @@ function withEdits(seen: ArrivedEdits, edits: Iterable<string>): ArrivedEdits {
   return all;
 }
 
-/** Whether whoever has `text` has also seen all edits that made `other`. */
-export const knowsAllOf = ({ seen }: NamedText, other: NamedText): boolean =>
-  Object.entries(other.seen).every(([page, count]) => count <= (seen[page] ?? 0));
-
-export const noteSeen = (text: NamedText, edits: readonly string[]): NamedText => ({
-  ...text,
-  seen: withEdits(text.seen, edits),
-});
-
 /**
  * A text of which nobody knows who wrote it. All who find the same one give its letters the same names, and can compare what
  * became of it since.
@@ -102,18 +98,6 @@ export function rewriteText(before: NamedText, text: string, edit: string): Name
   }
   keepUntil(before.names.length);
   return { ...before, text, names, seen: withEdits(before.seen, [edit]) };
-}
-
-/** How a text was before some of its latest letters, when it was `text`. */
-export function earlierText(later: NamedText, text: string): NamedText {
-  const before = rewriteText(later, text, later.root);
-  const left = new Set(before.names);
-  const seen: Record<string, number> = { ...before.seen };
-  for (const name of later.names) {
-    const [page, count] = editOf(name).split("-") as [string, string];
-    if (!left.has(name)) seen[page] = Math.min(seen[page] ?? 0, Number(count) - 1);
-  }
-  return { ...before, seen };
 }
 
 /** A text of which some letters come from another copy: there they have names by which others may know them. */
@@ -223,19 +207,6 @@ export function joinText(here: NamedText, change: TextChange, winner?: "here" | 
   };
 }
 
-/** A copy of a text with all that another one has and lacks by edits of which the first knows nothing. */
-export function bringUpToDate(here: NamedText, copy: NamedText): NamedText {
-  const there = new Set(copy.names);
-  const gone = here.names.filter((name) => !there.has(name) && hasArrived(editOf(name), copy.seen));
-  return joinText(here, {
-    root: copy.root,
-    letters: [
-      ...gone.map((name) => ({ name, letter: null })),
-      ...copy.names.map((name, at) => ({ name, letter: copy.text[at]! })),
-    ],
-  });
-}
-
 // How it travels: the root, then runs of letters that one edit wrote one after another. `-` stands before those that went.
 // "k3x09a-1 k3x09a-1+4 -1.5+2 b7q2mm-8 9": five letters as they were found, three less, two of another page's edits.
 
@@ -280,12 +251,17 @@ export function readTextChange(written: string, text: string, goneMax: number): 
   return at === text.length ? { root: root!, letters } : null;
 }
 
-/** A whole text as it travels. `w` names all edits that had a part in it. */
-export const describeText = (text: NamedText): { l: string; w: string[] } => {
-  const edits = [...editsOf(text.names), ...Object.entries(text.seen).map((edit) => edit.join("-"))];
-  return { l: writeTextChange(findTextChange(text, text)), w: [...new Set(edits)].slice(-EDITS_TOLD) };
-};
-const EDITS_TOLD = 200;
+/** A whole text as it stands on a disk: `w` names all edits that had a part in it. */
+export interface KeptText {
+  id: string;
+  text: string;
+  l: string;
+  w: string[];
+}
+export const keepText = (id: string, named: NamedText): KeptText => ({
+  ...{ id, text: named.text, l: writeTextChange(findTextChange(named, named)) },
+  w: Object.entries(named.seen).map((edit) => edit.join("-")),
+});
 
 export function readText(text: string, l?: string, w: readonly string[] = []): NamedText {
   const change = l === undefined ? null : readTextChange(l, text, 0);

@@ -162,18 +162,8 @@ export function findReplaced(name: string, before: unknown, after: unknown): unk
   return isRecord(before) && isRecord(after) ? partsBefore(before, after) : undefined;
 }
 
-/** What a text replaced that brings back letters of many: somebody else may bring the same ones in the same moment. */
-export const retold = (before: string) => ({ retold: before });
-/** The text that a change replaced in either way. */
-export const textReplaced = (replaced: unknown): string =>
-  String((typeof replaced === "string" ? replaced : fieldOf(replaced, "retold")) ?? "");
-
 /** What a change makes of a component that is `now` another one than when the change was made. */
 export function joinChange(name: string, replaced: unknown, after: unknown, now: unknown): unknown {
-  const isRetold = stored.get(name)?.letters && typeof fieldOf(replaced, "retold") === "string";
-  if (isRetold && typeof after === "string" && typeof now === "string") {
-    return joinTexts(textReplaced(replaced), now, after, { isRetold }).text;
-  }
   const before = isRecord(replaced) && isRecord(after) ? withParts(after, replaced) : replaced;
   if (now === undefined || isSameJson(now, before) || isSameJson(now, after)) return after;
   if (isSameJson(before, after)) return now;
