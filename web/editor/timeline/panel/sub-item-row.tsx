@@ -160,6 +160,7 @@ function AnimatorStrengthField(props: { eid: number }) {
   return (
     <NumberField
       aria-label="Progress"
+      title="How far the animation has come"
       autoSelect
       limitEvents
       skipEmpty
