@@ -178,8 +178,13 @@ function ExportRow(props: { film: KeptExport; onRemove: () => void }) {
               {(scene) => <span class="text-muted-foreground"> | {scene()}</span>}
             </Show>
           </div>
-          <div class="truncate text-muted-foreground tabular-nums">{facts.join(", ")}</div>
-          <div class="text-muted-foreground">{ageText(film.at)}</div>
+          <div class="truncate text-muted-foreground tabular-nums phone:whitespace-normal">
+            {
+              // Where a line ends, a size stays whole.
+              facts.map((fact) => `${fact}`.replaceAll(" ", "\u00a0")).join(", ")
+            }
+          </div>
+          <div class="text-muted-foreground first-letter:uppercase">{ageText(film.at)}</div>
         </div>
         <Show when={film.projectId}>
           {(id) => (

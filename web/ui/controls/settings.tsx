@@ -42,7 +42,7 @@ export function SettingRow(props: {
   class?: string;
 }) {
   const text = () => (
-    <div class="flex min-w-0 flex-1 flex-col phone:basis-40">
+    <div class={cn("flex min-w-0 flex-1 flex-col", props.layout === "inline" && "phone:basis-40")}>
       <div class={cn("text-sm", props.layout === "inline" && "truncate phone:whitespace-normal")}>
         {props.titleContent ?? props.title}
       </div>
@@ -56,7 +56,8 @@ export function SettingRow(props: {
       <Show when={props.leading} fallback={text()}>
         <div
           class={cn(
-            "flex min-w-0 flex-1 gap-2 phone:basis-40",
+            "flex min-w-0 flex-1 gap-2",
+            props.layout === "inline" && "phone:basis-40",
             props.description ? "items-start" : "items-center",
           )}
         >
