@@ -12,13 +12,15 @@ import { page } from "vitest/browser";
 import { setPromptInputOpen } from "./prompt-input";
 import { AiEditToolsPanel } from "./tools-panel";
 
-test("a photo that is larger than its scene can be fitted at once", async () => {
+test("photos that are larger than their scene can be fitted at once", async () => {
   const { world, draw } = await createStage();
   const { Size } = world.components;
   const scene = addScene(world, { width: 50, height: 50 });
   const asset = world.assets.get(await addPhoto(world, "red"))!;
-  const layer = world.history.transaction("add", () => createAssetLayer(world, asset, null));
-  appendChild(world, layer, scene);
+  const layers = [1, 2].map(() =>
+    world.history.transaction("add", () => createAssetLayer(world, asset, null)),
+  );
+  for (const layer of layers) appendChild(world, layer, scene);
   draw();
   const shown = show(() => (
     <EngineContext.Provider value={{ world, initialized: true } as unknown as EditorEngine}>
@@ -26,14 +28,17 @@ test("a photo that is larger than its scene can be fitted at once", async () => 
     </EngineContext.Provider>
   ));
   onTestFinished(() => shown.dispose());
-  selectEntitiesOnly(world, [layer]);
+  selectEntitiesOnly(world, layers);
   flushLiveReaders(world);
   const fit = page.getByRole("button", { name: "Fit to scene" });
   await fit.click();
   draw();
   flushLiveReaders(world);
   expect(fit.elements()).toHaveLength(0);
-  expect([Size.width[layer], Size.height[layer]]).toEqual([50, 25]);
+  expect(layers.map((layer) => [Size.width[layer], Size.height[layer]])).toEqual([
+    [50, 25],
+    [50, 25],
+  ]);
 });
 
 test("the tools that come with a press on a picture let a second press through", async () => {

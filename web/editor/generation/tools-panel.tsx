@@ -1,4 +1,4 @@
-import { selectedLayerAssetId } from "@canvas/edit/media-uses";
+import { layerAssetId } from "@canvas/edit/media-uses";
 import { fitToScene, isLargerThanScene } from "@canvas/tools";
 import { useLiveValue } from "@document/live";
 import { hasComponent, selectedLayers } from "@document/world/core";
@@ -24,7 +24,7 @@ export function AiEditToolsPanel() {
     return layer === undefined ? undefined : lastTools.get(layer);
   }, undefined);
   const isTooLarge = useLiveValue(
-    () => selectedLayerAssetId(world) !== null && isLargerThanScene(world),
+    () => selectedLayers(world).some((layer) => layerAssetId(world, layer)) && isLargerThanScene(world),
     false,
   );
   const captions = useAutoCaptions();
