@@ -11,7 +11,6 @@ import {
   type EditorWorld,
   GeometryKind,
   setComponent,
-  TextAlign,
   TextMotion,
 } from "@document/world/core";
 import { layoutText } from "@picture/text";
@@ -122,7 +121,7 @@ test("a text whose words and size change is as wide at a moment, whenever it was
   const { world } = await createStage(300, 300);
   const { Chars, Computed } = world.components;
   const [early, late] = [0, 1].map(() => {
-    const text = addText(world, "Hello there", { textAlign: TextAlign.CENTER });
+    const text = addText(world, "Hello there");
     setComponent(world, createTextKeyframe(world, text, 0), Chars, "Hello there");
     keyed(world, text, "textStyle.fontSize", 20, 80);
     return text;
