@@ -8,7 +8,7 @@ import { FAMILIES } from "../../families/index";
 import { mountTemplatePreset } from "../../programs";
 import { deviceByKey } from "../rigs/rigs";
 import { modelPayloadsForTests } from "./models";
-import { createDeviceSceneView } from "./view";
+import { createDeviceSceneView, type Sampling } from "./view";
 
 const { defaults } = FAMILIES.get("mockup01")!;
 
@@ -83,22 +83,29 @@ test.each([
   },
 );
 
-test("a resting screen shows what its film has come to, and nothing of what it showed before", async () => {
-  const view = createDeviceSceneView(deviceByKey("iphone18pro")!, () => {});
-  await view.whenReady();
-  const film = new OffscreenCanvas(120, 260).getContext("2d")!;
-  const screen = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
-  const shows = (colour: string, pictureVersion: string) => {
-    film.fillStyle = colour;
-    film.fillRect(0, 0, 120, 260);
-    const frame = { ...frameOf({ device: "iphone18pro" }), pictureVersion };
-    view.draw(screen, frame, [film.canvas], 1, { kind: "live", isPlaying: false });
-    return [...screen.getImageData(54, 72, 1, 1).data];
-  };
-  expect([shows("#ff0000", "1"), shows("#ff0000", "1")]).toEqual(Array(2).fill([255, 0, 0, 255]));
-  expect(shows("#0000ff", "2")).toEqual([0, 0, 255, 255]);
-  view.release();
-});
+test.each<Sampling>([
+  { kind: "live", isPlaying: false },
+  { kind: "film", frameRate: 30 },
+])(
+  "a resting screen shows what its film has come to, and nothing of what it showed before",
+  async (sampling) => {
+    const view = createDeviceSceneView(deviceByKey("iphone18pro")!, () => {});
+    await view.whenReady();
+    const film = new OffscreenCanvas(120, 260).getContext("2d")!;
+    const screen = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
+    const shows = (colour: string, pictureVersion: string) => {
+      film.fillStyle = colour;
+      film.fillRect(0, 0, 120, 260);
+      const frame = { ...frameOf({ device: "iphone18pro" }), pictureVersion };
+      view.draw(screen, frame, [film.canvas], 1, sampling);
+      return [...screen.getImageData(54, 72, 1, 1).data];
+    };
+    const before = [1, 2, 3].map(() => shows("#ff0000", "1"));
+    expect(before).toEqual(Array(3).fill([255, 0, 0, 255]));
+    expect(shows("#0000ff", "2")).toEqual([0, 0, 255, 255]);
+    view.release();
+  },
+);
 
 test("a film's screen is as bright as the one on the canvas, which has just got better", async () => {
   const { view, at } = await drawn("iphone18pro");

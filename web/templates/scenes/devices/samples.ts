@@ -125,9 +125,8 @@ function takePlainSample(
       drawBody(lit);
       litMaterial.remember(scene, camera, lit.texture, frame, room);
     }
-    if (light !== "own") scene.overrideMaterial = litMaterial;
-    drawBody(sample);
-    scene.overrideMaterial = null;
+    if (light === "own") drawBody(sample);
+    else litMaterial.drawWith(scene, light === "new", () => drawBody(sample));
     addTo(bodySum, renderer, held, sample);
   }
   clear(renderer, sample);
@@ -150,18 +149,18 @@ export const haltonJitter = (index: number): [x: number, y: number] => [
 ];
 
 /**
- * Where the few samples lie that a processor takes: no two share an eighth of a pixel's width or height, and no two of
- * those that have their own light a fourth.
+ * Where the few samples lie that a processor takes: no two share an eighth of a pixel's width or height, and each second
+ * one, which takes its light from the one before, lies right beside that, so that print stays sharp.
  */
 export const SLOW_JITTER = [
   [3, 6],
+  [2, 7],
   [4, 1],
-  [6, 3],
-  [1, 4],
-  [0, 0],
-  [7, 7],
-  [5, 5],
-  [2, 2],
+  [5, 0],
+  [0, 2],
+  [1, 3],
+  [7, 5],
+  [6, 4],
 ].map((at) => at.map((eighth) => (eighth - 3.5) / 8));
 
 /** Moves what a camera sees by parts of a pixel while something is drawn. */

@@ -84,10 +84,12 @@ export function createPrintMaterial(
   const side = stock === "metalEdge" || stock === "pages" || face === "-" ? DoubleSide : FrontSide;
   if (stock === "chip" || stock === "plate" || stock === "bed" || stock === "metalEdge") {
     const material = new MeshStandardMaterial({ ...METALS[stock], dithering: true, side });
+    material.userData.isThin = true;
     return { material, uniforms: null, stock, face };
   }
   const look = stock === "plastic" ? PLASTIC : PAPER;
   const material = new MeshPhysicalMaterial({ ...look, metalness: 0, dithering: true, side });
+  material.userData.isThin = face === "-" || face === "#edge";
   const uniforms = createPaperUniforms();
   uniforms.uPages.value = stock === "pages" ? 1 : 0;
   patchPaperShader(material, stock === "plastic" ? "plastic" : "stock", passes, { ...uniforms, ...shadows });

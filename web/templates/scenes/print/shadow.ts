@@ -1,3 +1,4 @@
+import { hasGraphicsCard } from "@ground/page";
 import {
   Box3,
   type Camera,
@@ -14,9 +15,15 @@ import {
 } from "three";
 import type { ShadowUniforms } from "./shader";
 
-const SIDE = 2048;
+/** Of the picture that the light has of a print. */
+const sideOf = () => (hasGraphicsCard() ? 2048 : 1024);
 /** From the shadow camera's -1 to 1 to a texture's 0 to 1. */
 const TO_TEXTURE = new Matrix4().set(0.5, 0, 0, 0.5, 0, 0.5, 0, 0.5, 0, 0, 0.5, 0.5, 0, 0, 0, 1);
+
+function createTarget(): WebGLRenderTarget {
+  const side = sideOf();
+  return new WebGLRenderTarget(side, side, { depthTexture: new DepthTexture(side, side) });
+}
 
 const [box, middle, size, direction] = [new Box3(), new Vector3(), new Vector3(), new Vector3()];
 
@@ -46,9 +53,7 @@ export class PrintShadowCaster {
     box.setFromObject(print);
     uniforms.uShadowOn.value = box.isEmpty() ? 0 : 1;
     if (box.isEmpty()) return;
-    const target = (this.target ??= new WebGLRenderTarget(SIDE, SIDE, {
-      depthTexture: new DepthTexture(SIDE, SIDE),
-    }));
+    const target = (this.target ??= createTarget());
     const half = Math.max(least, 0.6 * box.getSize(size).length());
     direction.copy(key).applyQuaternion(camera.quaternion);
     box.getCenter(middle);

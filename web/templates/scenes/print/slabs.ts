@@ -39,12 +39,10 @@ export function printShapeKey(product: PrintProduct, options: PrintParams): stri
   return [product, ...[...sizes, ...states].map((value) => Math.round(value * 10_000) / 10_000)].join("|");
 }
 
-/** No part of it can stand before another one. */
+/** No part of it can throw a shadow on another one: the contacts of a bank card are too thin for that. */
 export const isFlatSheet = (product: PrintProduct, options: PrintParams): boolean => {
-  const { chip, bend, curlTR, curlTL, curlBL, curlBR, fold } = options;
-  return (
-    !PRINT_PRODUCTS[product].isBound && !chip && ![bend, curlTR, curlTL, curlBL, curlBR, fold].some(Boolean)
-  );
+  const { bend, curlTR, curlTL, curlBL, curlBR, fold } = options;
+  return !PRINT_PRODUCTS[product].isBound && ![bend, curlTR, curlTL, curlBL, curlBR, fold].some(Boolean);
 };
 
 export const buildPaperSlabs = (product: PrintProduct, options: PrintParams): PaperSlab[] =>

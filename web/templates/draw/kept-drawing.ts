@@ -1,5 +1,5 @@
 import type { Affine } from "@document/world/geometry";
-import type { Context2D } from "../draw/shadow";
+import type { Context2D } from "./shadow";
 
 const sameAs = (a: readonly unknown[], b: readonly unknown[]) =>
   a.length === b.length && a.every((value, at) => Object.is(value, b[at]));
