@@ -19,7 +19,7 @@ import {
   takeRememberedStockState,
   thumbsSigned,
 } from "@library/stock";
-import { type KeptInEntry, keepInEntry, useAuth } from "@ui/controls";
+import { closeOnBack, type KeptInEntry, keepInEntry, useAuth } from "@ui/controls";
 import {
   type Accessor,
   batch,
@@ -161,6 +161,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   const { view, filter, detail, choices, startAnew } = createStockView(
     last?.view ?? remembered ?? FIRST_VIEW,
   );
+  closeOnBack(() => detail() !== null, choices.closeImage);
   const pictures = createStockPictures({
     filter,
     cache,

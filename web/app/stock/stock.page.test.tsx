@@ -138,6 +138,23 @@ it("asks once more for a small picture that has failed", async () => {
   await expect.poll(() => shown?.querySelector<HTMLImageElement>("main img")?.src).toBe(LARGER);
 });
 
+it("closes a picture by the browser's Back, and stays", async () => {
+  signInHere("fay");
+  startService();
+  shown = open();
+  await expect.poll(() => tiles().elements().length).toBe(60);
+  const isOpen = () => page.getByRole("region", { name: "Picture 2", exact: true }).elements().length;
+  const { length } = history;
+  for (const leave of [() => history.back(), () => page.getByRole("button", { name: "Back" }).click()]) {
+    await page.getByRole("button", { name: "Picture 2", exact: true }).click();
+    await expect.poll(isOpen).toBe(1);
+    await leave();
+    await expect.poll(isOpen).toBe(0);
+    await expect.poll(() => history.state?.covers).toBeUndefined();
+  }
+  expect(history.length).toBe(length + 1);
+});
+
 it("goes on for somebody who came to the end while pictures were still coming", async () => {
   signInHere("gil");
   startService();

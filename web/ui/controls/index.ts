@@ -14,6 +14,7 @@ export { TextFieldInput, TextFieldLabel, TextFieldTextArea } from "../kit/text-f
 export { useAltKeyHeld } from "./alt-key";
 export { evaluateArithmetic, formatToStep, parseSliderText, readNumbers } from "./arithmetic";
 export * from "./auth";
+export { closeOnBack } from "./back";
 export { HslInputs, RgbInputs } from "./color-channels";
 export { SavedColorsRow } from "./color-chips";
 export { ColorField, type ColorFieldProps, FloatingPanelClose } from "./color-field";
