@@ -80,23 +80,26 @@ describe("groups and sequences that are left empty", () => {
   });
 });
 
-test("a scene of a sequence stays as long as it was when it is left empty", () => {
-  const { Computed, Scene, Trim } = world.components;
-  const [intro, film] = [layer(), layer()];
-  attachComponent(world, intro, Scene);
-  const title = layer(intro);
-  setComponent(world, title, Trim, { start: 10, end: 40 });
-  setComponent(world, film, Trim, { start: 40, end: 90 });
-  groupOf([intro, film], true);
-  const spans = () => [intro, film].map((eid) => [Computed.start[eid], Computed.end[eid]]);
-  const before = spans();
-  deleteLayers(world, [title]);
-  expect(spans()).toEqual(before);
-  world.history.undo();
-  expect(spans()).toEqual(before);
-  setComponent(world, title, Trim, { end: 30 });
-  expect(Computed.end[intro]).toBe(before[0]![1]! - 10);
-});
+test.each([true, false])(
+  "a scene stays as long as it was when it is left empty, in a sequence: %s",
+  (isInSequence) => {
+    const { Computed, Scene, Trim } = world.components;
+    const [intro, film] = [layer(), layer()];
+    attachComponent(world, intro, Scene);
+    const title = layer(intro);
+    setComponent(world, title, Trim, { start: 10, end: 40 });
+    setComponent(world, film, Trim, { start: 40, end: 90 });
+    if (isInSequence) groupOf([intro, film], true);
+    const spans = () => [intro, film].map((eid) => [Computed.start[eid], Computed.end[eid]]);
+    const before = spans();
+    deleteLayers(world, [title]);
+    expect(spans()).toEqual(before);
+    world.history.undo();
+    expect(spans()).toEqual(before);
+    setComponent(world, title, Trim, { end: 30 });
+    expect(Computed.end[intro]).toBe(before[0]![1]! - 10);
+  },
+);
 
 test("a turned group stays where it is when a member is hidden", () => {
   const { Hidden, LocalTransform, Rotation } = world.components;

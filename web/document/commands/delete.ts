@@ -32,24 +32,20 @@ export function registerMarkedKeyframes(test: (keyframe: number) => boolean): vo
 
 /**
  * Deletes the groups and sequences that the open step has left empty, and those around them that are empty by it. Scenes
- * of a sequence stay, and as long as they were. What a program has made is its own matter.
+ * within others stay, and as long as they were. What a program has made is its own matter.
  */
 function settleEmptied(world: EditorWorld): void {
   const left = leftContainers(world);
-  const { Computed, Group, MountPath, Scene, Sequential, Trim } = world.components;
+  const { Computed, Group, MountPath, Scene, Trim } = world.components;
   const isEmptied = (eid: number) =>
     isLive(world, eid) &&
     !hasComponent(world, eid, MountPath) &&
     !childrenInOrder(world, eid, []).some((child) => isLayer(world, child));
-  const isInSequence = (eid: number) => {
-    const parent = parentOf(world, eid);
-    return parent !== null && hasComponent(world, parent, Sequential);
-  };
   // Deleting one leaves the next.
   for (const [container, span] of left) {
     if (!isEmptied(container)) continue;
     if (hasComponent(world, container, Group)) deleteEntity(world, container);
-    else if (hasComponent(world, container, Scene) && isInSequence(container)) {
+    else if (hasComponent(world, container, Scene) && parentOf(world, container) !== null) {
       if (hasComponent(world, container, Trim)) continue;
       const ownFrame = (frame: number) => (frame - Computed.delay[container]) * clipRate(world, container);
       setComponent(world, container, Trim, { start: ownFrame(span.start), end: ownFrame(span.end) });
