@@ -55,27 +55,27 @@ export interface WideProgram {
 }
 
 /**
- * Its locals are the given places, then the registers. The memory begins with so many pages of 64 kB. Old processors, and
- * those that some virtual machines imitate, have no wide registers: there a script does the same.
+ * Its locals are the given places, then the registers. It works in the memory of another one, or in its own, which begins
+ * with so many pages of 64 kB. Old processors, and those that some virtual machines imitate, have no wide registers: there a
+ * script does the same.
  */
 export function createWideProgram(
   places: number,
   registers: number,
-  pages: number,
+  room: number | WebAssembly.Memory,
   code: Code,
   script: (memory: WebAssembly.Memory, ...places: number[]) => void,
 ): WideProgram {
+  const memory = typeof room === "number" ? new WebAssembly.Memory({ initial: room }) : room;
   const file = Uint8Array.from([
     ...[0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
     ...section(1, 1, 0x60, ...counted(Array(places).fill(ADDRESS)), 0),
+    ...section(2, 1, ...named("given"), ...named("memory"), 2, 0, 1),
     ...section(3, 1, 0),
-    ...section(5, 1, 0, ...numberCode(pages)),
-    ...section(7, 2, ...named("memory"), 2, 0, ...named("run"), 0, 0),
+    ...section(7, 1, ...named("run"), 0, 0),
     ...section(10, 1, ...counted([1, registers, WIDE, ...code, 0x0b])),
   ]);
-  if (!WebAssembly.validate(file)) {
-    const memory = new WebAssembly.Memory({ initial: pages });
-    return { memory, run: (...places) => script(memory, ...places) };
-  }
-  return new WebAssembly.Instance(new WebAssembly.Module(file)).exports as unknown as WideProgram;
+  if (!WebAssembly.validate(file)) return { memory, run: (...places) => script(memory, ...places) };
+  const { exports } = new WebAssembly.Instance(new WebAssembly.Module(file), { given: { memory } });
+  return { memory, run: exports.run as WideProgram["run"] };
 }

@@ -1,4 +1,4 @@
-import type { PictureRoom } from "./tv-range-planes";
+import { addRow, type PictureRoom } from "./tv-range-planes";
 
 /** The encoder decides for blocks of 16 × 16 pixels, by their four quarters. */
 const BLOCK = 16;
@@ -10,16 +10,22 @@ const [LIGHT_CHANGE, COLOUR_CHANGE] = [40, 32];
 /** Narrower rests of blocks at the picture's edges need more, though it must not be seen. */
 const MOST_AT_EDGES = 8;
 
-/** Adds up the values in some rows of a plane, four at once. */
-function sumOf(fours: Uint32Array, start: number, stride: number, across: number, down: number): number {
-  let pairs = 0;
-  for (let row = start; row < start + down * stride; row += stride) {
-    for (let at = row; at < row + across; at++) {
-      const four = fours[at]!;
-      pairs += (four & 0xff00ff) + ((four >>> 8) & 0xff00ff);
+/** Adds up the values of a plane in squares of eight. */
+function addUp({ memory, sums }: PictureRoom, plane: PlaneLayout, height: number, squares: Int32Array): void {
+  const across = Math.ceil(plane.stride / QUARTER);
+  // Two sums in each number, and two numbers for each square.
+  const pairs = new Uint32Array(memory, sums, 2 * across);
+  for (let top = 0, square = 0; top < height; top += QUARTER) {
+    pairs.fill(0);
+    for (let y = top; y < Math.min(top + QUARTER, height); y++) {
+      const row = plane.offset + y * plane.stride;
+      addRow(row, row + plane.stride, sums);
+    }
+    for (let at = 0; at < 2 * across; at += 2) {
+      const [one, other] = [pairs[at]!, pairs[at + 1]!];
+      squares[square++] = (one & 0xffff) + (one >>> 16) + (other & 0xffff) + (other >>> 16);
     }
   }
-  return (pairs & 0xffff) + (pairs >>> 16);
 }
 
 /**
@@ -28,74 +34,79 @@ function sumOf(fours: Uint32Array, start: number, stride: number, across: number
  * changed and the encoder wouldn't notice, this makes one quarter a 220th lighter and another one as much darker. To be
  * called for each picture that lies in the room.
  */
-export function createChangeMarker(
-  { memory, layout }: PictureRoom,
-  width: number,
-  height: number,
-): () => void {
-  const fours = new Uint32Array(memory, 0, memory.byteLength >> 2);
-  const bytes = new Uint8Array(memory);
-  const [light, ...colours] = layout.map(({ offset, stride }) => ({ start: offset / 4, stride: stride / 4 }));
-  const { offset: first, stride: rowLength } = layout[0]!;
-  const across = Math.ceil(width / BLOCK);
-  const blocks = across * Math.ceil(height / BLOCK);
-  /** The light of each block's quarters in the picture before. */
-  const given = new Int32Array(4 * blocks);
-  /** The same and two colours, when the encoder last noticed a change. */
-  const noticed = new Int32Array(6 * blocks);
-  const now = new Int32Array(6);
+export function createChangeMarker(room: PictureRoom, width: number, height: number): () => void {
+  const bytes = new Uint8Array(room.memory);
+  const [plane, ofBlue, ofRed] = room.layout as [PlaneLayout, PlaneLayout, PlaneLayout];
+  const across = Math.ceil(plane.stride / QUARTER);
+  const down = Math.ceil(height / QUARTER);
+  const colours = Math.ceil(ofBlue.stride / QUARTER) * Math.ceil(height / BLOCK);
+  const sumsOf = (squares: number) => new Int32Array(squares);
+  /** The light of quarters and the colours of blocks now, and when the encoder last noticed a change. */
+  const [light, blue, red] = [sumsOf(across * down), sumsOf(colours), sumsOf(colours)];
+  const [lightNoticed, blueNoticed, redNoticed] = [light, blue, red].map(({ length }) => sumsOf(length)) as [
+    Int32Array,
+    Int32Array,
+    Int32Array,
+  ];
+  /** The light of quarters in the picture before. */
+  const given = sumsOf(across * down);
   let isFirst = true;
 
-  const lighten = (x: number, y: number, quarter: number, amount: number) => {
-    const top = y + QUARTER * (quarter >> 1);
-    const left = first + x + QUARTER * (quarter & 1);
-    const rows = Math.min(QUARTER, height - top);
-    for (let row = 0; row < rows; row++) {
-      const start = left + (top + row) * rowLength;
-      for (let at = start; at < start + QUARTER; at++) bytes[at]! += amount;
-    }
+  const lighten = (quarter: number, amount: number) => {
+    const [column, row] = [quarter % across, Math.floor(quarter / across)];
+    const rows = Math.min(QUARTER, height - QUARTER * row);
+    const start = plane.offset + QUARTER * row * plane.stride + QUARTER * column;
+    for (let y = 0; y < rows; y++)
+      for (let x = 0; x < QUARTER; x++) bytes[start + y * plane.stride + x]! += amount;
     // Exactly enough is too little.
-    bytes[left + top * rowLength]! += amount;
-    now[quarter]! += amount * (rows * QUARTER + 1);
+    bytes[start]! += amount;
+    light[quarter]! += amount * (rows * QUARTER + 1);
   };
 
-  const markBlock = (block: number, x: number, y: number) => {
-    now.fill(0);
+  const markBlock = (block: number, column: number, row: number) => {
+    const isWhole = BLOCK * (column + 1) <= width && BLOCK * (row + 1) <= height;
+    const first = 2 * row * across + 2 * column;
     // Beyond the picture nothing ever changes.
-    const isWhole = x + BLOCK <= width && y + BLOCK <= height;
-    let [most, least, lightest, darkest] = isWhole ? [-Infinity, Infinity, 0, 0] : [0, 0, 0, 0];
-    for (let quarter = 0; quarter < 4; quarter++) {
-      const [left, top] = [x + QUARTER * (quarter & 1), y + QUARTER * (quarter >> 1)];
-      if (left >= width || top >= height) continue;
-      const start = light!.start + top * light!.stride + left / 4;
-      now[quarter] = sumOf(fours, start, light!.stride, 2, Math.min(QUARTER, height - top));
-      const change = now[quarter]! - given[4 * block + quarter]!;
-      if (change > most) [most, lightest] = [change, quarter];
-      if (change <= least) [least, darkest] = [change, quarter];
-    }
-    for (const [at, { start, stride }] of colours.entries()) {
-      const corner = start + (y / 2) * stride + x / 8;
-      const rows = Math.min(QUARTER, (height - y) / 2);
-      now[4 + at] = sumOf(fours, corner, stride, Math.min(2, stride - x / 8), rows);
+    let [most, least, lightest, darkest] = isWhole
+      ? [-Infinity, Infinity, first, first]
+      : [0, 0, first, first];
+    let hasChanged =
+      Math.abs(blue[block]! - blueNoticed[block]!) > COLOUR_CHANGE ||
+      Math.abs(red[block]! - redNoticed[block]!) > COLOUR_CHANGE;
+    const right = BLOCK * column + QUARTER < width ? 1 : 0;
+    const bottom = BLOCK * row + QUARTER < height ? across : 0;
+    for (let below = 0; below <= bottom; below += across) {
+      for (let quarter = first + below; quarter <= first + below + right; quarter++) {
+        const change = light[quarter]! - given[quarter]!;
+        if (change > most) [most, lightest] = [change, quarter];
+        if (change <= least) [least, darkest] = [change, quarter];
+        hasChanged ||= Math.abs(light[quarter]! - lightNoticed[quarter]!) > LIGHT_CHANGE;
+      }
     }
     const isNoticed = isFirst || most - least > NOTICED;
-    const hasChanged = now.some(
-      (sum, at) => Math.abs(sum - noticed[6 * block + at]!) > (at < 4 ? LIGHT_CHANGE : COLOUR_CHANGE),
-    );
-    if (!isNoticed && hasChanged) {
-      const pixels = Math.min(QUARTER, width - x) * Math.min(QUARTER, height - y);
+    if (!isNoticed && !hasChanged) return;
+    if (!isNoticed) {
+      const pixels = Math.min(QUARTER, width - BLOCK * column) * Math.min(QUARTER, height - BLOCK * row);
       const step = isWhole ? 1 : Math.min(MOST_AT_EDGES, Math.ceil((NOTICED + 1) / pixels));
-      lighten(x, y, lightest, step);
-      if (darkest !== lightest) lighten(x, y, darkest, -step);
+      lighten(lightest, step);
+      if (darkest !== lightest) lighten(darkest, -step);
     }
-    if (isNoticed || hasChanged) noticed.set(now, 6 * block);
-    given.set(now.subarray(0, 4), 4 * block);
+    blueNoticed[block] = blue[block]!;
+    redNoticed[block] = red[block]!;
+    for (let below = 0; below <= bottom; below += across)
+      for (let quarter = first + below; quarter <= first + below + right; quarter++)
+        lightNoticed[quarter] = light[quarter]!;
   };
 
   return () => {
-    for (let block = 0; block < blocks; block++) {
-      markBlock(block, BLOCK * (block % across), BLOCK * Math.floor(block / across));
-    }
+    addUp(room, plane, height, light);
+    addUp(room, ofBlue, height / 2, blue);
+    addUp(room, ofRed, height / 2, red);
+    const blocksAcross = Math.ceil(width / BLOCK);
+    for (let row = 0; BLOCK * row < height; row++)
+      for (let column = 0; column < blocksAcross; column++)
+        markBlock(row * blocksAcross + column, column, row);
+    given.set(light);
     isFirst = false;
   };
 }

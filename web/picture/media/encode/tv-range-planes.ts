@@ -7,6 +7,7 @@ import {
   load,
   repeatUntil,
   set,
+  store,
   whole,
   wide,
 } from "@ground/basics/wide-program";
@@ -103,7 +104,25 @@ function convertInScript({ buffer }: WebAssembly.Memory, ...places: number[]): v
   }
 }
 
+/** Bytes in a wide register. */
+const WORD = 16;
+
+/** Adds the values of a row of a plane up in pairs, eight of 16 bits for sixteen of them, to sums that are there. */
+const rowCode = repeatUntil(
+  0,
+  1,
+  store(2, 0, add16(load(2), wide(0x7d)(load(0)))),
+  ...[0, 2].map((address) => advance(address, WORD)),
+);
+function addRowInScript({ buffer }: WebAssembly.Memory, row = 0, end = 0, sums = 0): void {
+  const bytes = new Uint8Array(buffer);
+  const pairs = new Uint16Array(buffer);
+  for (let [at, to] = [row, sums / 2]; at < end; at += 2, to++) pairs[to]! += bytes[at]! + bytes[at + 1]!;
+}
+
 const { memory, run: convertRows } = createWideProgram(PLACES, 9, 1, code, convertInScript);
+
+export const { run: addRow } = createWideProgram(3, 0, memory, rowCode, addRowInScript);
 
 /** Memory for the pictures of one size, whose sides are even. There is one at a time. */
 export interface PictureRoom {
@@ -112,13 +131,15 @@ export interface PictureRoom {
   /** All of it, with a plane of light and two of colour, one value for four pixels. */
   memory: ArrayBuffer;
   layout: PlaneLayout[];
+  /** Where a row's sums have room, as many bytes as it has pixels. */
+  sums: number;
   /** Makes the planes from the pixels. */
   convert(): void;
 }
 
 export function makePictureRoom(width: number, height: number): PictureRoom {
   // Rows are worked on in whole steps, and may be read and written beyond their ends.
-  const stride = Math.ceil(width / PIXELS_AT_ONCE) * PIXELS_AT_ONCE;
+  const stride = WORD * Math.ceil(width / WORD);
   const size = stride * height;
   const first = 4 * (width * height + PIXELS_AT_ONCE);
   const layout = [
@@ -126,12 +147,15 @@ export function makePictureRoom(width: number, height: number): PictureRoom {
     { offset: first + size, stride: stride / 2 },
     { offset: first + size * 1.25, stride: stride / 2 },
   ];
-  const missing = first + size * 1.5 - memory.buffer.byteLength;
+  const sums = WORD * Math.ceil((first + size * 1.5) / WORD);
+  // The last of them may be read and written beyond their end, too.
+  const missing = sums + stride + 2 * WORD - memory.buffer.byteLength;
   if (missing > 0) memory.grow(Math.ceil(missing / 65_536));
   return {
     pixels: new Uint8Array(memory.buffer, 0, 4 * width * height),
     memory: memory.buffer,
     layout,
+    sums,
     convert() {
       for (let y = 0; y < height; y += 2) {
         const [row, next] = [y, y + 1].map((at) => 4 * width * at);
