@@ -52,7 +52,7 @@ beforeEach(() => {
   world.selection.scene = scene;
 });
 
-test("a talk closes up where pieces of it are deleted, and its captions go along", () => {
+test("a talk closes up where pieces of it are deleted, and its captions and later titles go along", () => {
   layer(0, 300);
   const pieces = film(60, 100, 180, 220);
   const { Caption, Deleted } = world.components;
@@ -73,8 +73,9 @@ test("a talk closes up where pieces of it are deleted, and its captions go along
       [140, 220],
     ]),
   );
-  expect(span(title)).toEqual([200, 260]);
+  expect(span(title)).toEqual([160, 220]);
   world.history.undo();
+  expect(span(title)).toEqual([200, 260]);
   expect(pieces.map(span)).toEqual([
     [0, 60],
     [60, 100],

@@ -51,6 +51,16 @@ function cutCaptions(world: EditorWorld, scene: number, { start, end }: Span): v
     if (Computed.start[caption] >= end) shiftClip(world, caption, start - end);
 }
 
+/** Moves all that comes after a span of a film there, such as titles and phones, as far as the film itself moves. */
+function moveLater(world: EditorWorld, scene: number, sequence: number, { start, end }: Span): void {
+  const { Caption, Computed } = world.components;
+  const isCaption = (eid: number): boolean =>
+    hasComponent(world, eid, Caption) || stackingOrderOf(world, eid).some(isCaption);
+  for (const layer of stackingOrderOf(world, scene))
+    if (layer !== sequence && Computed.start[layer] >= end && !isCaption(layer))
+      shiftClip(world, layer, start - end);
+}
+
 /** Closes up the film of a scene where somebody deletes clips out of it. */
 export const closeUpkeep: StepUpkeep = {
   follow(world) {
@@ -61,7 +71,9 @@ export const closeUpkeep: StepUpkeep = {
       if (!isLive(world, sequence) || !isMainFilm(world, sequence)) continue;
       for (const clip of stackingOrderOf(world, sequence))
         if (Computed.start[clip] >= end) shiftClip(world, clip, start - end);
-      cutCaptions(world, rootOf(world, sequence), { start, end });
+      const scene = rootOf(world, sequence);
+      moveLater(world, scene, sequence, { start, end });
+      cutCaptions(world, scene, { start, end });
     }
     deletedSpans(world).length = 0;
   },
