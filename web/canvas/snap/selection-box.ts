@@ -4,6 +4,7 @@ import {
   matrixAtRest,
   boxAtRest as ownBoxAtRest,
   surroundingsAtRest,
+  withReach,
 } from "@document/transforms";
 import {
   anyOf,
@@ -88,11 +89,12 @@ export function measureSelectionBox(world: EditorWorld): SelectionBox | null {
   );
 }
 
-/** The box of a layer in its own space, as it is at this moment. */
+/** The box of a layer in its own space, as it is seen at this moment. */
 function boxNow(world: EditorWorld, eid: number): Bounds {
   const { originX, originY, width, height } = world.components.Computed;
   const [minX, minY] = [originX[eid] ?? 0, originY[eid] ?? 0];
-  return { minX, minY, maxX: minX + (width[eid] ?? 0), maxY: minY + (height[eid] ?? 0) };
+  const box = { minX, minY, maxX: minX + (width[eid] ?? 0), maxY: minY + (height[eid] ?? 0) };
+  return withReach(world, eid, box);
 }
 
 /**
@@ -149,7 +151,7 @@ export function boxAtRest(world: EditorWorld, layers: readonly number[], seen: S
     const snapshot = transformSnapshots.get(eid);
     if (!snapshot) return [];
     const matrix = multiplyAffine(snapshot.parentAtRest, snapshot.localTransform);
-    return { eid, matrix, own: ownBoxAtRest(world, eid) };
+    return { eid, matrix, own: withReach(world, eid, ownBoxAtRest(world, eid)) };
   });
   const isSeenAtRest = ({ eid, matrix, own }: (typeof places)[number]) =>
     isNear(matrix, entityScreenTransform(world, eid)) && isNear(own, boxNow(world, eid));

@@ -131,13 +131,15 @@ export function boxAtRest(world: EditorWorld, eid: number): Bounds {
     }));
 }
 
-/** The box around a layer on the canvas, without the camera, while nothing comes or goes. */
-export function boundsAtRest(world: EditorWorld, eid: number): Bounds {
+/** The box of a layer with the words that reach beyond it at this moment. */
+export function withReach(world: EditorWorld, eid: number, box: Bounds): Bounds {
   const reach = world.components.TextCache.reach[eid];
-  const box = boxAtRest(world, eid);
-  const wide = reach ? { ...box, minX: box.minX + reach.left, maxX: box.minX + reach.right } : box;
-  return boundsThrough(placeAtRest(world, eid), wide);
+  return reach ? { ...box, minX: box.minX + reach.left, maxX: box.minX + reach.right } : box;
 }
+
+/** The box around a layer on the canvas, without the camera, while nothing comes or goes. */
+export const boundsAtRest = (world: EditorWorld, eid: number): Bounds =>
+  boundsThrough(placeAtRest(world, eid), withReach(world, eid, boxAtRest(world, eid)));
 
 /**
  * From the space in which a layer's own place counts to the canvas, all at rest: with what adjustment layers do to it

@@ -16,6 +16,7 @@ export {
   placeAtRest,
   positionForAnchor,
   surroundingsAtRest,
+  withReach,
 } from "./at-rest";
 export { fillsParent, updateContainerSize } from "./container";
 export { seenBeyondBox, touchesCanvas, updateCulling } from "./culling";

@@ -257,6 +257,9 @@ describe("lines", () => {
     const [small, large] = [seenAt(0), seenAt(60)];
     expect(large.width).toBeGreaterThan(3 * small.width);
     expect(Math.abs(large.point - small.point)).toBeLessThan(8);
+    setTextSizing(world, text, "auto-height");
+    const boxed = seenAt(60);
+    expect([boxed.width, Math.abs(boxed.point - large.point) < 2]).toEqual([large.width, true]);
   });
 
   test("words that run right to left stand in their reading order", () => {

@@ -17,14 +17,15 @@ export function textSizingOf(world: EditorWorld, text: number): TextSizing {
 }
 
 export function setTextSizing(world: EditorWorld, text: number, sizing: TextSizing): void {
-  const { Computed, Size, AutoHeight } = world.components;
+  const { Computed, Size, AutoHeight, TextCache } = world.components;
   if (textSizingOf(world, text) === sizing) return;
   const change = () => {
     if (sizing === "auto") detachComponent(world, text, Size);
     else {
-      // The box stays as it is now: its stored height may be older than the words.
+      // The box stays as it is now: its stored height may be older than the words, which have grown beyond it perhaps.
+      const reach = TextCache.reach[text];
       setComponent(world, text, Size, {
-        width: Math.max(1, Computed.width[text] ?? 1),
+        width: Math.max(1, Computed.width[text] ?? 1, reach ? Math.ceil(reach.right - reach.left) : 0),
         height: Math.max(1, Computed.height[text] ?? 1),
       });
     }
