@@ -8,6 +8,7 @@ import {
   isNewTemplate,
   templateTileRatio,
 } from "@templates/catalogue/listing";
+import { closeOnBack } from "@ui/controls";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, TooltipIconButton } from "@ui/kit";
 import { createEffect, createMemo, createResource, createSignal, For, on, onCleanup, Show } from "solid-js";
 import { isPhoneBrowser, USE_ON_COMPUTER } from "../root/device";
@@ -31,6 +32,8 @@ export default function TemplateDetailDialog(props: {
   onNavigate: (path: string) => void;
 }) {
   let content!: HTMLDivElement;
+  // There it fills the screen, and nothing in it leads to another page.
+  if (isPhoneBrowser()) closeOnBack(() => props.template !== null, props.onClose);
   // While it fades away it still shows the last one.
   const shown = createMemo<FeaturedTemplate | null>((before) => props.template ?? before, null);
 

@@ -11,18 +11,14 @@ export function closeOnBack(isOpen: Accessor<boolean>, close: () => void): void 
   if (history.state?.covers) history.back();
   let hasEntry = false;
   createEffect(
-    on(
-      isOpen,
-      (open) => {
-        if (open === hasEntry) return;
-        hasEntry = open;
-        if (!open) return history.back();
-        history.pushState(history.state, "");
-        // The router tells by this how far somebody goes.
-        history.replaceState({ ...history.state, covers: true, _depth: history.length - 1 }, "");
-      },
-      { defer: true },
-    ),
+    on(isOpen, (open) => {
+      if (open === hasEntry) return;
+      hasEntry = open;
+      if (!open) return history.back();
+      history.pushState(history.state, "");
+      // The router tells by this how far somebody goes.
+      history.replaceState({ ...history.state, covers: true, _depth: history.length - 1 }, "");
+    }),
   );
   const onReturn = () => {
     if (!hasEntry) return;
