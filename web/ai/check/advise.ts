@@ -8,8 +8,8 @@ const MOST_ATTEMPTS = 160;
 /** One that is hard to mend leaves some for the others. */
 const MOST_FOR_ONE = 45;
 const MOST_AGAIN = 12;
-/** After this no more is tried: devices in 3D may take a second to draw. */
-const LONGEST_MS = 3000;
+/** After this no more is tried: devices in 3D may take a second to draw. Tests also pass on slow machines. */
+export const patience = { longestMs: 3000 };
 /** What one mend brings up may need a second one. */
 const DEEPEST = 2;
 /** Ways that are tried then. */
@@ -49,7 +49,7 @@ function together(calls: readonly Call[]): Call[] {
 export async function adviseOnFrame(trial: Trial, brand: BrandSummary | null): Promise<CheckIssue[]> {
   let left = await judgeFrame(trial, brand);
   let attempts = 0;
-  const latest = performance.now() + LONGEST_MS;
+  const latest = performance.now() + patience.longestMs;
 
   /** Makes the steps of a mend; null when one of them can't be made. */
   async function make(steps: readonly Step[]): Promise<Call[] | null> {

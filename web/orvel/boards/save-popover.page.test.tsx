@@ -26,12 +26,14 @@ beforeEach(async () => {
     [],
     false,
   ];
+  // What a test before asks for once more, after its end, is none of the next one's.
+  const own = saved;
   vi.stubGlobal("fetch", async (url: string, init: RequestInit = {}) => {
     const name = new URL(url, location.origin).pathname.replace("/orvel/api/", "");
     const body = init.body ? JSON.parse(init.body as string) : null;
     await new Promise((resolve) => setTimeout(resolve, body ? 30 : 5));
     if (name === "saves" && areSavesLost) throw new TypeError("Lost");
-    if (name === "saves" && body) saved.push(body.boardId);
+    if (name === "saves" && body) own.push(body.boardId);
     if (name === "boards" && body) boards = [...boards, boardOf(body.operationId, body.name)];
     const picture = {
       ...{ id: PICTURE, mediaType: "image", title: "Gull", width: 30, height: 40, aspectRatio: 0.75 },
@@ -40,7 +42,7 @@ beforeEach(async () => {
     const answers: Record<string, object> = {
       feed: { items: [picture], seed: 0.5, hasMore: false, nextCursor: null },
       boards: body ? { board: boards.at(-1) } : { boards },
-      saves: body ? { persisted: true } : { boardIds: saved },
+      saves: body ? { persisted: true } : { boardIds: own },
     };
     return new Response(JSON.stringify(answers[name] ?? { items: [] }));
   });
