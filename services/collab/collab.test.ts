@@ -209,6 +209,36 @@ it("keeps each edit once and in its place, also when the program ends, and forge
   await velk.close();
 });
 
+it("counts what people did in a project for whoever it belongs to", async () => {
+  const { db } = await velk.service.awake;
+  const { token, id: personId } = await signUp();
+  const id = await makeProject(token);
+  const usedNow = async () =>
+    (await db.query<{ used: number }>("select used from rooms where person_id = $1", [personId]))[0]!.used;
+  const before = await usedNow();
+  const ada = visitRoom(velk.origin, token, id);
+  await ada.next("welcome");
+  await comeIn(ada);
+  const write = async (from: number, to: number) => {
+    for (let count = from; count < to; count++) {
+      ada.say(edit(count, { k: "put", e: entity, s: { Chars: "a".repeat(300_000) } }));
+      await ada.next("edit");
+    }
+  };
+  await write(0, 7);
+  expect((await usedNow()) - before).toBe(2e6);
+  // Where there is no room for more, the older half goes that is in a version.
+  await db.run(`update project_versions set room_seq = 6 where project_id = '${id}'`);
+  await db.query("update rooms set used = 1e15 where person_id = $1", [personId]);
+  await write(7, 11);
+  const [kept] = await db.query<{ count: number }>("select count(*) from room_edits where project_id = $1", [id]);
+  expect(kept!.count).toBeLessThan(8);
+  ada.socket.close();
+  await ada.closed;
+  await db.query("delete from projects where id = $1", [id]);
+  expect(1e15 - (await usedNow())).toBeGreaterThan(0);
+});
+
 it("lets nobody in who may not open the project", async () => {
   const [owner, stranger] = [await signUp(), await signUp()];
   const id = await makeProject(owner.token);

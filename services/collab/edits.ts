@@ -29,6 +29,12 @@ const MOST_AT_ONCE = 500;
 /** Characters that one project keeps. With more, the older half goes. */
 const MOST_KEPT = 50e6;
 const KEPT_DAYS = 30;
+/** Up to the first of these they cost nothing. */
+const STEP = 1e6;
+const inSteps = (size: number) => Math.floor(size / STEP) * STEP;
+/** So many characters are kept that are in no version yet, and as many where the account is full. */
+const MOST_UNSAVED = 2 * MOST_KEPT;
+const MOST_UNPAID = 5 * STEP;
 /** Characters that are read at once for somebody who comes in. Whoever lacks much more begins with a version. */
 const READ_AT_ONCE = 2e6;
 const MOST_READ = 10e6;
@@ -55,6 +61,12 @@ export async function forgetOldEdits(db: Database): Promise<void> {
     `at < now() - interval '${KEPT_DAYS} days' and seq <= ${SAVED}
        and exists (select from room_edits newer where newer.project_id = old.project_id and newer.seq > old.seq)`,
   );
+  await db.run(
+    `update edit_rooms set size = now.size from (
+       select project_id, (select coalesce(sum(octet_length(ops)), 0) from room_edits kept
+           where kept.project_id = edit_rooms.project_id)::bigint / ${STEP} * ${STEP} as size from edit_rooms) now
+     where now.project_id = edit_rooms.project_id and now.size < edit_rooms.size`,
+  );
 }
 
 /** Puts what people do in a project in its order, which holds for good, and writes it down before anybody hears of it. */
@@ -62,13 +74,17 @@ export class Edits {
   /** Edits, and what has to come after them. */
   private waiting: (NewEdit | (() => void))[] = [];
   private writing: Promise<void> | null = null;
-  /** The newest number and how many characters are kept; null until that was read. */
-  private kept: { newest: number; size: number } | null = null;
+  /** The newest number, how many characters are kept, and for how many there is room; null until that was read. */
+  private kept: { newest: number; size: number; room: number } | null = null;
   private isOver = false;
+  /** With so many the account is asked again that had no room for them. */
+  private askAgainAt = 0;
 
   constructor(
     private readonly db: Database,
     private readonly projectId: string,
+    /** What one account may hold. */
+    private readonly roomBytes: number,
     private readonly around: {
       /** An edit is kept. */
       tell(edit: NewEdit, seq: number): void;
@@ -182,8 +198,9 @@ export class Edits {
   private async keep(edits: readonly NewEdit[]) {
     const { db, projectId } = this;
     this.kept ??= (
-      await db.query<{ newest: number; size: number }>(
-        `select coalesce(max(seq), 0) as newest, coalesce(sum(octet_length(ops)), 0)::float as size
+      await db.query<{ newest: number; size: number; room: number }>(
+        `select coalesce(max(seq), 0) as newest, coalesce(sum(octet_length(ops)), 0)::float as size,
+             coalesce((select size from edit_rooms where project_id = $1), 0) as room
            from room_edits where project_id = $1`,
         [projectId],
       )
@@ -210,19 +227,41 @@ export class Edits {
             "select edit_id as id, seq, ops, 0 as ago from room_edits where project_id = $1 and edit_id = any($2::text[])",
             [projectId, again],
           );
-    if (this.kept.size > MOST_KEPT) await this.forgetOlderHalf();
+    if (!(await this.takeRoom())) await this.forgetOlderHalf(MOST_UNPAID);
+    else if (this.kept.size > MOST_KEPT) await this.forgetOlderHalf(MOST_UNSAVED);
     return { made, before: new Map(before.map((edit) => [edit.id, edit])) };
   }
 
-  private async forgetOlderHalf() {
+  /** Has them count for whoever the project belongs to. False where they have no room for more. */
+  private async takeRoom(): Promise<boolean> {
+    const kept = this.kept!;
+    const size = inSteps(kept.size);
+    if (size === kept.room || kept.size < this.askAgainAt) return true;
+    const [taken] = await this.db.query(
+      `insert into edit_rooms
+         select id, owner, $2::bigint from (
+           select projects.id, coalesce(projects.person_id, owner_id) as owner from projects left join teams on team_id = teams.id
+         ) whose where id = $1 and owner is not null
+           and not exists (select from rooms where person_id = owner and $2::bigint > $3::bigint
+             and used + $2::bigint - $3::bigint > $4::bigint)
+         on conflict (project_id) do update set person_id = excluded.person_id, size = excluded.size returning size`,
+      [this.projectId, size, kept.room, this.roomBytes],
+    );
+    if (taken) kept.room = size;
+    else this.askAgainAt = kept.size + STEP;
+    return taken !== undefined;
+  }
+
+  private async forgetOlderHalf(mostUnsaved: number) {
+    const half = Math.min(this.kept!.size, MOST_KEPT) / 2;
     await forget(
       this.db,
       `project_id = $1 and seq in (
          select seq from (select seq, sum(octet_length(ops)) over (order by seq desc) as size from room_edits
            where project_id = $1) counted where size > $2::float)
-         and (seq <= ${SAVED} or (select sum(octet_length(ops)) from room_edits where project_id = $1) > 2 * $3::float)
+         and (seq <= ${SAVED} or (select sum(octet_length(ops)) from room_edits where project_id = $1) > $3::float)
          and seq < (select max(seq) from room_edits where project_id = $1)`,
-      [this.projectId, MOST_KEPT / 2, MOST_KEPT],
+      [this.projectId, half, mostUnsaved],
     );
     this.kept = null;
   }

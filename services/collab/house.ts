@@ -45,7 +45,10 @@ export class House {
     close: (sid, code) => this.sockets.get(sid)?.socket.close(code),
   };
 
-  constructor(private readonly db: Database) {}
+  constructor(
+    private readonly db: Database,
+    private readonly roomBytes: number,
+  ) {}
 
   private countWaiting(personId: string, more: number): number {
     const now = (this.waiting.get(personId) ?? 0) + more;
@@ -104,7 +107,7 @@ export class House {
 
   private openRoom(projectId: string): Room {
     let room = this.rooms.get(projectId);
-    if (!room) this.rooms.set(projectId, (room = new Room(this.db, projectId)));
+    if (!room) this.rooms.set(projectId, (room = new Room(this.db, projectId, this.roomBytes)));
     return room;
   }
 

@@ -9,7 +9,7 @@ import {
 import { personOf } from "../auth";
 import { describePerson } from "../auth/people";
 import type { Database, Listening } from "../db";
-import { Allowances, type Area, LIMITS, type SocketDoor } from "../server";
+import { Allowances, type Area, LIMITS, type Service, type SocketDoor } from "../server";
 import { forgetOldEdits } from "./edits";
 import { findRight, type Guest, lookAtGuests } from "./guests";
 import { House } from "./house";
@@ -34,14 +34,14 @@ const opened = new WeakMap<Database, Open>();
 /** Ends the sockets of people who have lost the right to them. */
 const lookAround = (db: Database): Promise<void> => lookAtGuests(db, opened.get(db)?.guests ?? []);
 
-function openHouse(db: Database): Open {
+function openHouse({ db, settings }: Pick<Service, "db" | "settings">): Open {
   const known = opened.get(db);
   if (known) return known;
   const look = () => void lookAround(db).catch(() => {});
   const ears = db.listen("velk_rights", look, look).catch(() => null);
   const allowances = new Allowances(LIMITS.room);
   const timer = setInterval(look, LOOK_EVERY_MS);
-  const open = { house: new House(db), guests: new Set<Guest>(), allowances, timer: timer.unref(), ears };
+  const open = { house: new House(db, settings.roomBytes), guests: new Set<Guest>(), allowances, timer: timer.unref(), ears };
   opened.set(db, open);
   return open;
 }
@@ -65,7 +65,7 @@ const door: SocketDoor = {
     const known = canEdit === null ? null : await describePerson(db, person.id);
     if (canEdit === null || !known) return socket.close(ROOM_CLOSE.later);
 
-    const { house, guests, allowances } = openHouse(db);
+    const { house, guests, allowances } = openHouse(service);
     const { id: personId, signInId } = person;
     const own = [...guests].filter((guest) => guest.personId === personId);
     const here = own.filter((guest) => guest.projectId === projectId);

@@ -32,8 +32,8 @@ export class Room {
   /** The newest edit of which those in step have heard. */
   private told = 0;
 
-  constructor(db: Database, projectId: string) {
-    this.edits = new Edits(db, projectId, {
+  constructor(db: Database, projectId: string, roomBytes: number) {
+    this.edits = new Edits(db, projectId, roomBytes, {
       tell: ({ id, ops }, seq) => {
         this.told = seq;
         const inStep = [...this.members].flatMap(([sid, { isInStep }]) => (isInStep ? sid : []));
