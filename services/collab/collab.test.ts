@@ -231,7 +231,9 @@ it("counts what people did in a project for whoever it belongs to", async () => 
   await db.run(`update project_versions set room_seq = 6 where project_id = '${id}'`);
   await db.query("update rooms set used = 1e15 where person_id = $1", [personId]);
   await write(7, 11);
-  const [kept] = await db.query<{ count: number }>("select count(*) from room_edits where project_id = $1", [id]);
+  const [kept] = await db.query<{ count: number }>("select count(*) from room_edits where project_id = $1", [
+    id,
+  ]);
   expect(kept!.count).toBeLessThan(8);
   ada.socket.close();
   await ada.closed;

@@ -41,7 +41,13 @@ function openHouse({ db, settings }: Pick<Service, "db" | "settings">): Open {
   const ears = db.listen("velk_rights", look, look).catch(() => null);
   const allowances = new Allowances(LIMITS.room);
   const timer = setInterval(look, LOOK_EVERY_MS);
-  const open = { house: new House(db, settings.roomBytes), guests: new Set<Guest>(), allowances, timer: timer.unref(), ears };
+  const open = {
+    house: new House(db, settings.roomBytes),
+    guests: new Set<Guest>(),
+    allowances,
+    timer: timer.unref(),
+    ears,
+  };
   opened.set(db, open);
   return open;
 }

@@ -47,8 +47,6 @@ export interface LiveEdits {
   flush(): void;
   /** Settles when all that the person did has its place in the room, or can't get there soon. */
   settle(): Promise<void>;
-  sweep(): void;
-  connected(): void;
   disconnected(): void;
   /** The media were looked at for the first time. */
   assetsReady(): void;

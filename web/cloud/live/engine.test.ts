@@ -219,7 +219,6 @@ async function createPage(room: Room, disk: Disk, prepare?: (world: EditorWorld)
     connect() {
       sid = room.enter(page);
       void engine.beginSync();
-      engine.connected();
     },
     disconnect() {
       room.leave(sid);

@@ -46,12 +46,9 @@ const SETTLES_MS = 1000;
 const SHOW_MS = 16;
 /** In a large project that takes a while: so many times as long belongs to the person's own work. */
 const REST = 3;
-const SWEEP_MS = 4000;
 const ASK_AGAIN_MS = 10_000;
 /** Whoever deleted a group has told by then how what outlived it looks outside, unless their connection broke. */
 const LOOKS_COME_MS = 3000;
-/** Entities that are compared without giving the page a turn. */
-const SWEPT_AT_ONCE = 300;
 
 /** What the room has told this copy since it was asked. */
 interface Question {
@@ -77,7 +74,7 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #undo: OwnUndo;
   readonly #device: DeviceCopy;
   readonly #edits = createOwnEdits();
-  readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "looks">();
+  readonly #timers = createTimers<"flush" | "show" | "ask" | "looks">();
   readonly #starting: Promise<void>;
 
   /** All edits up to this number are in the document; undefined for a copy that was never in the room. */
@@ -108,11 +105,7 @@ export class LiveEditsEngine implements LiveEdits {
       get document() {
         return inFlight.document;
       },
-      onEdited: () => {
-        flushSoon();
-        this.#timers.cancel("sweep");
-        this.#timers.later("sweep", SWEEP_MS, () => this.sweep());
-      },
+      onEdited: flushSoon,
       onApplied: (changedMounts) => host.onApplied(changedMounts),
     });
     this.#bridge = bridge;
@@ -216,22 +209,6 @@ export class LiveEditsEngine implements LiveEdits {
       if (this.#isStopped || this.syncing || !this.host.connected()) return;
       await pause(FLUSH_MS);
     }
-  }
-
-  /** Looks for changes that nobody told of. */
-  sweep(): void {
-    if (this.#isStopped || !this.#isReady) return;
-    const { entities } = this.#bridge;
-    const eids = [...queryEntities(this.world, [noneOf(this.world.components.Deleted)])];
-    const ids = [...this.#inFlight.document.records.keys()];
-    this.#bridge.compareIds(ids.filter((id) => entities.eidOf(id) === undefined));
-    const next = () => {
-      if (this.#isStopped) return;
-      this.#bridge.compare(eids.splice(-SWEPT_AT_ONCE));
-      this.flush();
-      if (eids.length > 0) setTimeout(next);
-    };
-    next();
   }
 
   // What others do
@@ -459,10 +436,6 @@ export class LiveEditsEngine implements LiveEdits {
     this.#question = null;
     this.#inFlight.sendAgain();
   }
-  connected(): void {
-    this.sweep();
-  }
-
   /** The project's files are known. */
   assetsReady(): void {
     this.assetsChanged();

@@ -159,7 +159,6 @@ export function createCollaborationSession(world: EditorWorld) {
     expectLiveRoom();
     engine ??= startEngine();
     engine.beginSync();
-    engine.connected();
   }
 
   function receive(message: RoomMessage): void {

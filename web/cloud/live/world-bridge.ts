@@ -42,17 +42,11 @@ const isOutline = ({ paths }: { paths?: unknown }) =>
 
 export class WorldBridge {
   readonly entities: ReturnType<typeof createWorldEntities>;
-  /** The project lacks something that others have. */
-  hasGaps = false;
-  /** When the person last changed the project before it was opened. */
-  editedBefore: number | undefined;
 
   /** What has to be compared with the document: entities that the person touched, and ids of which nobody is sure. */
   readonly #touched = new Set<number>();
   /** Those of them that nobody has looked at for new letters. */
   readonly #written = new Set<number>();
-  /** When the person touched each entity last, in milliseconds. */
-  readonly #touchedAt = new Map<number, number>();
   readonly #doubtful = new Set<string>();
   /** What became another in the document and doesn't stand in the project yet. */
   readonly #awaited = new Set<string>();
@@ -78,7 +72,6 @@ export class WorldBridge {
       }
       this.#touched.add(eid);
       this.#written.add(eid);
-      this.#touchedAt.set(eid, Date.now());
       around.onEdited(eid);
     });
   }
@@ -90,22 +83,8 @@ export class WorldBridge {
   // What the person changed
 
   /** Has entities compared with the document, as if the person had touched them. */
-  compare(eids: Iterable<number>): void {
-    for (const eid of eids) if (isLive(this.world, eid)) this.#touched.add(eid);
-  }
   compareIds(ids: Iterable<string>): void {
     for (const id of ids) this.#doubtful.add(id);
-  }
-
-  /** The person changed an entity in an earlier page. */
-  noteEdited(eid: number, at: number): void {
-    this.#touchedAt.set(eid, at);
-  }
-
-  /** When the person last changed an entity, as far as that is known, in milliseconds. */
-  editedAt(id: string): number | undefined {
-    const eid = this.entities.eidBefore(id);
-    return (eid === undefined ? undefined : this.#touchedAt.get(eid)) ?? this.editedBefore;
   }
 
   /** What the person has touched since the last look, by durable ids. */
@@ -282,7 +261,6 @@ export class WorldBridge {
       const [id, meant] = only;
       console.error("[velk/live-edits] could not apply a teammate's change", id, error);
       if (meant) this.#refused.set(id, this.entities.read(id));
-      this.hasGaps = true;
       return;
     }
     const done = new Set<string>();
@@ -311,7 +289,6 @@ export class WorldBridge {
       return true;
     } catch (error) {
       console.warn("[velk/live-edits] could not apply a teammate's change", op.e, error);
-      this.hasGaps = true;
       return false;
     }
   }

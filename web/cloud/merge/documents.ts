@@ -15,10 +15,6 @@ export type MergeSide = "ours" | "theirs";
 
 interface MergeOptions {
   prefer: MergeSide;
-  /** Whether the other side changed a layer later all the same. */
-  isOthersNewer?(id: string): boolean;
-  /** Both sides as they stand, where the versions also hold what was deleted there and comes back. */
-  standing?: readonly ProjectDocument[];
 }
 
 /** What people want to know of a merge, by the names of layers. */
@@ -189,14 +185,13 @@ export function nameLayer({ Name, Chars, Scene }: Fields): string {
 }
 
 /**
- * The layers of a merge by the rule in `layers.ts`, with all that follows from it. They keep the numbers that they have
- * among the `numbered` ones, as others know them.
+ * The layers of a merge by the rule in `layers.ts`, with all that follows from it. They keep the places that they have
+ * among theirs, as others know them.
  */
-export async function mergeEntityGraphs(
+async function mergeEntityGraphs(
   projectId: string,
   [base, theirs, ours]: Versions,
-  { prefer, isOthersNewer, standing }: MergeOptions,
-  numbered = ours.entities,
+  { prefer }: MergeOptions,
 ) {
   const before = projectEntityRows(base.entities);
   const mine = projectEntityRows(ours.entities, before);
@@ -210,12 +205,7 @@ export async function mergeEntityGraphs(
     templates?.readSettings(records, assets) ?? records;
   const sides = [read(mine, ours), read(others, theirs)] as const;
   const [preferred, other] = prefer === "ours" ? sides : sides.toReversed();
-  const { records, returned, overruled, freed } = mergeLayers(
-    read(before, base),
-    preferred!,
-    other!,
-    isOthersNewer,
-  );
+  const { records, returned, overruled, freed } = mergeLayers(read(before, base), preferred!, other!);
   const [from, to] = prefer === "ours" ? [ours, theirs] : [theirs, ours];
   const hasSequences = [...records.values()].some(({ properties }) => "Sequential" in properties);
   let programs: DocumentAsset[] = [];
@@ -223,18 +213,17 @@ export async function mergeEntityGraphs(
     const { keepLooks, playInTurn } = await import("./settle");
     const media = [...to.assets, ...from.assets];
     keepLooks(records, freed, media);
-    const before = standing?.map((of) => projectEntityRows(of.entities)) ?? [preferred!, other!];
-    playInTurn(records, before, media);
+    playInTurn(records, [preferred!, other!], media);
   }
   if (templates)
     programs = await templates.writePrograms(records, [mine, others], [...from.assets, ...to.assets]);
   const { entities, index } = await bindDurableEntityIds(
     projectId,
-    materializeEntityRecords(records, ours.entities, numbered),
+    materializeEntityRecords(records, ours.entities, theirs.entities),
   );
   const namesOf = (ids: readonly string[]) => [...new Set(ids.map((id) => nameOf(id, records)))];
   const news: MergeNews = { returned: namesOf(returned), overruled: namesOf(overruled) };
-  return { entities, entityIdentity: index, programs, news, returned, overruled };
+  return { entities, entityIdentity: index, programs, news };
 }
 
 /**
@@ -252,12 +241,7 @@ export async function mergeProjectDocuments(
     throw new Error("Cannot merge documents of different projects");
   }
   const versions = [base, theirs, ours] as const;
-  const { entities, entityIdentity, programs, news } = await mergeEntityGraphs(
-    projectId,
-    versions,
-    options,
-    theirs.entities,
-  );
+  const { entities, entityIdentity, programs, news } = await mergeEntityGraphs(projectId, versions, options);
   const { folders, findStanding } = mergeFolders(versions, options);
   const assets = mergeAssets(versions, options, entities, programs).map((asset) => {
     const folderId = findStanding(asset.record.folderId);

@@ -1,7 +1,6 @@
 export {
   type MergeNews,
   type MergeSide,
-  mergeEntityGraphs,
   mergeProjectDocuments,
   nameLayer,
 } from "./documents";

@@ -372,7 +372,6 @@ export function mergeLayers(
   base: EntityRecords,
   preferred: EntityRecords,
   other: EntityRecords,
-  isOthersNewer: (id: string) => boolean = () => false,
 ): MergedLayers {
   const [here, there] = [describeSide(base, preferred), describeSide(base, other)];
   const dissolved = { here: findDissolved(base, preferred), there: findDissolved(base, other) };
@@ -409,7 +408,7 @@ export function mergeLayers(
       continue;
     }
     const before = base.get(id);
-    const isSwapped = isOthersNewer(id) || ("Keyframe" in record.properties && isPlacedByOther(id));
+    const isSwapped = "Keyframe" in record.properties && isPlacedByOther(id);
     const pair = isSwapped ? { preferred: theirs, other: record } : { preferred: record, other: theirs };
     const result = mergeRecord({ base: before, ...pair, pinnedTo: findPin(id) });
     merged.set(id, result);

@@ -51,10 +51,7 @@ function joinWithOthers(set: Properties, replaced: Properties | undefined, now: 
 }
 
 /** The text of an entity with the names of its letters, which are known where somebody has written in it. */
-export function nameTextOf(
-  entity: SharedEntity | undefined,
-  known: NamedText | undefined,
-): NamedText | undefined {
+function nameTextOf(entity: SharedEntity | undefined, known: NamedText | undefined): NamedText | undefined {
   const text = entity?.properties[TEXT];
   if (typeof text !== "string") return undefined;
   return known?.text === text ? known : nameText(text);
@@ -141,30 +138,13 @@ export function replaceRecords(
 }
 
 /** Remembers what was deleted together, as it was then. */
-export function noteDeletion(
+function noteDeletion(
   { tombstones, goneWith }: JournalCheckpoint,
   deletion: ReadonlyMap<string, SharedEntity>,
 ): void {
   for (const [id, entity] of deletion) {
     tombstones.set(id, entity);
     goneWith.set(id, deletion);
-  }
-}
-
-/** Throws unless all entities stand in one that is there, and none in itself. */
-export function validateEntityRecordMap(records: ReadonlyMap<string, SharedEntity>): void {
-  const cleared = new Set<string>();
-  for (const [id, { parentId }] of records) {
-    if (parentId !== null && !records.has(parentId)) {
-      throw new Error(`Entity ${id} has missing parent ${parentId}`);
-    }
-    const path = new Set<string>();
-    for (let at: string | null = id; at !== null && !cleared.has(at); ) {
-      if (path.has(at)) throw new Error(`Entity parent cycle includes ${at}`);
-      path.add(at);
-      at = records.get(at)?.parentId ?? null;
-    }
-    for (const member of path) cleared.add(member);
   }
 }
 
@@ -448,7 +428,7 @@ function findPlace(
 }
 
 /** What can't go where it was meant to stays, with the place that it has there. */
-export function placeLike(known: SharedEntity, properties: Properties): SharedEntity {
+function placeLike(known: SharedEntity, properties: Properties): SharedEntity {
   const rest = Object.entries(properties).filter(([name]) => !WITHIN_PARENT.includes(name));
   const place = Object.entries(known.properties).filter(([name]) => WITHIN_PARENT.includes(name));
   return { parentId: known.parentId, properties: Object.fromEntries([...rest, ...place]) };

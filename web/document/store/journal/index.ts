@@ -6,14 +6,10 @@ export {
   createJournalCheckpoint,
   diffEntityRecord,
   type JournalCheckpoint,
-  nameTextOf,
-  noteDeletion,
-  placeLike,
   replaceRecords,
   setRecord,
   TEXT,
   textIn,
-  validateEntityRecordMap,
   WITHIN_PARENT,
 } from "./checkpoint";
 export { findCutClip, isCutClip } from "./cuts";
