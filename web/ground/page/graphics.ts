@@ -34,11 +34,13 @@ export function preferMemoryForCanvases(): void {
 
 /**
  * A canvas for drawing layers where nobody looks. Chromium smooths the edges of clips only on a page's own kind of
- * canvas: on the other one, round photos come out jagged. Drawing code treats both kinds alike.
+ * canvas: on the other one, round photos come out jagged. Drawing code treats both kinds alike. One without a pixel, as
+ * for what is seen from very far away, couldn't be drawn.
  */
 export function createLayerCanvas(width: number, height: number): OffscreenCanvas {
-  if (typeof document === "undefined") return new OffscreenCanvas(width, height);
-  const canvas = Object.assign(document.createElement("canvas"), { width, height });
+  const size = { width: Math.max(1, width), height: Math.max(1, height) };
+  if (typeof document === "undefined") return new OffscreenCanvas(size.width, size.height);
+  const canvas = Object.assign(document.createElement("canvas"), size);
   return canvas as unknown as OffscreenCanvas;
 }
 

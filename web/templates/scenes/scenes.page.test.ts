@@ -32,13 +32,16 @@ async function openScene(id: string, mode: "offline" | "realtime" = "offline", m
       pictures: readonly (ImageBitmap | OffscreenCanvas | HTMLImageElement | null)[],
       settings: TemplateParams = {},
       time = 0,
+      { side = SIDE, zoom = 1 } = {},
     ) {
       const params = { ...family.defaults, ...settings };
       await painter.prepare?.(params, time);
       context.clearRect(0, 0, SIDE, SIDE);
       const coloured = applySlotTints(pictures, params, prepared, () => true);
       const shown = applySlotCrops(coloured, params, prepared);
-      drawTemplateFrame(context, { family: contents, painter }, shown, params, time, SIDE, SIDE);
+      context.setTransform(zoom, 0, 0, zoom, 0, 0);
+      drawTemplateFrame(context, { family: contents, painter }, shown, params, time, side, side);
+      context.resetTransform();
       return (x: number, y: number) => pixelAt(context.canvas, x, y);
     },
   };
@@ -97,6 +100,8 @@ test("a scene that rests is drawn once, and anew when anything changes", async (
   for (let time = 0; time < 3; time++) expect(await middle(film.canvas)).toBe("255,0,0,255");
   fill("lime");
   expect(await middle(film.canvas)).toBe("0,255,0,255");
+  // Also one that is smaller than a pixel.
+  for (let time = 0; time < 3; time++) await draw([photo], settings, 0, { side: 1, zoom: 0.3 });
   painter.release?.();
 });
 
