@@ -1,7 +1,7 @@
-import { currentUser, serviceTrouble } from "@service/session";
+import { currentUser, refreshUser, serviceTrouble } from "@service/session";
 import { useLocation } from "@solidjs/router";
 import { closeSignIn, isSignInOpen, onDemand, openSignIn } from "@ui/controls";
-import { createEffect, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, on, Show } from "solid-js";
 import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "../forms/wording";
 import { accountViewOf, needsAccount } from "../root/account-view";
 import { needsOnboarding } from "./onboarding-record";
@@ -13,9 +13,13 @@ const OnboardingDialog = onDemand(async () => (await import("./onboarding-dialog
 function OnboardingGate() {
   const location = useLocation();
   const isRedeemingLink = () => [RESET_PASSWORD_CONFIRM_PATH, CONFIRM_EMAIL_PATH].includes(location.pathname);
+  const newcomer = createMemo(() => (needsOnboarding(currentUser()) ? currentUser()!.id : null));
+  const [known, setKnown] = createSignal<string | null>(null);
+  // They may have answered on another device, or right before the browser crashed, which forgets what it stored last.
+  createEffect(on(newcomer, (id) => id && void refreshUser().then(() => setKnown(id))));
   return (
     // Nobody can answer while the service is away, and work on this device goes on.
-    <Show when={needsOnboarding(currentUser()) && !isRedeemingLink() && !serviceTrouble()}>
+    <Show when={newcomer() && newcomer() === known() && !isRedeemingLink() && !serviceTrouble()}>
       <OnboardingDialog />
     </Show>
   );

@@ -5,7 +5,9 @@ import { show } from "@ui/kit/testing";
 import { type Component, createSignal } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { AuthProvider } from "./auth-provider";
 import { EmailAuthForm, type EntryMode } from "./email-auth-form";
+import { SignInGates } from "./gates";
 import { EmailChangeConfirmPage, PasswordResetPage } from "./mailed-link-pages";
 import { needsOnboarding, onboardingRecord } from "./onboarding-record";
 
@@ -93,6 +95,28 @@ it("confirms a new address for the signed-in owner alone", async () => {
   expect(asked).toEqual([]);
   signInHere("ada");
   await expect.element(page.getByText("Email confirmed")).toBeVisible();
+});
+
+it("asks nobody who they are again whose answers only the account knows", async () => {
+  const known = { velk_onboarding: { completedAt: "now" } };
+  const metadata = new Map([["ada", known]]);
+  const asked = fakeService({
+    "GET /backend/auth/user": ({ init }) => {
+      const id = new Headers(init.headers).get("Authorization")!.split(" ").at(-1)!;
+      return { user: { ...userOf(id), user_metadata: metadata.get(id) ?? {} } };
+    },
+  });
+  const greeting = page.getByText("Set up your profile to get started.");
+  signInHere("ada");
+  shown = openLink("", () => (
+    <AuthProvider>
+      <SignInGates />
+    </AuthProvider>
+  ));
+  await vi.waitFor(() => expect(currentUser()?.user_metadata).toEqual(known));
+  expect([asked.includes("GET /backend/auth/user"), greeting.query()]).toEqual([true, null]);
+  signInHere("eve");
+  await expect.element(greeting).toBeVisible();
 });
 
 it("keeps answers in the person's own words beside the choice", () => {
