@@ -48,6 +48,22 @@ function playsMedia({ components: { Paint } }: EditorWorld, fill: number): boole
   return isMedia === true && moves === true;
 }
 
+/** Captions, or pieces of them in a row. */
+function isCaptions(world: EditorWorld, eid: number): boolean {
+  const { Cache, Caption, Sequential } = world.components;
+  if (hasComponent(world, eid, Caption)) return true;
+  const pieces = (hasComponent(world, eid, Sequential) && Cache.children[eid]) || [];
+  return pieces.length > 0 && pieces.every((piece) => isCaptions(world, piece));
+}
+
+function showsFilm(world: EditorWorld, eid: number): boolean {
+  const { Cache } = world.components;
+  return (
+    (Cache.fills[eid] ?? []).some((fill) => playsMedia(world, fill)) ||
+    (Cache.children[eid] ?? []).some((child) => showsFilm(world, child))
+  );
+}
+
 /** How long the media of a clip lasts, in frames of the world; null for a clip without any. */
 export function getClipMediaDurationFrames(world: EditorWorld, eid: number): number | null {
   const { Audio, AssetId, Cache } = world.components;
@@ -133,21 +149,33 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
   } else if (spansChildren(world, eid)) {
     let first = Infinity;
     let last = -Infinity;
-    const sounds: { from: number; to: number }[] = [];
+    const along: { from: number; to: number }[] = [];
+    const captions: { from: number; to: number }[] = [];
     for (const child of Cache.children[eid] ?? []) {
       const [from, to] = [Computed.start[child] ?? delay, Computed.end[child] ?? delay];
       // Asked last: each of thousands of layers that move at once has all others looked through.
       if (from >= first && to <= last) continue;
       if (followsContainer(world, child)) {
         const whole = endOfSound(world, child);
-        if (whole !== null) sounds.push({ from, to: whole });
+        if (whole !== null) along.push({ from, to: whole });
+        continue;
+      }
+      if (isCaptions(world, child)) {
+        captions.push({ from, to });
         continue;
       }
       first = Math.min(first, from);
       last = Math.max(last, to);
     }
-    // Music that ends with the film is heard whole where that is over before it begins, or where there is none.
-    for (const { from, to } of sounds.sort((one, other) => one.from - other.from)) {
+    // What is said in a film ends with it. Over pictures that stand still, words last as long as they are there.
+    if (captions.length && showsFilm(world, eid)) along.push(...captions);
+    else
+      for (const { from, to } of captions) {
+        first = Math.min(first, from);
+        last = Math.max(last, to);
+      }
+    // Music and captions of a film count where that is over before they begin, or where there is none.
+    for (const { from, to } of along.sort((one, other) => one.from - other.from)) {
       if (from < last) continue;
       first = Math.min(first, from);
       last = to;

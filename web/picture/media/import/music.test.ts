@@ -1,4 +1,4 @@
-import { setClipEnd, shiftClip, splitAtPlayhead } from "@document/clips";
+import { setClipEnd, setClipSpan, shiftClip, splitAtPlayhead } from "@document/clips";
 import { deleteLayers } from "@document/commands";
 import type { AssetRecord } from "@document/sources";
 import {
@@ -7,6 +7,7 @@ import {
   createEntity,
   type EditorWorld,
   GeometryKind,
+  PaintKind,
   selectOnly,
   setComponent,
 } from "@document/world/core";
@@ -65,4 +66,22 @@ test("music that is cut in two plays on in one row", () => {
     [0, 100],
     [100, 300],
   ]);
+});
+
+test("captions end with the film in which something is said, and last as long as they are over photos", () => {
+  const { AssetId, Caption, Paint } = world.components;
+  const captions = rect(scene);
+  setComponent(world, captions, Caption, {});
+  setClipSpan(world, captions, 0, 400);
+  expect([span(scene)[1], span(captions)[1]]).toEqual([400, 400]);
+  const fill = createEntity(world);
+  setComponent(world, fill, Paint, PaintKind.VIDEO);
+  setComponent(world, fill, AssetId, "film");
+  appendChild(world, fill, photos[0]);
+  setClipEnd(world, photos[1], 250);
+  expect([span(scene)[1], span(captions)[1], span(music)[1]]).toEqual([250, 400, 250]);
+  world.components.Computed.localTime[scene] = 100;
+  selectOnly(world, captions);
+  splitAtPlayhead(world);
+  expect(span(scene)[1]).toBe(250);
 });
