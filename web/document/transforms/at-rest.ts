@@ -103,15 +103,29 @@ export function placeAtRest(world: EditorWorld, eid: number | null): Affine {
 const boundsThrough = (matrix: Affine, { minX, minY, maxX, maxY }: Bounds): Bounds =>
   transformedRectBounds(multiplyAffine(matrix, translationAffine(minX, minY)), maxX - minX, maxY - minY);
 
+const boundsAround = (boxes: readonly Bounds[]): Bounds =>
+  boxes.reduce((a, b) => ({
+    minX: Math.min(a.minX, b.minX),
+    minY: Math.min(a.minY, b.minY),
+    maxX: Math.max(a.maxX, b.maxX),
+    maxY: Math.max(a.maxY, b.maxY),
+  }));
+
+/** The layers around which a group lies; none for other layers. */
+function membersAround(world: EditorWorld, eid: number): number[] {
+  const { Cache, Group } = world.components;
+  const isAround = hasComponent(world, eid, Group) && !fillsParent(world, eid);
+  const held = isAround ? [...(Cache.children[eid] ?? []), ...(Cache.masks[eid] ?? [])] : [];
+  return held.filter((child) => sizesGroup(world, child));
+}
+
 /**
  * The box of a layer in its own space while nothing comes or goes. That of a group lies around what it holds, and so grows
  * and moves on the canvas with what comes into it.
  */
 export function boxAtRest(world: EditorWorld, eid: number): Bounds {
-  const { Cache, Computed, Group } = world.components;
-  const isAround = hasComponent(world, eid, Group) && !fillsParent(world, eid);
-  const held = isAround ? [...(Cache.children[eid] ?? []), ...(Cache.masks[eid] ?? [])] : [];
-  const members = held.filter((child) => sizesGroup(world, child));
+  const { Computed } = world.components;
+  const members = membersAround(world, eid);
   if (!members.length) {
     const [minX = 0, minY = 0] = [Computed.originX[eid], Computed.originY[eid]];
     return {
@@ -121,14 +135,25 @@ export function boxAtRest(world: EditorWorld, eid: number): Bounds {
       maxY: minY + (Computed.height[eid] ?? 0),
     };
   }
-  return members
-    .map((member) => boundsThrough(matrixAtRest(world, member), boxAtRest(world, member)))
-    .reduce((a, b) => ({
-      minX: Math.min(a.minX, b.minX),
-      minY: Math.min(a.minY, b.minY),
-      maxX: Math.max(a.maxX, b.maxX),
-      maxY: Math.max(a.maxY, b.maxY),
-    }));
+  return boundsAround(
+    members.map((member) => boundsThrough(matrixAtRest(world, member), boxAtRest(world, member))),
+  );
+}
+
+/** The same around all places to which keyframes take what a group holds. It stays as large while time passes. */
+export function boxAtAllTimes(world: EditorWorld, eid: number): Bounds {
+  const { Cache, Keyframe } = world.components;
+  const members = membersAround(world, eid);
+  if (!members.length) return boxAtRest(world, eid);
+  const boxes = members.flatMap((member) => {
+    const own = boxAtAllTimes(world, member);
+    const keyframes = (Cache.keyframeTracks[member] ?? []).flatMap((track) => Cache.keyframes[track] ?? []);
+    const moments = new Set(keyframes.map((keyframe) => Keyframe.time[keyframe]));
+    return (moments.size ? [...moments] : [undefined]).map((moment) =>
+      boundsThrough(matrixAtRest(world, member, moment), own),
+    );
+  });
+  return boundsAround(boxes);
 }
 
 /** The box of a layer with the words that reach beyond it at this moment. */

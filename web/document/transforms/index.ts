@@ -10,6 +10,7 @@ export {
 } from "./adjustment";
 export {
   boundsAtRest,
+  boxAtAllTimes,
   boxAtRest,
   layerParts,
   matrixAtRest,

@@ -1,7 +1,9 @@
 import { animate } from "@canvas/offline/testing";
 import { addShape, createStage, type ShapeSketch } from "@canvas/run/stage.testing";
+import { setKeyframe } from "@document/keyframes";
 import { runFrameSystem } from "@document/loop";
 import { appendChild, attachComponent, createEntity, StrokeAlign, setComponent } from "@document/world/core";
+import { evaluateEntityMotion } from "@picture/render/motion";
 import { expect, test, vi } from "vitest";
 import {
   addShaderEffect,
@@ -201,6 +203,32 @@ test("a row that is repeated down is seen whole where its first square is out of
   expect(rows()).toEqual(Array(5).fill(true));
   world.camera = { ...world.camera, e: -100, f: 0 };
   expect(rows()).toEqual(Array(5).fill(true));
+});
+
+test("copies of a group stay where they are while something flies in it", async () => {
+  const { world, draw, pixel } = await createStage(400, 100);
+  const repeat = findLayerEffect("repeat")!;
+  const group = createEntity(world);
+  attachComponent(world, group, world.components.Group);
+  const card = addShape(world, { width: 30, height: 30, fill: 0xcc3333 });
+  const flying = addShape(world, { x: 10, y: 40, width: 20, height: 20, fill: 0x3333cc });
+  for (const layer of [card, flying]) appendChild(world, layer, group);
+  for (const [time, value] of [[0, 10] as const, [30, 80] as const])
+    setKeyframe(world, flying, "position.x", { time, value });
+  const effect = addShaderEffect(world, group, repeat);
+  writeEffectParams(world, effect, repeat, { ...repeat.presets[0].params, direction: "Across", delay: 0 });
+  const cardsAt = (time: number) => {
+    world.components.Computed.localTime[flying] = time;
+    evaluateEntityMotion(world, flying);
+    draw();
+    return Array.from(
+      { length: 40 },
+      (_, at) => pixel(at * 10 + 5, 15)[0] > 150 && pixel(at * 10 + 5, 15)[1] < 100,
+    );
+  };
+  const cards = cardsAt(0);
+  expect(cards.filter(Boolean)).toHaveLength(12);
+  expect([cardsAt(15), cardsAt(30)]).toEqual([cards, cards]);
 });
 
 test("a group drawn once for all its copies looks like one drawn each time", async () => {

@@ -11,7 +11,7 @@ import { effectsOf } from "../document/adjustments";
 import { moveSubtree } from "../pass/moved-subtree";
 import { dropOwnRegion } from "../pass/own-region";
 import { drawCopiesFromAtlas } from "./atlas";
-import { boundsOfCopies, repeatSpaceOf, repetitionOf } from "./repeat-space";
+import { boundsOfCopies, repeatedBox, repeatSpaceOf, repetitionOf } from "./repeat-space";
 import { computeRepeatTiling, listRepeatTiles, shiftTileTime, tileDelayFrames } from "./tiles";
 import { canShowOtherTimes, RepeatTimeSampler } from "./time-sampler";
 
@@ -113,11 +113,9 @@ export function drawRepeated(world: EditorWorld, layer: number, draw: DrawEntity
 export function getRepeatPeriod(world: EditorWorld, layer: number): { x?: number; y?: number } | null {
   const repetition = effectsOf(world, layer).length ? repetitionOf(world, layer) : null;
   if (repetition?.owner !== layer) return null;
-  const { Computed, LocalTransform } = world.components;
-  const m = readMatrix(LocalTransform, layer);
-  const [w, h] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
-  const box = [Math.abs(m.a) * w + Math.abs(m.c) * h, Math.abs(m.b) * w + Math.abs(m.d) * h] as const;
-  const { across, down, sx, sy } = computeRepeatTiling(repetition.params, ...box);
+  const m = readMatrix(world.components.LocalTransform, layer);
+  const { minX, minY, maxX, maxY } = repeatedBox(world, layer, m);
+  const { across, down, sx, sy } = computeRepeatTiling(repetition.params, maxX - minX, maxY - minY);
   const along = (u: number, v: number): number | undefined => {
     const length = Math.hypot(u, v);
     const isAcross = Math.abs(u) >= Math.abs(v);

@@ -1,5 +1,5 @@
-import { readMatrix } from "@document/transforms";
-import type { EditorWorld } from "@document/world/core";
+import { boxAtAllTimes, readMatrix } from "@document/transforms";
+import { type EditorWorld, hasComponent } from "@document/world/core";
 import {
   type Affine,
   type Bounds,
@@ -87,6 +87,16 @@ export function boundsOfCopies(world: EditorWorld, layer: number, place: Affine)
   return transformedRectBounds(corner, frame.maxX - frame.minX, frame.maxY - frame.minY);
 }
 
+/**
+ * The box by whose sides the copies of a layer stand apart, after a transformation. A group grows while something flies in
+ * it, but its copies stay where they are.
+ */
+export function repeatedBox(world: EditorWorld, owner: number, by: Affine): Bounds {
+  if (!hasComponent(world, owner, world.components.Group)) return layerBoxBounds(world, owner, by);
+  const { minX, minY, maxX, maxY } = boxAtAllTimes(world, owner);
+  return transformedRectBounds(multiplyAffine(by, translationAffine(minX, minY)), maxX - minX, maxY - minY);
+}
+
 /** Null for a layer without extent, or one that is pressed flat. `context` is the space of its parent. */
 export function repeatSpaceOf(
   world: EditorWorld,
@@ -106,7 +116,7 @@ export function repeatSpaceOf(
   const view = toRect(transformedRectBounds(invertAffine(space), width, height));
   const frame =
     container === null ? frameAround(world, layer) : layerBoxBounds(world, container, identityAffine());
-  const cell = toRect(layerBoxBounds(world, owner, readMatrix(LocalTransform, owner)));
+  const cell = toRect(repeatedBox(world, owner, readMatrix(LocalTransform, owner)));
   const drawn = drawnBounds(world, layer, multiplyAffine(context, readMatrix(LocalTransform, layer)), "flat");
   const corner = drawn && multiplyAffine(invertAffine(space), translationAffine(drawn.minX, drawn.minY));
   return {
