@@ -128,7 +128,7 @@ function BezierHandleFields(props: { handles: CurveHandles; onChange: (handles: 
           )}
         </For>
       </JoinedFields>
-      <LabelledRow label="Ease">
+      <LabelledRow label="Easing">
         <EasingPicker
           activeName={() => nameOfCurve(props.handles)}
           current={() => props.handles}

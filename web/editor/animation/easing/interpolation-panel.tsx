@@ -81,7 +81,7 @@ export function InterpolationPanel() {
   return (
     <ContextMenu>
       <ContextMenuTrigger as="div">
-        <PanelSection title="Interpolation">
+        <PanelSection title="Easing">
           <EasingControls easing={easing} mixed={mixed} onChange={write} />
         </PanelSection>
       </ContextMenuTrigger>
@@ -122,7 +122,7 @@ export function EasingControls(props: EasingControlsProps) {
   return (
     <div class="flex flex-col gap-2" on:pointerdown={usePressStep("Set easing")}>
       <SegmentedToggle<EasingKind>
-        label="Interpolation"
+        label="Easing"
         class="flex-none"
         items={props.compact ? KINDS.slice(1) : KINDS}
         value={() => (pressed() === "various" ? null : (pressed() as EasingKind))}
@@ -154,7 +154,7 @@ function PickerRow(
   let row!: HTMLDivElement;
   return (
     <LabelledRow
-      label={props.mode === "spring" ? "Spring" : "Ease"}
+      label={props.mode === "spring" ? "Spring" : "Curve"}
       ref={(element: HTMLDivElement) => {
         row = element;
       }}

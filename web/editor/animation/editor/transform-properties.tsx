@@ -162,9 +162,9 @@ export function TransformProperties(props: { editing: AnimationEditing; isText: 
               <RotationIn3d channels={channels} pale={isMuted(key)} />
             </Show>
             <Show when={turning() === key}>
-              <PaleRow label="Turn around" pale={isMuted(key)}>
+              <PaleRow label="Pivot" pale={isMuted(key)}>
                 <ChoiceSelect
-                  label="Turn around"
+                  label="Pivot"
                   value={settings().origin}
                   choices={TEXT_ORIGIN_OPTIONS}
                   onChange={(origin) => edit({ origin })}

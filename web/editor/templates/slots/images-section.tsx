@@ -68,7 +68,7 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
   };
   return (
     <PanelSection
-      title={list.isSingle() || list.labels().length ? "Screen" : "Assets"}
+      title="Media"
       subtitle={
         <Show when={list.artboards().length === 1 && list.artboards()[0]}>
           {(artboard) => <ArtboardCopyChip artboard={artboard()} />}
@@ -282,7 +282,7 @@ function SlotRows(props: { list: SlotList; addButton: () => HTMLElement }) {
             rows = element;
           }}
           role="list"
-          aria-label="Assets"
+          aria-label="Media"
           tabIndex={-1}
           class="-mr-2 -ml-3 flex max-h-[234px] flex-col overflow-y-auto overflow-x-hidden outline-none [scrollbar-width:none] empty:hidden"
           on:contextmenu={{

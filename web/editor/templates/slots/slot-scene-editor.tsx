@@ -77,10 +77,10 @@ export function SlotScenePanel(props: { host: number; edited: EditedTemplate; at
         </span>
       </div>
       <PanelSection
-        title="Timing"
+        title="Time"
         actions={
           <ResetButton
-            label="Reset timing"
+            label="Reset time"
             disabled={!trim().from && !trim().startAt}
             onReset={() => set({ from: 0, startAt: 0 })}
           />
