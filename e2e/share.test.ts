@@ -32,7 +32,7 @@ test("shows a project to somebody without an account, who can play it and change
       await theirs.goto(address);
       await theirs.getByText("Shared by Ines Okafor | View only").waitFor();
       await theirs.getByRole("status", { name: "Opening shared project" }).waitFor({ state: "hidden" });
-      await theirs.getByRole("button", { name: "Show timeline" }).click();
+      await theirs.getByRole("button", { name: "Timeline" }).click();
     };
     // The square may have been drawn just after the last save.
     const layer = theirs.getByRole("region", { name: "Layers" }).getByText("Rectangle", { exact: true });

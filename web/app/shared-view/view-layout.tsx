@@ -85,34 +85,25 @@ function Player() {
       <div ref={stage} class="relative min-h-0 flex-1" style={filmShape()}>
         <CanvasStage viewOnly />
         <Show when={isOneFilm() && !hasPlayed()}>
-          {/* The bar has the same button for those who go by keys. */}
-          <button
-            type="button"
-            aria-hidden="true"
-            tabIndex={-1}
-            data-velk-view-allow
-            class="absolute inset-0 m-auto flex size-16 items-center justify-center rounded-full bg-black/60 text-white hover:bg-black/80"
-            onClick={() => togglePlayback(world)}
-          >
-            <Icon name="controls-play-filled" class="size-7" />
-          </button>
+          <LargePlay />
         </Show>
       </div>
       <div
         data-velk-view-allow
-        class="flex h-14 shrink-0 items-center gap-3 border-seam border-t bg-background px-3 transition-opacity"
+        class="flex h-14 shrink-0 items-center gap-3 border-seam border-t px-3 transition-opacity"
         classList={{
+          "bg-background": !screen.isFull(),
           "absolute inset-x-0 bottom-0 bg-background/80": screen.isFull(),
-          "pointer-events-none opacity-0": screen.isFull() && screen.isQuiet() && isPlaying(),
+          "pointer-events-none opacity-0": screen.isQuiet() && isPlaying(),
         }}
       >
         <Transport isPlaying={isPlaying()} />
         <Show when={!isPhoneBrowser() && !screen.isFull()}>
           <TooltipIconButton
             icon="sidebar-timeline"
-            label={showsTimeline() ? "Hide timeline" : "Show timeline"}
+            label="Timeline"
             class="size-10"
-            aria-pressed={showsTimeline()}
+            pressed={showsTimeline()}
             onClick={() => setShowsTimeline((shows) => !shows)}
           />
         </Show>
@@ -129,6 +120,23 @@ function Player() {
         <Timeline />
       </Show>
     </div>
+  );
+}
+
+/** For whoever has just come. The bar has the same button, also for those who go by keys. */
+function LargePlay() {
+  const { world } = useEngine();
+  return (
+    <button
+      type="button"
+      aria-hidden="true"
+      tabIndex={-1}
+      data-velk-view-allow
+      class="absolute inset-0 m-auto flex size-16 items-center justify-center rounded-full bg-black/60 text-white hover:bg-black/80"
+      onClick={() => togglePlayback(world)}
+    >
+      <Icon name="controls-play-filled" class="size-7" />
+    </button>
   );
 }
 
