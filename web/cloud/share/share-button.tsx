@@ -150,6 +150,15 @@ export function ShareDialog(props: { projectId: string }) {
             Copy link
           </Button>
           <p class="text-muted-foreground">Makes a link anyone can watch, not edit.</p>
+          <p class="text-muted-foreground">
+            The project’s films and sounds go along whole, with what was cut out of them. To keep that to
+            yourself, send the exported film.
+          </p>
+          <Show when={!isOfTeamNow()}>
+            <p class="text-muted-foreground">
+              To edit together, start a team in your account’s menu and move the project there.
+            </p>
+          </Show>
         </div>
         {/* In here, or answering it would close the popover. */}
         <ConfirmDialog

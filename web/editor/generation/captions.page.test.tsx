@@ -26,7 +26,7 @@ afterEach(() => {
 });
 
 test("a selected scene gets captions of what is said in it, and undo takes them away", async () => {
-  const { world, scene, group } = await sceneWithTalk();
+  const { world, scene, clip, group } = await sceneWithTalk();
   listeningService();
   const engine = { world, initialized: true } as unknown as EditorEngine;
   // The editor stands in a page that would vanish with it.
@@ -41,7 +41,7 @@ test("a selected scene gets captions of what is said in it, and undo takes them 
   const button = page.getByRole("button", { name: "Auto-Captions" });
   flushLiveReaders(world);
   expect(button.elements()).toEqual([]);
-  selectEntitiesOnly(world, [scene]);
+  selectEntitiesOnly(world, [clip]);
   flushLiveReaders(world);
   await button.click();
   expect(hide).not.toHaveBeenCalled();

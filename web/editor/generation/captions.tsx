@@ -5,6 +5,7 @@ import { useLiveValue } from "@document/live";
 import {
   detachComponent,
   type EditorWorld,
+  hasComponent,
   isLive,
   noneOf,
   queryEntities,
@@ -24,7 +25,8 @@ import { knowServiceStatus } from "@service/session";
 import { canTranscribe } from "@service/studio";
 import { useEngine } from "@ui/controls";
 import { Dialog, DialogContent, DialogTitle, Spinner } from "@ui/kit";
-import { createEffect, createMemo, createSignal } from "solid-js";
+import { createEffect, createSignal } from "solid-js";
+import { tellFailure } from "./failure";
 
 const STATUS_TEXTS: Record<CaptionStatus, string> = {
   encoding: "Encoding audio…",
@@ -32,14 +34,20 @@ const STATUS_TEXTS: Record<CaptionStatus, string> = {
   transcribing: "Transcribing audio…",
 };
 
-const selectedScenes = (world: EditorWorld): readonly number[] => {
+/** The selected scenes, and those in which something selected is heard: whoever drops a talk has it selected. */
+function scenesToCaption(world: EditorWorld): number[] {
   const { Deleted, Scene, Selected } = world.components;
-  return queryEntities(world, [Selected, Scene, noneOf(Deleted)]);
-};
+  const scenes = new Set<number>();
+  for (const eid of queryEntities(world, [Selected, noneOf(Deleted)])) {
+    const scene = hasComponent(world, eid, Scene) ? eid : sceneAround(world, eid);
+    if (scene !== null && sceneHasAudio(world, eid)) scenes.add(scene);
+  }
+  return [...scenes];
+}
 
 /** Has the person choose the file in which somebody wrote down what is said in the selected scenes. */
 async function addFromFile(world: EditorWorld): Promise<void> {
-  const scenes = selectedScenes(world);
+  const scenes = scenesToCaption(world);
   const files = await openFilePicker(".srt,.vtt", false);
   const assets = await importMediaFiles(world, files, { failure: "Couldn’t add captions" });
   const [words] = assets.filter(({ type }) => type === "TRANSCRIPT");
@@ -75,10 +83,7 @@ function showCaptions(world: EditorWorld, scene: number, { asset, span }: SceneC
 export function useAutoCaptions() {
   const { world } = useEngine();
   const [status, setStatus] = createSignal<CaptionStatus | null>(null);
-  const selected = useLiveValue(() => selectedScenes(world).join(), "");
-  const hasTalk = createMemo(
-    () => selected() !== "" && selectedScenes(world).some((one) => sceneHasAudio(world, one)),
-  );
+  const hasTalk = useLiveValue(() => scenesToCaption(world).length > 0, false);
   createEffect(() => hasTalk() && void knowServiceStatus());
 
   async function generate(scene: number): Promise<void> {
@@ -90,7 +95,7 @@ export function useAutoCaptions() {
       world.history.transaction("Add captions", () => showCaptions(world, scene, captions));
     } catch (error) {
       console.error("Auto-captions failed:", error);
-      notices.error("Couldn’t generate captions", notices.explain(error));
+      tellFailure("Couldn’t generate captions", error);
     } finally {
       setStatus(null);
     }
@@ -102,7 +107,7 @@ export function useAutoCaptions() {
     isAutomatic: () => canTranscribe() === true,
     status,
     async generateAll(): Promise<void> {
-      if (canTranscribe()) for (const scene of selectedScenes(world)) await generate(scene);
+      if (canTranscribe()) for (const scene of scenesToCaption(world)) await generate(scene);
       else await addFromFile(world);
     },
   };

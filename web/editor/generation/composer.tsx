@@ -1,10 +1,10 @@
 import { type GenerationMode, generateMedia } from "@ai/generation";
-import { notices } from "@ground/page";
 import { GENERATION_KINDS } from "@service/studio";
 import { useEngine } from "@ui/controls";
 import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
 import { PromptAttachments } from "./attachments";
+import { tellFailure } from "./failure";
 import { keepUnsentPrompt, rememberPrompt, setShowsSettings, showsSettings } from "./history";
 import { ModeSettings } from "./mode-settings";
 import { PromptField } from "./prompt-field";
@@ -41,7 +41,7 @@ export function PromptComposer() {
     keepUnsentPrompt("");
     request.set({ prompt: "" });
     generateMedia(world, asked, covered).catch((error) => {
-      notices.error("Couldn’t generate", notices.explain(error));
+      tellFailure("Couldn’t generate", error);
       // Nothing written since: the words are there again.
       if (!settings().prompt) request.set({ prompt });
     });

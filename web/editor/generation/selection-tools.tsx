@@ -15,6 +15,7 @@ import { useEngine } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from "@ui/kit";
 import { For, Show } from "solid-js";
+import { tellFailure } from "./failure";
 import { openPromptInput } from "./prompt-input";
 
 interface Tool {
@@ -90,9 +91,7 @@ export function GenerationOptionsMenu(props: {
     else notices.info(NO_CONFIG[config].title, NO_CONFIG[config].text);
   }
   const rerun = (config: GenerationSettings) =>
-    void generateMedia(world, config).catch((error) =>
-      notices.error("Couldn’t rerun", notices.explain(error)),
-    );
+    void generateMedia(world, config).catch((error) => tellFailure("Couldn’t rerun", error));
   return (
     <Show when={isGenerated() || showsTools()}>
       <DropdownMenu placement="top">

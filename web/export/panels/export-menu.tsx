@@ -1,6 +1,6 @@
 import { isSceneStatic } from "@canvas/offline";
 import { useLiveQuery } from "@document/live";
-import { noneOf } from "@document/world/core";
+import { noneOf, sceneOf, selectOnly } from "@document/world/core";
 import { exportConfigFor, useExport } from "@export/controller";
 import {
   type ExportMode,
@@ -102,6 +102,10 @@ export function ExportMenu() {
         ? downloadOriginal(world, layer)
         : exportStill(world, layer, resolution, prefs().image),
     );
+  const wholeSceneOf = (layer: number) => {
+    const scene = sceneOf(world, layer);
+    return scene === null ? undefined : () => selectOnly(world, scene);
+  };
   const stillsOf = (eids: readonly number[]) =>
     work(() =>
       exportStills(
@@ -181,6 +185,7 @@ export function ExportMenu() {
                 busy={busy()}
                 onClose={close}
                 onExport={(request) => exportLayer(layer().eid, request)}
+                onWholeScene={wholeSceneOf(layer().eid)}
               />
             )}
           </Match>

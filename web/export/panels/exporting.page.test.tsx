@@ -212,6 +212,11 @@ test("a shape that was given a picture since it was selected offers the file", a
   expect(await sources()).toBe(1);
   setComponent(world, shape, AssetId, addAsset(world, new File(["a"], "a.png", { type: "image/png" }), {}));
   expect(await sources()).toBe(2);
+
+  // Whoever worked on it last may want the film.
+  await userEvent.click(page.getByRole("button", { name: "Export" }).first());
+  await userEvent.click(page.getByRole("button", { name: "Export the whole scene" }));
+  await expect.element(page.getByRole("region", { name: "Export settings" })).toBeVisible();
 });
 
 test("opens a still scene as a picture and remembers another wish", async () => {

@@ -17,6 +17,7 @@ import {
 } from "@export/settings";
 import { formatDimensions } from "@ground/basics";
 import { LabelledRow, LabelledSelectRow, SliderField, SwitchRow } from "@ui/controls";
+import { Button } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
 import { workAreaNote } from "../controller/work-area-note";
 import { ExportButton, ExportPanel, ExportRowList, PanelNote, RowNote } from "./frame";
@@ -136,7 +137,12 @@ export interface StillRequest {
 /** One layer, as a picture or as the file behind it. */
 export function StillExportPanel(
   props: ImageProps &
-    PanelProps & { sources: readonly ExportSource[]; onExport: (request: StillRequest) => void },
+    PanelProps & {
+      sources: readonly ExportSource[];
+      onExport: (request: StillRequest) => void;
+      /** Goes on to the film of the scene that the layer is in, if it is in one. */
+      onWholeScene?: () => void;
+    },
 ) {
   const [action, setAction] = createSignal(props.sources[0]?.action ?? "export-still");
   const [lines, setLines] = createSignal(CANVAS_SIZE);
@@ -160,6 +166,13 @@ export function StillExportPanel(
           props.onExport({ action: action(), resolution: (isPicture() && lines()) || undefined })
         }
       />
+      <Show when={props.onWholeScene}>
+        {(go) => (
+          <Button variant="secondary" onClick={() => go()()}>
+            Export the whole scene
+          </Button>
+        )}
+      </Show>
     </ExportPanel>
   );
 }

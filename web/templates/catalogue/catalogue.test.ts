@@ -36,6 +36,7 @@ test.each([
   ["CAR 02", ["Carousel 02"]],
   ["mosaic", ["Mosaic 01 — reveal", "Mosaic 01 — reveal 02"]],
   ["title good", ["Make good work"]],
+  ["phone", ["iPhone 17 Pro 01"]],
   ["nothing like it", []],
 ])("a search for %s finds %o", (text, names) => {
   const found = searchCatalogue(text).map(({ name }) => name);

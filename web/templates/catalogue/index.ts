@@ -116,10 +116,14 @@ export function isOffered({ family, slug, arrived }: CatalogueEntry): boolean {
   return family?.isOffered?.(beside?.slug ?? slug) ?? true;
 }
 
-/** Finds templates by the beginnings of words in their names and those of their collections. */
+/**
+ * Finds templates by the beginnings of words in their names and those of their collections. Those whose own name has the
+ * words come first: "phone" means an iPhone before a post that is shown on one.
+ */
 export function searchCatalogue(text: string): CatalogueEntry[] {
   const words = searchForm(text).split(/\s+/).filter(Boolean);
-  return templateShelves().flatMap(({ collection, words: ofShelf, templates }) => {
+  const isNamed = ({ name }: CatalogueEntry) => words.every((word) => searchForm(name).includes(word));
+  const found = templateShelves().flatMap(({ collection, words: ofShelf, templates }) => {
     const around = [collection.name, collection.words, ofShelf].join(" ");
     return templates.filter(isOffered).filter((entry) => {
       const parts = searchForm(`${entry.name} ${entry.slug} ${around}`).split(/[\s-]+/);
@@ -127,6 +131,7 @@ export function searchCatalogue(text: string): CatalogueEntry[] {
       return words.every((word) => parts.some((part) => part.startsWith(word) || part === `0${word}`));
     });
   });
+  return [...found.filter(isNamed), ...found.filter((entry) => !isNamed(entry))];
 }
 
 export async function loadPreset({ slug, family, arrived }: FamilyEntry): Promise<TemplatePreset> {
