@@ -1,4 +1,5 @@
 import { deleteLayers } from "@document/commands";
+import type { AssetRecord } from "@document/sources";
 import {
   appendChild,
   attachComponent,
@@ -28,10 +29,13 @@ function layer(start: number, end: number): number {
 }
 
 /** A film that is cut into pieces. */
-function film(...cuts: number[]): number[] {
+function film(cuts: number[], channels = 2): number[] {
   const clip = layer(0, 300);
   const fill = createEntity(world);
   setComponent(world, fill, world.components.Paint, PaintKind.VIDEO);
+  const asset = { id: `film-${channels}`, type: "VIDEO", duration: 10, channels } as AssetRecord;
+  world.assets.set(asset.id, asset);
+  setComponent(world, fill, world.components.AssetId, asset.id);
   appendChild(world, fill, clip);
   selectEntitiesOnly(world, [clip]);
   for (const cut of cuts) {
@@ -54,7 +58,7 @@ beforeEach(() => {
 
 test("a talk closes up where pieces of it are deleted, and its captions and later titles go along", () => {
   layer(0, 300);
-  const pieces = film(60, 100, 180, 220);
+  const pieces = film([60, 100, 180, 220]);
   const { Caption, Deleted } = world.components;
   const caption = layer(0, 300);
   setComponent(world, caption, Caption, {});
@@ -87,8 +91,8 @@ test("a talk closes up where pieces of it are deleted, and its captions and late
 });
 
 test("what lies over another film stays with that, and what is deleted beside a sequence moves none of it", () => {
-  const talk = film(150);
-  const pictures = film(100, 200);
+  const talk = film([150]);
+  const pictures = film([100, 200]);
   const title = layer(0, 60);
   deleteLayers(world, [pictures[1]!, title]);
   expect([...talk, pictures[0]!, pictures[2]!].map(span)).toEqual([
@@ -98,4 +102,15 @@ test("what lies over another film stays with that, and what is deleted beside a 
     [200, 300],
   ]);
   expect(stackingOrderOf(world, scene)).toHaveLength(2);
+});
+
+test("captions of somebody who speaks over silent pictures stay whole", () => {
+  const pictures = film([100, 200], 0);
+  const caption = layer(0, 300);
+  setComponent(world, caption, world.components.Caption, {});
+  deleteLayers(world, [pictures[1]!]);
+  expect([pictures[2]!, caption].map(span)).toEqual([
+    [100, 200],
+    [0, 300],
+  ]);
 });

@@ -67,13 +67,14 @@ export const closeUpkeep: StepUpkeep = {
     const { Computed } = world.components;
     // From the end on: what comes earlier stays at its time.
     const spans = deletedSpans(world).sort((one, other) => other.start - one.start);
-    for (const { sequence, start, end } of spans) {
+    for (const { sequence, start, end, isHeard } of spans) {
       if (!isLive(world, sequence) || !isMainFilm(world, sequence)) continue;
       for (const clip of stackingOrderOf(world, sequence))
         if (Computed.start[clip] >= end) shiftClip(world, clip, start - end);
       const scene = rootOf(world, sequence);
       moveLater(world, scene, sequence, { start, end });
-      cutCaptions(world, scene, { start, end });
+      // Over silent pictures somebody else is speaking.
+      if (isHeard) cutCaptions(world, scene, { start, end });
     }
     deletedSpans(world).length = 0;
   },

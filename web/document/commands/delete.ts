@@ -7,6 +7,7 @@ import {
   childrenInOrder,
   deleteEntity,
   type EditorWorld,
+  entitySubtree,
   hasComponent,
   isLayer,
   isLive,
@@ -74,15 +75,26 @@ function groupsOfMasks(world: EditorWorld, doomed: ReadonlySet<number>): number[
   );
 }
 
-/** When clips played that the open step deletes out of a sequence, in frames of their scene. */
-export const deletedSpans = perWorld((): { sequence: number; start: number; end: number }[] => []);
+interface DeletedSpan {
+  sequence: number;
+  /** When the clip played, in frames of its scene. */
+  start: number;
+  end: number;
+  isHeard: boolean;
+}
+/** The clips that the open step deletes out of sequences. */
+export const deletedSpans = perWorld((): DeletedSpan[] => []);
 
 function noteSpans(world: EditorWorld, doomed: readonly number[]): void {
-  const { Computed, Sequential } = world.components;
+  const { AssetId, Computed, Muted, Sequential } = world.components;
+  const sounds = (eid: number) =>
+    hasComponent(world, eid, AssetId) && Boolean(world.assets.get(AssetId[eid])?.channels);
   for (const eid of doomed) {
     const sequence = parentOf(world, eid);
     if (sequence === null || !hasComponent(world, sequence, Sequential)) continue;
-    deletedSpans(world).push({ sequence, start: Computed.start[eid] ?? 0, end: Computed.end[eid] ?? 0 });
+    const isHeard = !hasComponent(world, eid, Muted) && entitySubtree(world, eid).some(sounds);
+    const [start, end] = [Computed.start[eid] ?? 0, Computed.end[eid] ?? 0];
+    deletedSpans(world).push({ sequence, start, end, isHeard });
   }
 }
 
