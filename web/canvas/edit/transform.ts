@@ -2,6 +2,7 @@ import {
   boxAtRest,
   holdGroups,
   keepStartInPlace,
+  originFromCorner,
   transformOrigin,
   updateLocalTransform,
 } from "@document/transforms";
@@ -237,7 +238,7 @@ export function resetPivot(world: EditorWorld, eid: number): void {
 export function toggleAnchorPosition(world: EditorWorld, eid: number): void {
   const { AnchorPosition, Position } = world.components;
   const isOn = hasComponent(world, eid, AnchorPosition);
-  const origin = transformOrigin(world, eid);
+  const origin = originFromCorner(world, eid);
   world.history.transaction("Position at anchor", () => {
     for (const axis of ["x", "y"] as const) {
       const by = isOn ? -origin[axis] : origin[axis];

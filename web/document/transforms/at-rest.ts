@@ -16,7 +16,7 @@ import {
 } from "@document/world/geometry";
 import { adjustmentHere, adjustmentOf } from "./adjustment";
 import { fillsParent, sizesGroup } from "./container";
-import { transformOrigin } from "./local";
+import { originFromPosition, transformOrigin } from "./local";
 
 /**
  * Where layers rest at the playhead. An entrance or exit adds something to that for a while, and `LocalTransform` holds
@@ -63,11 +63,11 @@ export function matrixAtRest(world: EditorWorld, eid: number, frame?: number): A
   const linear = turnedAndScaled(world, eid, scaleNow(world, eid, frame), frame);
   const { a, b, c, d } = linear;
   const origin = transformOrigin(world, eid);
-  const placesOrigin = hasComponent(world, eid, world.components.AnchorPosition);
+  const placed = originFromPosition(world, eid, origin);
   const along = (axis: "x" | "y") =>
     valueAtRest(world, eid, `position.${axis}`, frame) +
     valueAtRest(world, eid, `offset.${axis}`, frame) +
-    (placesOrigin ? 0 : origin[axis]);
+    placed[axis];
   return {
     ...linear,
     e: along("x") - a * origin.x - c * origin.y,
@@ -82,7 +82,7 @@ export function positionForAnchor(
   at: Point,
   anchor: Point = transformOrigin(world, eid),
 ): Point {
-  const inside = hasComponent(world, eid, world.components.AnchorPosition) ? { x: 0, y: 0 } : anchor;
+  const inside = originFromPosition(world, eid, anchor);
   return {
     x: at.x - inside.x - valueAtRest(world, eid, "offset.x"),
     y: at.y - inside.y - valueAtRest(world, eid, "offset.y"),

@@ -24,6 +24,7 @@ export { seenBeyondBox, touchesCanvas, updateCulling } from "./culling";
 export { effectPlaces } from "./effect-places";
 export { acceptGroupPlaces, holdGroups, keepTurnedGroups } from "./hold-groups";
 export {
+  originFromCorner,
   readMatrix,
   transformOrigin,
   updateLocalTransform,

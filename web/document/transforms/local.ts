@@ -47,9 +47,24 @@ export function transformOrigin(world: EditorWorld, eid: number, width?: number,
   };
 }
 
+/** How far a layer's transform origin lies from its position, where that stands for the corner. */
+export function originFromCorner(
+  world: EditorWorld,
+  eid: number,
+  origin = transformOrigin(world, eid),
+): Point {
+  return { x: origin.x + (world.components.TextCache.lead[eid] ?? 0), y: origin.y };
+}
+
+/** How far a layer's transform origin lies from its position. */
+export const originFromPosition = (world: EditorWorld, eid: number, origin?: Point): Point =>
+  hasComponent(world, eid, world.components.AnchorPosition)
+    ? { x: 0, y: 0 }
+    : originFromCorner(world, eid, origin);
+
 /** translate × rotate × skew × scale about the transform origin, multiplied out: it runs for every layer of every frame. */
 export function updateLocalTransform(world: EditorWorld, eid: number): void {
-  const { Computed, Flip, AnchorPosition, LocalTransform } = world.components;
+  const { Computed, Flip, LocalTransform } = world.components;
   const origin = transformOrigin(world, eid);
   const flips = hasComponent(world, eid, Flip);
   const scaleX = (Computed.scaleX[eid] ?? 1) * (flips ? (Flip.x[eid] ?? 1) : 1);
@@ -72,9 +87,9 @@ export function updateLocalTransform(world: EditorWorld, eid: number): void {
     c = (cos * tanX - sin) * scaleY;
     d = (sin * tanX + cos) * scaleY;
   }
-  const placesOrigin = hasComponent(world, eid, AnchorPosition);
-  const x = (Computed.positionX[eid] ?? 0) + (Computed.offsetX[eid] ?? 0) + (placesOrigin ? 0 : origin.x);
-  const y = (Computed.positionY[eid] ?? 0) + (Computed.offsetY[eid] ?? 0) + (placesOrigin ? 0 : origin.y);
+  const { x: fromX, y: fromY } = originFromPosition(world, eid, origin);
+  const x = (Computed.positionX[eid] ?? 0) + (Computed.offsetX[eid] ?? 0) + fromX;
+  const y = (Computed.positionY[eid] ?? 0) + (Computed.offsetY[eid] ?? 0) + fromY;
   LocalTransform.a[eid] = a;
   LocalTransform.b[eid] = b;
   LocalTransform.c[eid] = c;

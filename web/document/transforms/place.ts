@@ -34,7 +34,7 @@ import {
 } from "@document/world/geometry";
 import { layerParts, linearNow, positionForAnchor } from "./at-rest";
 import { updateContainerSize } from "./container";
-import { transformOrigin, updateLocalTransform } from "./local";
+import { originFromPosition, transformOrigin, updateLocalTransform } from "./local";
 
 /**
  * How layers are put elsewhere. A place with keyframes has the number that was set last, the one at which it rests at the
@@ -120,14 +120,13 @@ const isUpright = ({ a, b, c, d }: Affine): boolean =>
 export function takeOverTransform(world: EditorWorld, eid: number, change: Affine): void {
   // A parent scaled to nothing has no way into its space.
   if (!Object.values(change).every(Number.isFinite)) return;
-  const { AdjustmentLayer, AnchorPosition, Offset, Position } = world.components;
+  const { AdjustmentLayer, Offset, Position } = world.components;
   const turned = linearNow(world, eid);
   const old = transformOrigin(world, eid);
   // A sequence is as large as its new parent, and turns about its middle.
   updateContainerSize(world, eid);
   const origin = transformOrigin(world, eid);
-  const placed = ({ x, y }: Point): Point =>
-    hasComponent(world, eid, AnchorPosition) ? { x: 0, y: 0 } : { x, y };
+  const placed = (point: Point): Point => originFromPosition(world, eid, point);
   const linear = { ...change, e: 0, f: 0 };
   // Its matrix moves points of the parent's space: they come from the new one now.
   const adjusts = hasComponent(world, eid, AdjustmentLayer);

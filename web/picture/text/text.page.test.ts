@@ -257,9 +257,13 @@ describe("lines", () => {
     const [small, large] = [seenAt(0), seenAt(60)];
     expect(large.width).toBeGreaterThan(3 * small.width);
     expect(Math.abs(large.point - small.point)).toBeLessThan(8);
+    // Its box, and with it a gradient or a frame, is that of the words.
+    expect(Math.abs(world.components.Computed.width[text] - large.width)).toBeLessThan(20);
+    setComponent(world, text, world.components.TextStyle, { fontSize: 50 });
+    for (const time of [0, 30, 60]) expect(Math.abs(seenAt(time).point - large.point)).toBeLessThan(8);
+    const { width } = seenAt(60);
     setTextSizing(world, text, "auto-height");
-    const boxed = seenAt(60);
-    expect([boxed.width, Math.abs(boxed.point - large.point) < 2]).toEqual([large.width, true]);
+    expect(seenAt(60).width).toBe(width);
   });
 
   test("words that run right to left stand in their reading order", () => {

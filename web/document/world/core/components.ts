@@ -332,6 +332,8 @@ export function createComponentStores() {
       listLayout: column<unknown>(),
       /** From where to where the shown text reaches in a box that keeps the width of another one; else undefined. */
       reach: column<{ left: number; right: number } | undefined>(),
+      /** How far the corner stands from its position, as letters that grow in the film do so from the middle or the end. */
+      lead: column<number | undefined>(),
     },
     LocalTransform: matrixColumns(),
     WorldTransform: matrixColumns(),

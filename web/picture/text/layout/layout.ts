@@ -222,26 +222,22 @@ function measureLine(
   return { natural, box, baseline };
 }
 
-/** Whether the size of a text's letters, or the room between them, moves lines that don't begin at the left. */
+/**
+ * Whether a text that is as wide as its words grows from its middle or its end in the film: where keyframes change its
+ * letters or the room between them. What is placed is its corner.
+ */
 function growsSideways(world: EditorWorld, text: number): boolean {
-  const { Cache, TextStyle } = world.components;
+  const { Cache, Size, TextStyle } = world.components;
   const align = TextStyle.textAlign[text];
   return (
     (Cache.keyframeTracks[text]?.length ?? 0) > 0 &&
     (align === TextAlign.CENTER || align === TextAlign.RIGHT) &&
+    !hasComponent(world, text, Size) &&
     ["textStyle.fontSize", "textStyle.letterSpacing"].some(
       (channel) => findKeyframeTrack(world, text, channel) !== null,
     )
   );
 }
-
-/**
- * Whether a text without a size of its own keeps its box while keyframes change its words, or make them grow from the
- * middle or to the left: what is placed is the corner of the box.
- */
-const hasSteadyBox = (world: EditorWorld, text: number): boolean =>
-  !hasComponent(world, text, world.components.Size) &&
-  (shownTextKey(world, text) !== null || growsSideways(world, text));
 
 /** Gives every line its place in the entity's box, and the box its size where the text decides it. */
 export function placeTextLines(world: EditorWorld, text: number): void {
@@ -279,7 +275,7 @@ export function placeTextLines(world: EditorWorld, text: number): void {
   const sized = hasComponent(world, text, Size);
   const box = sized && { width: boxSide(world, text, "width"), height: boxSide(world, text, "height") };
   const grows = hasComponent(world, text, AutoHeight);
-  const steady = hasSteadyBox(world, text);
+  const steady = !sized && shownTextKey(world, text) !== null;
   if (box && box.width > 0 && (grows || box.height > 0)) {
     Computed.width[text] = box.width;
     Computed.height[text] = grows ? Math.ceil(height) : box.height;
@@ -289,6 +285,12 @@ export function placeTextLines(world: EditorWorld, text: number): void {
     Computed.height[text] = Math.ceil(height);
   }
   const boxWidth = Computed.width[text];
+  const grown = growsSideways(world, text)
+    ? boxWidth - Math.ceil(measureAuthoredTextWidth(world, text, true))
+    : 0;
+  TextCache.lead[text] = grown
+    ? -grown * (TextStyle.textAlign[text] === TextAlign.CENTER ? 0.5 : 1)
+    : undefined;
   const room = Computed.height[text] - height;
 
   const vertical = TextStyle.textBaseline[text];
@@ -419,7 +421,7 @@ function layoutInputs(world: EditorWorld, text: number): unknown[] {
     textFontGeneration(),
     shownText(world, text),
     shownTextKey(world, text),
-    hasSteadyBox(world, text),
+    growsSideways(world, text),
     animatedTextStyleValue(world, text, "fontSize"),
     animatedTextStyleValue(world, text, "letterSpacing"),
     animatedTextStyleValue(world, text, "leading"),
@@ -466,23 +468,26 @@ export function layoutText(world: EditorWorld, text: number): void {
   });
 }
 
-const authoredWidths = perWorld(() => new Map<number, { signature: string; width: number }>());
+const authoredWidths = perWorld(() => new Map<string, { signature: string; width: number }>());
 
-/** The width of a text as written, whatever keyframes show at the moment. */
-export function measureAuthoredTextWidth(world: EditorWorld, text: number): number {
+/**
+ * The width of a text as written, whatever a text keyframe shows at the moment: with the letters of this moment, or as they
+ * were set last.
+ */
+export function measureAuthoredTextWidth(world: EditorWorld, text: number, isAsSet = false): number {
   const { Chars, TextStyle, TextRange, TextCache, Computed, Cache } = world.components;
   const ranges = Cache.textRanges[text] ?? [];
-  const isSizeSteady = growsSideways(world, text);
   const signature = [
     textFontGeneration(),
     Chars[text],
-    isSizeSteady || animatedTextStyleValue(world, text, "fontSize"),
-    isSizeSteady || animatedTextStyleValue(world, text, "letterSpacing"),
+    isAsSet || animatedTextStyleValue(world, text, "fontSize"),
+    isAsSet || animatedTextStyleValue(world, text, "letterSpacing"),
     ...ranges.flatMap((range) => [range, TextRange.start[range], TextRange.end[range]]),
     ...LAYOUT_STYLES.flatMap((key) => [text, ...ranges].map((owner) => TextStyle[key][owner])),
   ].join("|");
   const widths = authoredWidths(world);
-  const known = widths.get(text);
+  const key = `${text} ${isAsSet}`;
+  const known = widths.get(key);
   if (known?.signature === signature) return known.width;
 
   const saved = {
@@ -497,13 +502,13 @@ export function measureAuthoredTextWidth(world: EditorWorld, text: number): numb
   try {
     Computed.chars[text] = Chars[text] ?? "";
     Computed.textKey[text] = -1;
-    if (isSizeSteady) {
+    if (isAsSet) {
       Computed.fontSize[text] = TextStyle.fontSize[text]!;
       Computed.letterSpacing[text] = TextStyle.letterSpacing[text]!;
     }
     breakTextLines(world, text);
     const width = Math.max(...textLinesOf(world, text)!.map(lineWidth));
-    widths.set(text, { signature, width });
+    widths.set(key, { signature, width });
     return width;
   } finally {
     Computed.chars[text] = saved.chars!;
