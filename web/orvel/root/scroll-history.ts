@@ -5,7 +5,7 @@ export type EntryValues = Record<string, unknown>;
 /** What an entry holds of how the page stood. */
 const POSITIONS = ["feedTop", "feedTiles", "pageTop", "pageTiles", "wallSeed", "feedStart"];
 /** What belongs to one entry alone. */
-const OWN_KEYS = ["uploadReturn", "uploadPanel"];
+const OWN_KEYS = ["uploadReturn", "uploadPanel", "covers"];
 const KEPT_ENTRIES = 200;
 
 const snapshotOf = (values: EntryValues): EntryValues =>

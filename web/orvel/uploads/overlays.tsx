@@ -1,4 +1,5 @@
-import { createSignal, Show } from "solid-js";
+import { closeOnBack } from "@ui/controls";
+import { batch, createSignal, Show } from "solid-js";
 import { useBoards } from "../boards/state";
 import type { MediaItem } from "../client";
 import { mediaSources } from "../pictures/sources";
@@ -16,6 +17,20 @@ export function Uploads() {
   const { sheet, trigger, libraryRequest, isDragging, result, createMenu, setCreateMenu, open } = uploads;
   const { client } = useOrvel();
   const boards = useBoards();
+  // What is being sent arrives though somebody leaves Orvel.
+  closeOnBack(
+    () => !!createMenu() || (sheet.isOpen() && !sheet.locked()),
+    () => {
+      setCreateMenu(undefined);
+      sheet.close();
+    },
+  );
+  /** One covers Orvel in the place of the other. */
+  const leaveMenuFor = (mode: "file" | "url", from: HTMLElement) =>
+    batch(() => {
+      setCreateMenu(undefined);
+      open(mode, from);
+    });
   return (
     <>
       <UploadDialog controller={sheet} trigger={trigger()} />
@@ -30,14 +45,8 @@ export function Uploads() {
           <CreateMenuSheet
             client={client}
             trigger={from}
-            onChooseFiles={() => {
-              setCreateMenu(undefined);
-              open("file", from);
-            }}
-            onChooseLink={() => {
-              setCreateMenu(undefined);
-              open("url", from);
-            }}
+            onChooseFiles={() => leaveMenuFor("file", from)}
+            onChooseLink={() => leaveMenuFor("url", from)}
             onCreated={boards.created}
             onClose={() => setCreateMenu(undefined)}
           />
