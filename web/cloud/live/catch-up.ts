@@ -11,8 +11,8 @@ import {
   writeTextChange,
 } from "@document/store";
 import { type MergeNews, nameLayer } from "../merge";
+import { replay } from "../merge/replay";
 import type { InFlight, LateWork, PlacedEdit } from "./in-flight";
-import { replay } from "./replay";
 
 /** An edit that the room gives to those who come in, and how long ago somebody made it, in milliseconds. */
 export interface ReceivedEdit extends PlacedEdit {

@@ -13,18 +13,18 @@ import { type EditorWorld, noneOf, queryEntities } from "@document/world/core";
 import { serializeEntityRow } from "@document/world/rows";
 import { pause } from "@ground/basics";
 import { nameLayer } from "../merge";
+import { findFreedLooks } from "../merge/freed-looks";
+import { bringBack } from "../merge/rescue";
+import { findCrowded, joinTracks } from "../merge/tracks";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
 import { type ReceivedEdit, yieldToOthers } from "./catch-up";
 import { createDeviceCopy, type DeviceCopy } from "./device-copy";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
-import { findFreedLooks } from "./freed-looks";
 import { createInFlight, type LateWork, type TakenBack } from "./in-flight";
 import { createOwnEdits } from "./own-edits";
 import { createOwnUndo, type OwnUndo } from "./own-undo";
-import { bringBack } from "./rescue";
 import { createSharedFiles } from "./shared-files";
 import { createTimers } from "./timers";
-import { findCrowded, joinTracks } from "./tracks";
 import { WorldBridge } from "./world-bridge";
 
 // How an edit travels, so that a project stays the same for all who have it open:
@@ -312,7 +312,9 @@ export class LiveEditsEngine implements LiveEdits {
   }
 
   #keepLooks(freed: ReadonlySet<string>) {
-    const looks = this.host.canSend() ? findFreedLooks(this.world, this.#inFlight.document, freed) : [];
+    if (!this.host.canSend()) return;
+    const media = Array.from(this.world.assets.values(), (record) => ({ record }));
+    const looks = findFreedLooks(media, this.#inFlight.document, freed);
     if (looks.length === 0) return;
     this.#inFlight.add(looks);
     this.#showSoon();

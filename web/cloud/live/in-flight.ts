@@ -18,6 +18,7 @@ import {
   textIn,
   writeTextChange,
 } from "@document/store";
+import type { OwnEdit } from "../merge/replay";
 
 // The project as the room has it, with the person's own edits on top that are still on their way.
 //
@@ -33,13 +34,6 @@ export interface PlacedEdit {
 /** What an edit with its place in the room did there. */
 export interface AppliedEdit extends AppliedOperations, PlacedEdit {
   isOwn: boolean;
-}
-
-/** An edit of the person's own. */
-export interface OwnEdit {
-  /** What it did. Until it has its place in the room that may change. */
-  change: Change;
-  isPlaced: boolean;
 }
 
 /** A step that the person took back, maybe before it had its place in the room. */

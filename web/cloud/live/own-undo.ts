@@ -15,7 +15,8 @@ import {
   type HistoryCommand,
   type HistoryGroup,
 } from "@document/world/core";
-import type { InFlight, OwnEdit, TakenBack } from "./in-flight";
+import type { OwnEdit } from "../merge/replay";
+import type { InFlight, TakenBack } from "./in-flight";
 import { createOthersEdits } from "./others-edits";
 import type { WorldBridge } from "./world-bridge";
 

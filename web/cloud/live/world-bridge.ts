@@ -19,7 +19,7 @@ import {
   stackingOrderOf,
 } from "@document/world/core";
 import { type EntityRow, takeOverRows } from "@document/world/rows";
-import { orderedChanges } from "./changes";
+import { orderedChanges } from "../merge/changes";
 import { createWorldEntities } from "./world-entities";
 
 // Between the open project and the document that all in the room share.

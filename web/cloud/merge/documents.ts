@@ -1,14 +1,14 @@
 import {
   type DocumentAsset,
-  type EntityRecords,
+  isLayerRow,
   isSameJson,
-  materializeEntityRecords,
+  localEntityRow,
   type ProjectDocument,
-  projectEntityRows,
+  shareEntityRows,
 } from "@document/store";
 import { type Fields, mergeFields } from "@document/store/shared";
 import { bindDurableEntityIds, type FontRecord } from "@document/world/core";
-import { isLayer, mergeLayers } from "./layers";
+import type { Entities } from "./layers";
 
 /** Whose change holds where both sides changed the same: that of the side that edited last. */
 export type MergeSide = "ours" | "theirs";
@@ -169,9 +169,9 @@ function mergeFolders([base, theirs, ours]: Versions, options: MergeOptions) {
   return { folders: placed, findStanding };
 }
 
-function nameOf(id: string, records: EntityRecords): string {
-  let layer = records.get(id);
-  while (layer && !isLayer(layer)) layer = records.get(layer.placement.parentId ?? "");
+function nameOf(id: string, entities: Entities): string {
+  let layer = entities.get(id);
+  while (layer && !isLayerRow(layer.properties)) layer = entities.get(layer.parentId ?? "");
   return nameLayer(layer?.properties ?? {});
 }
 
@@ -184,46 +184,37 @@ export function nameLayer({ Name, Chars, Scene }: Fields): string {
   return name.length > 40 ? `${name.slice(0, 39)}…` : name;
 }
 
-/**
- * The layers of a merge by the rule in `layers.ts`, with all that follows from it. They keep the places that they have
- * among theirs, as others know them.
- */
-async function mergeEntityGraphs(
-  projectId: string,
-  [base, theirs, ours]: Versions,
-  { prefer }: MergeOptions,
-) {
-  const before = projectEntityRows(base.entities);
-  const mine = projectEntityRows(ours.entities, before);
-  const others = projectEntityRows(theirs.entities, before);
-  const hasTemplates = [...mine.values(), ...others.values()].some(
-    (record) => "MountScript" in record.properties,
-  );
+/** The layers of a merge, with all that follows from it. Those that are here keep their numbers. */
+async function mergeEntities(projectId: string, [base, theirs, ours]: Versions, { prefer }: MergeOptions) {
   // The editor's own code, which a page that shows no project hasn't loaded.
+  const { mergeLayers, playInTurn } = await import("./layers");
+  const hasTemplates = [...ours.entities, ...theirs.entities].some((row) => "MountScript" in row);
   const templates = hasTemplates ? await import("./programs") : null;
-  const read = (records: EntityRecords, { assets }: ProjectDocument) =>
-    templates?.readSettings(records, assets) ?? records;
-  const sides = [read(mine, ours), read(others, theirs)] as const;
-  const [preferred, other] = prefer === "ours" ? sides : sides.toReversed();
-  const { records, returned, overruled, freed } = mergeLayers(read(before, base), preferred!, other!);
+  const read = ({ entities, assets }: ProjectDocument): Entities =>
+    shareEntityRows(templates?.readSettings(entities, assets) ?? entities);
+  const versions = [read(base), read(theirs), read(ours)] as const;
   const [from, to] = prefer === "ours" ? [ours, theirs] : [theirs, ours];
-  const hasSequences = [...records.values()].some(({ properties }) => "Sequential" in properties);
-  let programs: DocumentAsset[] = [];
-  if (freed.length > 0 || hasSequences) {
-    const { keepLooks, playInTurn } = await import("./settle");
-    const media = [...to.assets, ...from.assets];
-    keepLooks(records, freed, media);
-    playInTurn(records, [preferred!, other!], media);
-  }
-  if (templates)
-    programs = await templates.writePrograms(records, [mine, others], [...from.assets, ...to.assets]);
-  const { entities, index } = await bindDurableEntityIds(
+  const media = [...to.assets, ...from.assets];
+  const { entities: merged, returned, overruled } = mergeLayers(...versions, prefer === "theirs", media);
+  const entities = new Map(merged);
+  playInTurn(entities, versions.slice(1), media);
+  const eids = new Map(ours.entities.map(({ eid, velkEntityId }) => [velkEntityId!, eid]));
+  let next = Math.max(0, ...eids.values());
+  for (const id of entities.keys()) if (!eids.has(id)) eids.set(id, ++next);
+  const rows = Array.from(entities, ([id, entity]) => localEntityRow(id, entity, (of) => eids.get(of)));
+  const programs =
+    (await templates?.writePrograms(
+      rows,
+      [ours.entities, theirs.entities],
+      [...from.assets, ...to.assets],
+    )) ?? [];
+  const bound = await bindDurableEntityIds(
     projectId,
-    materializeEntityRecords(records, ours.entities, theirs.entities),
+    rows.sort((a, b) => a.eid - b.eid),
   );
-  const namesOf = (ids: readonly string[]) => [...new Set(ids.map((id) => nameOf(id, records)))];
+  const namesOf = (ids: readonly string[]) => [...new Set(ids.map((id) => nameOf(id, entities)))];
   const news: MergeNews = { returned: namesOf(returned), overruled: namesOf(overruled) };
-  return { entities, entityIdentity: index, programs, news };
+  return { entities: bound.entities, entityIdentity: bound.index, programs, news };
 }
 
 /**
@@ -241,7 +232,7 @@ export async function mergeProjectDocuments(
     throw new Error("Cannot merge documents of different projects");
   }
   const versions = [base, theirs, ours] as const;
-  const { entities, entityIdentity, programs, news } = await mergeEntityGraphs(projectId, versions, options);
+  const { entities, entityIdentity, programs, news } = await mergeEntities(projectId, versions, options);
   const { folders, findStanding } = mergeFolders(versions, options);
   const assets = mergeAssets(versions, options, entities, programs).map((asset) => {
     const folderId = findStanding(asset.record.folderId);

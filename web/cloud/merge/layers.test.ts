@@ -1,6 +1,6 @@
-import type { EntityRecord, EntityRecords } from "@document/store";
+import type { SharedEntity } from "@document/store";
 import { describe, expect, it } from "vitest";
-import { mergeLayers } from "./layers";
+import { type Entities, mergeLayers } from "./layers";
 
 type Properties = Record<string, unknown>;
 const RECT = { Geometry: 0 };
@@ -9,17 +9,15 @@ const at = (x: number) => ({ Position: { x, y: 0 } });
 
 /** A version, with what each entity lies in and holds. */
 type Version = Record<string, [parent: string | null, properties: Properties]>;
-const recordsOf = (version: Version): EntityRecords =>
+const entitiesOf = (version: Version): Entities =>
   new Map(
-    Object.entries(version).map(([id, [parentId, properties]]): [string, EntityRecord] => [
+    Object.entries(version).map(([id, [parentId, properties]]): [string, SharedEntity] => [
       id,
-      { id, placement: { parentId, orderKey: id }, hasIndex: true, properties },
+      { parentId, properties },
     ]),
   );
-const versionOf = (records: EntityRecords): Version =>
-  Object.fromEntries(
-    [...records.values()].map(({ id, placement, properties }) => [id, [placement.parentId, properties]]),
-  );
+const versionOf = (entities: Entities): Version =>
+  Object.fromEntries(Array.from(entities, ([id, { parentId, properties }]) => [id, [parentId, properties]]));
 
 const text = (style: object): Version => ({ text: [null, { ...RECT, TextStyle: style }] });
 const guides = (...sizes: number[]): Version => ({
@@ -46,8 +44,9 @@ interface Pair {
   name: string;
   base: Version;
   sides: [Version, Version];
-  /** Left out where the later side decides. */
   stays: Version;
+  /** Where the second side comes on top, and that makes a difference. */
+  orElse?: Version;
   returned?: string[];
 }
 
@@ -111,7 +110,7 @@ const PAIRS: Pair[] = [
     name: "put into a group here, which was ungrouped there",
     base: grouped,
     sides: [{ ...grouped, c: ["group", RECT] }, ungrouped],
-    stays: { ...ungrouped, c: ["scene", RECT] },
+    stays: { ...ungrouped, c: ["scene", { ...RECT, ...at(100) }] },
   },
   {
     name: "recoloured in a group here, taken out of it there before that was deleted",
@@ -140,6 +139,7 @@ const PAIRS: Pair[] = [
       group: ["scene", { ...GROUP, Name: "Title" }],
       a: ["group", { ...RECT, ...at(8) }],
     },
+    orElse: { ...ungrouped, a: ["scene", { ...RECT, ...at(108) }] },
     returned: ["group"],
   },
   {
@@ -167,25 +167,32 @@ const PAIRS: Pair[] = [
       { a: ["b", GROUP], b: [null, GROUP] },
       { a: [null, GROUP], b: ["a", GROUP] },
     ],
-    stays: {},
+    // Nothing lies in itself: what can't go there stands where it would be seen.
+    stays: { a: [null, { ...GROUP, ...at(200) }], b: ["a", GROUP] },
+    orElse: { a: ["b", GROUP], b: [null, { ...GROUP, ...at(200) }] },
   },
 ];
 
 describe("what stays of two changes", () => {
-  it.each(PAIRS)("$name", ({ base, sides, stays, returned = [] }) => {
-    const before = recordsOf(base);
-    for (const [preferred, other] of [sides, sides.toReversed()]) {
-      const merged = mergeLayers(before, recordsOf(preferred!), recordsOf(other!));
-      if (Object.keys(stays).length > 0) expect(versionOf(merged.records)).toEqual(stays);
-      // The later move holds, and nothing lies in itself.
-      else expect(versionOf(merged.records)).toEqual(preferred);
-      expect(merged.returned).toEqual(returned);
+  it.each(PAIRS)("$name", ({ base, sides, stays, orElse = stays, returned = [] }) => {
+    const before = entitiesOf(base);
+    const [one, other] = sides.map(entitiesOf) as [Entities, Entities];
+    for (const [theirs, ours, areTheirsNewer] of [
+      [one, other, false],
+      [one, other, true],
+      [other, one, false],
+      [other, one, true],
+    ] as const) {
+      const merged = mergeLayers(before, theirs, ours, areTheirsNewer);
+      const isSecond = ours === other;
+      expect(versionOf(merged.entities)).toEqual(isSecond ? orElse : stays);
+      expect(merged.returned).toEqual(isSecond && orElse !== stays ? [] : returned);
       expect(merged.overruled).toEqual([]);
     }
   });
 });
 
-it("leaves layers where they are that both have grouped, the other's group empty", () => {
+it("leaves layers where they are that both have grouped, in one group", () => {
   const base = {
     ...scene,
     a: ["scene", { ...RECT, ...at(101) }],
@@ -199,20 +206,36 @@ it("leaves layers where they are that both have grouped, the other's group empty
       b: [name, { ...RECT, ...at(2) }],
     }),
   );
-  const merged = mergeLayers(recordsOf(base), recordsOf(one!), recordsOf(two!));
-  expect(versionOf(merged.records)).toEqual({ ...one, two: ["scene", GROUP] });
+  const merged = mergeLayers(entitiesOf(base), entitiesOf(one!), entitiesOf(two!), false);
+  expect([one, two]).toContainEqual(versionOf(merged.entities));
 });
 
 it("leaves a layer deleted of which the other side changed only the place among its neighbours", () => {
   const { a, ...rest } = grouped;
-  const [before, deleted, sorted] = [recordsOf(grouped), recordsOf(rest), new Map(recordsOf(grouped))];
-  sorted.set("a", { ...sorted.get("a")!, placement: { parentId: "group", orderKey: "z" } });
-  const merged = mergeLayers(before, sorted, deleted);
-  expect([versionOf(merged.records), merged.returned]).toEqual([rest, []]);
+  const [before, deleted] = [entitiesOf(grouped), entitiesOf(rest)];
+  const sorted = entitiesOf({ ...grouped, a: ["group", { ...a![1], ItemIndex: 7 }] });
+  for (const [theirs, ours] of [
+    [sorted, deleted],
+    [deleted, sorted],
+  ] as const) {
+    const merged = mergeLayers(before, theirs, ours, false);
+    expect([versionOf(merged.entities), merged.returned]).toEqual([rest, []]);
+  }
 });
 
-it("lets the later change of the same value hold, and tells of the other", () => {
-  const [first, second] = [text({ fontSize: 30 }), text({ fontSize: 50 })].map(recordsOf);
-  const merged = mergeLayers(recordsOf(text({ fontSize: 20 })), first!, second!);
-  expect([versionOf(merged.records), merged.overruled]).toEqual([text({ fontSize: 30 }), ["text"]]);
-});
+it.each([false, true])(
+  "lets the later change of the same value hold, and tells of the other (%s)",
+  (areTheirsNewer) => {
+    const [theirs, ours] = [text({ fontSize: 50 }), text({ fontSize: 30 })];
+    const merged = mergeLayers(
+      entitiesOf(text({ fontSize: 20 })),
+      entitiesOf(theirs),
+      entitiesOf(ours),
+      areTheirsNewer,
+    );
+    expect([versionOf(merged.entities), merged.overruled]).toEqual([
+      areTheirsNewer ? theirs : ours,
+      ["text"],
+    ]);
+  },
+);

@@ -1,4 +1,5 @@
-import { type DocumentAsset, type EntityRecord, type EntityRecords, isSameJson } from "@document/store";
+import { type DocumentAsset, isSameJson } from "@document/store";
+import type { EntityRow } from "@document/world/rows";
 import { sha256Hex } from "@ground/basics";
 import { programIdOf } from "@picture/media/import/script";
 import { FAMILIES } from "@templates/families/index";
@@ -13,11 +14,11 @@ import {
 // The settings of templates are merged like those of any layer. Versions that an earlier application saved have them in
 // the programs of the templates alone, and whoever still has one open reads nothing else.
 
-const programOf = ({ properties }: EntityRecord) =>
-  (properties.MountScript as { scriptAssetId?: string } | undefined)?.scriptAssetId ?? "";
+const programOf = ({ MountScript }: EntityRow) =>
+  (MountScript as { scriptAssetId?: string } | undefined)?.scriptAssetId ?? "";
 
-const settingsOf = ({ properties }: EntityRecord) =>
-  properties.Template as (ReturnType<typeof componentOf> & { program: string }) | undefined;
+const settingsOf = ({ Template }: EntityRow) =>
+  Template as (ReturnType<typeof componentOf> & { program: string }) | undefined;
 
 function readPrograms(assets: readonly DocumentAsset[]) {
   const texts = new Map(assets.map(({ record, inline }) => [record.id, inline?.text]));
@@ -25,34 +26,31 @@ function readPrograms(assets: readonly DocumentAsset[]) {
 }
 
 /** Gives templates the settings that only their programs tell. */
-export function readSettings(records: EntityRecords, assets: readonly DocumentAsset[]): EntityRecords {
+export function readSettings(rows: readonly EntityRow[], assets: readonly DocumentAsset[]): EntityRow[] {
   const read = readPrograms(assets);
-  const all = new Map(records);
-  for (const [id, record] of records) {
-    const program = programOf(record);
-    if (!program || settingsOf(record)?.program === program) continue;
+  return rows.map((row) => {
+    const program = programOf(row);
+    if (!program || settingsOf(row)?.program === program) return row;
     const template = read(program);
-    if (!template) continue;
-    all.set(id, {
-      ...record,
-      properties: { ...record.properties, Template: { ...componentOf(template), program } },
-    });
-  }
-  return all;
+    return template ? { ...row, Template: { ...componentOf(template), program } } : row;
+  });
 }
 
 /** Has the program of each template say what the merge made of its settings. Answers the new ones. */
 export async function writePrograms(
-  merged: Map<string, EntityRecord>,
-  sides: readonly EntityRecords[],
+  merged: EntityRow[],
+  sides: readonly (readonly EntityRow[])[],
   assets: readonly DocumentAsset[],
 ): Promise<DocumentAsset[]> {
   const read = readPrograms(assets);
   const added = new Map<string, DocumentAsset>();
-  for (const [id, record] of [...merged]) {
-    const { Template, ...properties } = record.properties;
-    const settings = settingsOf(record);
-    const before = programOf(record);
+  const hadSettings = new Set(
+    sides.flatMap((side) => side.flatMap((row) => (row.Template ? row.velkEntityId! : []))),
+  );
+  for (const [at, row] of merged.entries()) {
+    const { Template, ...properties } = row;
+    const settings = settingsOf(row);
+    const before = programOf(row);
     const said = read(before);
     const former = assets.find((asset) => asset.record.id === before);
     const family = FAMILIES.get(settings?.family ?? "");
@@ -81,15 +79,11 @@ export async function writePrograms(
       added.set(program, known ?? { record: own, inline: { text } });
     }
     // Nobody but the merge may have needed the settings.
-    const isKept = sides.some((side) => side.get(id)?.properties.Template !== undefined);
-    merged.set(id, {
-      ...record,
-      properties: {
-        ...properties,
-        MountScript: { ...(properties.MountScript as object), scriptAssetId: program },
-        ...(isKept && { Template: { ...settings, program } }),
-      },
-    });
+    merged[at] = {
+      ...properties,
+      MountScript: { ...(properties.MountScript as object), scriptAssetId: program },
+      ...(hadSettings.has(row.velkEntityId!) && { Template: { ...settings, program } }),
+    };
   }
   return [...added.values()];
 }

@@ -118,6 +118,8 @@ function createDevice(name: string, account: Account, random: Random) {
   /** When layers were last worked on or deleted here. */
   const worked = new Map<string, number>();
   const deleted = new Map<string, number>();
+  /** They go with the last that lies in them. */
+  const groups = new Set<string>();
 
   async function read(): Promise<ProjectDocument> {
     const { entities, index } = await bindDurableEntityIds(
@@ -177,6 +179,7 @@ function createDevice(name: string, account: Account, random: Random) {
     copies,
     worked,
     deleted,
+    groups,
     async start() {
       world = await openWorld(opened);
     },
@@ -189,6 +192,7 @@ function createDevice(name: string, account: Account, random: Random) {
       else kind = edit(world, random, name);
       const after = rows();
       for (const [id, row] of after) {
+        if (row.includes('"Group":')) groups.add(id);
         if (before.get(id) === row) continue;
         const isUndone = way < 0.1;
         // What is as before again is no work, and a deletion that nobody heard of never was.
@@ -283,8 +287,10 @@ async function liveThrough(seed: number, operations: number) {
   const there = new Set(snapshots[0]!.document.entities.map(({ velkEntityId }) => velkEntityId!));
   const last = (id: string, of: "worked" | "deleted") =>
     Math.max(0, ...devices.map((device) => device[of].get(id) ?? 0));
+  const groups = new Set(devices.flatMap((device) => [...device.groups]));
   for (const { worked } of devices) {
     for (const id of worked.keys()) {
+      if (groups.has(id)) continue;
       if (last(id, "worked") > last(id, "deleted")) expect([id, there.has(id)]).toEqual([id, true]);
     }
   }

@@ -98,19 +98,11 @@ export interface JoinedTexts {
   isOverruled: boolean;
 }
 
-/**
- * What two people made of one text at once. Where nobody can tell their changes apart, the later one holds. `isRetold`
- * says that the later one brings letters of many, which the earlier one may have brought, too.
- */
-export function joinTexts(
-  before: string,
-  earlier: string,
-  later: string,
-  { isRetold = false } = {},
-): JoinedTexts {
+/** What two people made of one text at once. Where nobody can tell their changes apart, the later one holds. */
+export function joinTexts(before: string, earlier: string, later: string): JoinedTexts {
   if (before === earlier || earlier === later) return { text: later, isOverruled: false };
   if (before === later) return { text: earlier, isOverruled: false };
-  return join(before, findPieces(before, earlier), findPieces(before, later), isRetold ? 1 : SURELY_COMMON);
+  return join(before, findPieces(before, earlier), findPieces(before, later));
 }
 
 /** All that stands in either of two texts, where nobody knows what they were before. */
@@ -124,12 +116,7 @@ export function uniteTexts(first: string, second: string): string {
   return text + first.slice(at);
 }
 
-function join(
-  before: string,
-  earlier: readonly Piece[],
-  later: readonly Piece[],
-  surelyCommon: number,
-): JoinedTexts {
+function join(before: string, earlier: readonly Piece[], later: readonly Piece[]): JoinedTexts {
   const all = [
     ...earlier.map((piece) => ({ piece, isLater: false })),
     ...later.map((piece) => ({ piece, isLater: true })),
@@ -155,7 +142,7 @@ function join(
     const renderings = [theirs, own].map((side) => apply(before, start, end, side));
     if (theirs.length === 0 || own.length === 0) text += apply(before, start, end, pieces);
     else if (renderings[0] === renderings[1]) text += renderings[0];
-    else if (start === end) text += writeBoth(renderings[0]!, renderings[1]!, surelyCommon);
+    else if (start === end) text += writeBoth(renderings[0]!, renderings[1]!, SURELY_COMMON);
     else if (pieces.every((piece) => isInserted(piece) || isRemoved(piece))) {
       // One took letters away, the other wrote between them.
       for (let place = start; place <= end; place++) {
@@ -172,10 +159,10 @@ function join(
 }
 
 /** Letters that both have in common came from one of them, who has told it twice. */
-function writeBoth(first: string, second: string, surelyCommon: number): string {
+function writeBoth(first: string, second: string, SURELY_COMMON: number): string {
   const united = uniteTexts(first, second);
   const common = first.length + second.length - united.length;
-  return common >= surelyCommon && common * 2 > Math.min(first.length, second.length)
+  return common >= SURELY_COMMON && common * 2 > Math.min(first.length, second.length)
     ? united
     : first + second;
 }

@@ -311,7 +311,10 @@ export function applyEntityOperations(
       } else if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
         next = known ? placeLike(known, properties) : leaveOutside(id, next, operation.i);
       }
-      if (!next) continue;
+      if (!next) {
+        if (!operation.c) missed.push(operation);
+        continue;
+      }
       // Whoever knew of the group deletes it with its last layer.
       if (known && next.parentId !== known.parentId && operation.from !== known.parentId)
         left.add(known.parentId);

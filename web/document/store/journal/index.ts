@@ -24,10 +24,8 @@ export {
   takeNames,
   writeTextChange,
 } from "./letters";
-export { orderKeysBetween } from "./order-keys";
 export * from "./own-changes";
-export { type FindEntity, isStill, wayOf } from "./places";
-export * from "./records";
+export { type FindEntity, isStill, placeOf, wayOf, withPlace } from "./places";
 export {
   componentNamed,
   localEntityRow,

@@ -2,13 +2,11 @@ import { isRecord } from "@contracts/values";
 import { type EntityRow, STORED_COMPONENTS, withTodaysTemplate } from "@document/world/rows";
 import { canonicalProperties, type Properties, sanitizeJournalRows } from "./canonical";
 
-// An entity has three forms. The other two are made of rows, and become rows again:
+// An entity has two forms:
 //
 //   EntityRow     on a disk and in a saved version: whole components, under the numbers of one device
-//   SharedEntity  in a room and in the journal of what others lack (here): settings that people change one by one stand
+//   SharedEntity  in a room, in the journal and where copies are merged (here): settings that people change one by one stand
 //                 apart, since each edit names what it sets, and nothing tells how somebody's own timeline looks
-//   EntityRecord  in versions that are merged (`records.ts`): whole components, since settings of one template mean
-//                 nothing to another, and a place that only a move changes; numbers change with the neighbours, too
 
 /** An entity as all devices know it: others are named by their durable ids. */
 export interface SharedEntity {

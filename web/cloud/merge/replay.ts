@@ -1,4 +1,4 @@
-import type { LiveEditOp } from "@contracts/live-room";
+import type { LayerPlace, LiveEditOp } from "@contracts/live-room";
 import {
   type Change,
   describeChange,
@@ -8,17 +8,25 @@ import {
   isStill,
   type JournalCheckpoint,
   joinChanges,
+  placeOf,
   type SharedEntity,
   TEXT,
   wayOf,
+  withPlace,
 } from "@document/store";
 import { settleComponent } from "@document/store/shared";
-import type { OwnEdit } from "./in-flight";
 
 type Put = Extract<LiveEditOp, { k: "put" }>;
 
+/** An edit of the person's own. */
+export interface OwnEdit {
+  /** What it did. Until it has its place in the room that may change. */
+  change: Change;
+  isPlaced: boolean;
+}
+
 /** What somebody did without the others, edit by edit. */
-export interface LateEdit {
+interface LateEdit {
   readonly ops: readonly LiveEditOp[];
   readonly own: OwnEdit;
 }
@@ -95,6 +103,17 @@ export function replay(edits: readonly LateEdit[], { before, own, room, isNewerI
     return [{ ...rest, ...placed, s, b, ...(u.length > 0 && { u }) }];
   }
 
+  /** What they have moved a layer since is added to a place that it gets. */
+  function addTheirMove(id: string, place: LayerPlace): LayerPlace {
+    const [was, now] = [theirs.get(id)?.wayBefore, theirs.get(id)?.wayAfter].map((way) => way?.at(-1)?.[1]);
+    if (!was || !now || !isMovedByThem(id)) return place;
+    return {
+      x: place.x + now.x - was.x,
+      y: place.y + now.y - was.y,
+      delay: place.delay + now.delay - was.delay,
+    };
+  }
+
   /** Somebody has dissolved a group on which the person went on working: it comes back around its layers. */
   const groups = new Set<string>();
   function formAgain(id: string): LiveEditOp[] {
@@ -110,9 +129,10 @@ export function replay(edits: readonly LateEdit[], { before, own, room, isNewerI
     return [
       { k: "put", e: id, p, n: 1, s, i: wayOf(find, group) },
       ...layers.map(({ child, here, there }): LiveEditOp => {
-        const place = Object.entries(here.properties).filter(([name]) => PLACE.includes(name));
-        const u = PLACE.filter((name) => name in there.properties && !(name in here.properties));
-        const moved = { p: id, from: there.parentId, s: Object.fromEntries(place), i: wayOf(find, here) };
+        const layer = { ...here, properties: withPlace(here.properties, addTheirMove(child, placeOf(here))) };
+        const place = Object.entries(layer.properties).filter(([name]) => PLACE.includes(name));
+        const u = PLACE.filter((name) => name in there.properties && !(name in layer.properties));
+        const moved = { p: id, from: there.parentId, s: Object.fromEntries(place), i: wayOf(find, layer) };
         return { k: "put", e: child, ...moved, ...(u.length > 0 && { u }) };
       }),
     ];
@@ -146,11 +166,22 @@ export function replay(edits: readonly LateEdit[], { before, own, room, isNewerI
     }),
   }));
 
-  const contested = [...mine].flatMap(([id, { parts }]) => {
+  /** Whether it depends on who comes last what becomes of a component. */
+  const isEither = (id: string, name: string) => {
+    const [was, here, there] = [before, own.records, room.records].map(
+      (records) => records.get(id)?.properties[name],
+    );
+    const joined = [settleComponent(name, was, here, there), settleComponent(name, was, there, here)];
+    return !isSameJson(joined[0], joined[1]);
+  };
+  const contested = [...mine].flatMap(([id, { parts, wayBefore, wayAfter }]) => {
     const change = theirs.get(id);
+    const isPlaced = !parts.has("parent") || !isStill(wayBefore, wayAfter);
     const isContested = ([path, { after }]: [string, { after: unknown }]) => {
-      if (FOLLOWS.has(path) || !change?.parts.has(path)) return false;
-      return isTheirs(id, path.split("/", 1)[0]!) && !isSameJson(change.parts.get(path)!.after, after);
+      const name = path.split("/", 1)[0]!;
+      if (FOLLOWS.has(path) || !change?.parts.has(path) || (PLACE.includes(name) && !isPlaced)) return false;
+      const isOther = isTheirs(id, name) && !isSameJson(change.parts.get(path)!.after, after);
+      return isOther && isEither(id, name);
     };
     return change?.isThere && [...parts].some(isContested) ? [id] : [];
   });

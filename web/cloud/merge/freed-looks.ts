@@ -1,24 +1,16 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import {
-  isSameJson,
-  type JournalCheckpoint,
-  localEntityRows,
-  projectEntityRows,
-  type SharedEntity,
-} from "@document/store";
-import type { EditorWorld } from "@document/world/core";
-import { keepLooks } from "../merge/settle";
+import { isSameJson, type JournalCheckpoint, type SharedEntity } from "@document/store";
+import { keepLook, type Media } from "./settle";
 
 /**
  * What gives layers the look and the time that they had in groups which somebody has deleted. The page whose edit freed them
  * works that out, and the others take it as any edit. Where nothing comes from it, they work it out themselves.
  */
 export function findFreedLooks(
-  world: EditorWorld,
+  media: Media,
   document: JournalCheckpoint,
   ids: Iterable<string>,
 ): LiveEditOp[] {
-  const media = Array.from(world.assets.values(), (record) => ({ record }));
   return [...ids].flatMap((id) => {
     const now = document.records.get(id);
     const { inside, outside } = document.freed.get(id) ?? {};
@@ -33,11 +25,10 @@ export function findFreedLooks(
       }
     };
     visit(id);
-    const from = projectEntityRows(localEntityRows(entities));
-    const looks = new Map([...from].filter(([one]) => document.records.has(one)));
-    keepLooks(looks, [{ id, group: lost.top, from }], media);
+    const looks = new Map([...entities].filter(([one]) => document.records.has(one)));
+    keepLook(looks, { id, group: lost.top, from: entities }, media);
     const { properties } = looks.get(id)!;
-    const before = from.get(id)!.properties;
+    const before = inside.properties;
     const isOther = (name: string) =>
       !isSameJson(before[name], properties[name]) && !isSameJson(now.properties[name], properties[name]);
     const changed = [...new Set([...Object.keys(before), ...Object.keys(properties)])].filter(isOther);

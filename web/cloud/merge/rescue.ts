@@ -23,7 +23,8 @@ export function bringBack(
     for (const [one, entity] of deletion)
       if (!records.has(one) && (isHomeless || isIn(one))) back.set(one, entity);
   };
-  for (const op of missed) if (op.k === "put") restore(op.e);
+  // Somebody gave it another part.
+  for (const op of missed) if (op.k === "put") restore((op.n && op.p) || op.e);
   const home: LiveEditOp[] = [];
   const isOfScene = (at: string | null): boolean => {
     const entity = at === null ? undefined : tombstones.get(at);
