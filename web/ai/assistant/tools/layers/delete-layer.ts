@@ -17,7 +17,8 @@ async function readScreens(world: EditorWorld): Promise<{ host: number; frames: 
 export const deleteLayerTool: Tool = {
   name: "delete_layer",
   kind: "deletes",
-  description: "Delete a layer or frame with everything inside it.",
+  description:
+    "Delete a layer or frame with everything inside it. Out of a film that was cut into pieces, it leaves no gap: what follows moves up, with its captions, so make all cuts first.",
   inputSchema: objectSchema({ layer_id: number() }, ["layer_id"]),
   async run(world, args, call) {
     const screens = await readScreens(world);
