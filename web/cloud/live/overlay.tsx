@@ -99,7 +99,8 @@ export function PresenceOverlay(props: { world: EditorWorld }) {
         aria-hidden="true"
       >
         <svg class="absolute inset-0 size-full" fill="none" stroke-width="1.5" aria-hidden="true">
-          <For each={allPeers()}>
+          {/* What the person left selected on another device of theirs would be a frame that nobody can explain. */}
+          <For each={otherPeers()}>
             {({ sid, userId }) => {
               onCleanup(() => outlines.delete(sid));
               return <path ref={(path) => outlines.set(sid, path)} stroke={presenceColor(userId)} />;
