@@ -15,7 +15,7 @@ import {
 } from "@document/world/core";
 import { createTestWorld } from "@document/world/core/testing";
 import { beforeEach, expect, test } from "vitest";
-import { setClipSpan, splitAtPlayhead } from ".";
+import { carryCaptions, resolveClipOverlaps, setClipSpan, splitAtPlayhead } from ".";
 
 let world: EditorWorld;
 let scene: number;
@@ -113,4 +113,42 @@ test("captions of somebody who speaks over silent pictures stay whole", () => {
     [100, 200],
     [0, 300],
   ]);
+});
+
+test("the words of a talk go along with a piece that is moved, over what was said there", () => {
+  const pieces = film([100, 200]);
+  const { Caption, Deleted, Trim } = world.components;
+  const caption = layer(0, 300);
+  setComponent(world, caption, Caption, {});
+  const words = () =>
+    queryEntities(world, [Caption, noneOf(Deleted)])
+      .map((eid) => [...span(eid), Trim.start[eid]])
+      .sort((one, other) => one[0]! - other[0]!);
+  const move = (clip: number, frames: number) =>
+    world.history.transaction("Move clip", () => {
+      const [start, end] = span(clip) as [number, number];
+      selectEntitiesOnly(world, [clip]);
+      setClipSpan(world, clip, start + frames, end + frames);
+      resolveClipOverlaps(world, [clip]);
+      carryCaptions(world, [{ clip, start, end }], frames);
+    });
+  move(pieces[2]!, -60);
+  expect(pieces.map(span)).toEqual([
+    [0, 100],
+    [100, 140],
+    [140, 240],
+  ]);
+  expect(words()).toEqual([
+    [0, 140, 0],
+    [140, 240, 200],
+  ]);
+  world.history.undo();
+  expect(words()).toEqual([[0, 300, 0]]);
+
+  // Where somebody has moved them, too, they stay.
+  selectEntitiesOnly(world, [caption]);
+  world.history.transaction("Move clip", () => {
+    carryCaptions(world, [{ clip: pieces[0]!, start: 0, end: 100 }], 20);
+  });
+  expect(words()).toEqual([[0, 300, 0]]);
 });

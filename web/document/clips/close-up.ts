@@ -20,10 +20,10 @@ interface Span {
 }
 
 /**
- * Whether a sequence is what its scene tells, as a talk that was cut into pieces. What lies over other films goes by
- * their time, and pieces of music by that of the pictures.
+ * Whether a sequence or a clip is what its scene tells, as a talk that was cut into pieces. What lies over other films
+ * goes by their time, and pieces of music by that of the pictures.
  */
-function isMainFilm(world: EditorWorld, sequence: number): boolean {
+export function isMainFilm(world: EditorWorld, sequence: number): boolean {
   const { Audio, Cache, MountPath, Paint, Scene, Sequential } = world.components;
   const scene = parentOf(world, sequence);
   if (scene === null || !hasComponent(world, scene, Scene) || hasComponent(world, sequence, MountPath))
@@ -34,7 +34,9 @@ function isMainFilm(world: EditorWorld, sequence: number): boolean {
   const isOnlyHeard = (eid: number) => hasComponent(world, eid, Audio) && !playsFilm(eid);
   const layers = stackingOrderOf(world, scene);
   const behind = layers.slice(0, layers.indexOf(sequence));
-  return !behind.some(playsFilm) && !stackingOrderOf(world, sequence).every(isOnlyHeard);
+  const isSequence = hasComponent(world, sequence, Sequential);
+  const clips = isSequence ? stackingOrderOf(world, sequence) : [sequence];
+  return !behind.some(playsFilm) && !clips.every(isOnlyHeard);
 }
 
 /** Cuts a span out of the captions of a film, whose words would come too late. */

@@ -2,6 +2,7 @@ import "./upkeep";
 
 export { selectEntitiesOnly, selectInStep } from "@document/world/core";
 export { addAdjustmentLayer, canAddAdjustmentLayer } from "./adjustment-layer";
+export { carryCaptions } from "./carry-captions";
 export {
   clipEdgeBounds,
   clipRate,

@@ -1,6 +1,12 @@
 import { selectHeldClip, selectionTargetOf } from "@canvas/edit/selection";
 import { beginGestureStep, createDragWriter } from "@canvas/gestures";
-import { collectSnapPoints, resolveClipOverlaps, type SnapPoint, snapMoveOffset } from "@document/clips";
+import {
+  carryCaptions,
+  collectSnapPoints,
+  resolveClipOverlaps,
+  type SnapPoint,
+  snapMoveOffset,
+} from "@document/clips";
 import { selectedForEdit } from "@document/commands";
 import {
   changeTogether,
@@ -75,6 +81,8 @@ export function moveClips(world: EditorWorld, pressed: number): TimelineGesture 
         return;
       }
       resolveClipOverlaps(world, moved);
+      const carriers = origins.filter(({ clip }) => moved.includes(clip));
+      carryCaptions(world, carriers, shift);
       world.history.commitTransaction();
     },
   };
