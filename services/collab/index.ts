@@ -10,6 +10,7 @@ import { personOf } from "../auth";
 import { describePerson } from "../auth/people";
 import type { Database, Listening } from "../db";
 import { Allowances, type Area, LIMITS, type Service, type SocketDoor } from "../server";
+import editRooms from "./edit-rooms.sql?raw";
 import { forgetOldEdits } from "./edits";
 import { findRight, type Guest, lookAtGuests } from "./guests";
 import { House } from "./house";
@@ -99,7 +100,7 @@ export const collabArea: Area = {
   name: "collab",
   routes: [shareMedia],
   sockets: [door],
-  migrations: [tables],
+  migrations: [tables, editRooms],
   tidyForAll: ({ db }) => forgetOldEdits(db),
   async end({ db }) {
     const open = opened.get(db);

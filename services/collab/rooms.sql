@@ -33,26 +33,6 @@ create table room_pages (
   primary key (project_id, page)
 );
 
--- What a project's edits take of the room of whoever it belongs to, in whole steps.
-create table edit_rooms (
-  project_id text primary key references projects on delete cascade,
-  person_id uuid not null references people on delete cascade,
-  size bigint not null
-);
-create function count_edit_rooms() returns trigger language plpgsql as $$
-begin
-  if tg_op <> 'INSERT' then
-    update rooms set used = used - old.size where person_id = old.person_id;
-  end if;
-  if tg_op <> 'DELETE' then
-    insert into rooms values (new.person_id, new.size)
-      on conflict (person_id) do update set used = rooms.used + excluded.used;
-  end if;
-  return null;
-end $$;
-create trigger counted after insert or update or delete on edit_rooms
-  for each row execute function count_edit_rooms();
-
 -- All edits up to there are in the version; null where nobody knows.
 alter table project_versions add column room_seq bigint;
 

@@ -6,6 +6,7 @@ import { type Area, refuse, route, type Service, sendBytes } from "../server";
 import { baseRoutes, keepBase } from "./bases";
 import { editLock } from "./edit-lock";
 import { noteAllMedia, noteMediaAround, noteMediaSoon, noteUnsavedMedia, removeMediaOfNobody } from "./media";
+import projectRooms from "./project-rooms.sql?raw";
 import tables from "./projects.sql?raw";
 import {
   describeProject,
@@ -288,7 +289,7 @@ export const projectsArea: Area = {
     editLock,
     signKeys,
   ],
-  migrations: [tables],
+  migrations: [tables, projectRooms],
   async tidyForAll(service) {
     await service.db.run("delete from edit_locks where until < now()");
     // First: a copy that was just saved may name what it has from a version that goes now.
