@@ -20,7 +20,7 @@ road(
     await frameLength(person).waitFor();
     const properties = page.getByRole("complementary", { name: "Properties" });
     const choice = page.waitForEvent("filechooser");
-    await properties.getByRole("button", { name: "Add asset" }).click();
+    await properties.getByRole("button", { name: "Add media" }).click();
     await page.getByRole("button", { name: "Import from computer" }).click();
     await (await choice).setFiles(await film);
     const pieces = page.locator("[data-recording-piece]");

@@ -100,7 +100,7 @@ async function drawFilm(editor: Editor, place: Place) {
   await layer("work.").waitFor();
   await person.press(fromMiddle(-350, 180));
   await (await template([/^Cards/], "Carousel 01")).click();
-  await properties.getByRole("button", { name: "Add assets" }).click();
+  await properties.getByRole("button", { name: "Add media" }).click();
   const pick = dialog.getByRole("button", { name: "Import from computer" });
   await importFiles(() => pick.click(), "photo.jpg", "picture.png");
   await properties.getByText("picture.png").waitFor();
@@ -126,8 +126,8 @@ async function drawFilm(editor: Editor, place: Place) {
   await layer("Bento 01 — fade").waitFor();
   await write({ Width: 110, Height: 150, "Position X": 10, "Position Y": 200 });
   await page.getByRole("tab", { name: "Media" }).click();
-  await page.getByRole("button", { name: "Add assets" }).first().click();
-  const importing = page.getByRole("menuitem", { name: "Import assets" });
+  await page.getByRole("button", { name: "Add media" }).first().click();
+  const importing = page.getByRole("menuitem", { name: "Import media" });
   const files = ["card.png", "pulses.wav", "upright.mp4"];
   await importFiles(() => importing.click(), ...files);
   // Each that comes moves the others.

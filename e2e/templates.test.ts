@@ -49,7 +49,7 @@ async function fillCarousel(person: Person, colours: string[], from: "panel" | "
   await shows(person, { x: 600, y: 200 }, GREY);
   const properties = page.getByRole("complementary", { name: "Properties" });
   const choice = page.waitForEvent("filechooser");
-  await properties.getByRole("button", { name: "Add assets" }).click();
+  await properties.getByRole("button", { name: "Add media" }).click();
   await page.getByRole("button", { name: "Import from computer" }).click();
   await (await choice).setFiles(colours.map(picture));
   return properties;

@@ -606,7 +606,7 @@ test("Delete takes out the picture that is being adjusted, and not its whole tem
 
   await page.getByRole("button", { name: "Flip horizontal" }).click();
   await userEvent.keyboard("{Delete}");
-  await expect.element(page.getByRole("button", { name: "Add assets" })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Add media" })).toBeVisible();
   // Nor does the next press, which follows where the focus is gone.
   await userEvent.keyboard("{Delete}");
   expect(shownTemplate(world, host)?.images).toEqual([images[0], images[2]]);
@@ -623,7 +623,7 @@ test.each(["carousel-01", "bento-01"])(
       addAsset(world, new File([], name), { width: 4, height: 5 }),
     );
     const host = await mountTemplatePreset(world, entry.family, await loadPreset(entry), { images });
-    await expect.element(page.getByRole("button", { name: "Add assets" })).toBeVisible();
+    await expect.element(page.getByRole("button", { name: "Add media" })).toBeVisible();
     const parts = () => {
       const { params, images } = shownTemplate(world, host)!;
       return (slug === "bento-01" ? (params.blocks as unknown[]) : images).length;
@@ -648,7 +648,7 @@ test("a film that comes late joins the pictures that a template has by then", as
       arrive = () => come(world.assets.get(late)!);
     });
   onTestFinished(provide(libraryAssets, { pull }));
-  const add = page.getByRole("button", { name: "Add assets" });
+  const add = page.getByRole("button", { name: "Add media" });
   await expect.element(add).toBeVisible();
   const dataTransfer = new DataTransfer();
   dataTransfer.setData(ASSET_DRAG_TYPE, "lib:late");

@@ -26,7 +26,7 @@ export function MediaItemMenu(props: {
       fallback={
         <>
           <ContextMenuItem onSelect={props.chooseFiles}>
-            Import assets<ContextMenuShortcut>{commandKeys("import")}</ContextMenuShortcut>
+            Import media<ContextMenuShortcut>{commandKeys("import")}</ContextMenuShortcut>
           </ContextMenuItem>
           <ContextMenuItem onSelect={() => props.later(openMediaLibrary)}>Media library</ContextMenuItem>
           <ContextMenuItem onSelect={() => props.later(panel.createFolder)}>

@@ -288,10 +288,10 @@ function AddMenu(props: { chooseFiles: () => void }) {
   const later = useMenuActionAfterClose(panel.focus);
   return (
     <DropdownMenu placement="bottom-end">
-      <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add" aria-label="Add assets" />
+      <DropdownMenuTrigger as={TooltipIconButton} icon="plus-add" label="Add" aria-label="Add media" />
       <DropdownMenuContent onCloseAutoFocus={later.onCloseAutoFocus}>
         <DropdownMenuItem onSelect={props.chooseFiles}>
-          Import assets<DropdownMenuShortcut>{commandKeys("import")}</DropdownMenuShortcut>
+          Import media<DropdownMenuShortcut>{commandKeys("import")}</DropdownMenuShortcut>
         </DropdownMenuItem>
         <DropdownMenuItem onSelect={() => later.arm(openMediaLibrary)}>Media library</DropdownMenuItem>
         <DropdownMenuItem onSelect={() => later.arm(panel.createFolder)}>

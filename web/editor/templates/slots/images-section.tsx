@@ -54,8 +54,7 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
   const addLabel = () => {
     const labels = list.labels();
     if (labels.length) return next() < labels.length ? `Add ${labels[next()]}` : "Replace";
-    if (list.isSingle()) return next() ? "Replace" : "Add asset";
-    return "Add assets";
+    return list.isSingle() && next() ? "Replace" : "Add media";
   };
   const [isAdding, setAdding] = createSignal(false);
   let addButton!: HTMLButtonElement;
@@ -269,7 +268,7 @@ function SlotRows(props: { list: SlotList; addButton: () => HTMLElement }) {
   const [menuRow, setMenuRow] = createSignal(0);
   const menuSlot = () => list.slots()[menuRow()];
   const menuRows = () => list.rowsWith(menuRow());
-  const assets = () => (menuRows().length > 1 ? `${menuRows().length} assets` : "asset");
+  const assets = () => (menuRows().length > 1 ? `${menuRows().length} files` : "file");
   const afterMenu = useMenuActionAfterClose();
   const [isReplacing, setReplacing] = createSignal(false);
 
@@ -377,7 +376,7 @@ export function ReplaceMediaPicker(props: {
 }) {
   return (
     <ProjectAssetPickerPanel
-      title="Replace asset"
+      title="Replace file"
       anchorRef={props.anchor}
       open={props.open}
       onClose={props.onClose}

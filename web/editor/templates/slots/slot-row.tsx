@@ -118,7 +118,7 @@ export function SlotRow(props: {
       </Show>
       <TooltipIconButton
         icon="close-remove-small"
-        label="Remove asset"
+        label="Remove file"
         class={cn(
           "-ml-2 opacity-0 focus-visible:opacity-100 group-hover/slot:opacity-100",
           props.selected && "opacity-100",

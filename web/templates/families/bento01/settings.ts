@@ -32,7 +32,7 @@ export const BENTO = settings(
       cornerRadius: slider("Corners", { from: 0, to: 200, is: 24, as: pixels }),
       fadeBg: withoutControl({ is: "#000000" }),
     },
-    Timing: {
+    Time: {
       ...during(hasSeveral, {
         wave: control({ kind: "bentowave", key: "waves", label: "Transition" }),
         duration: slider("Duration", { from: 0.1, to: 10, by: 0.05, is: 0.9, as: seconds }),
@@ -50,7 +50,7 @@ export const BENTO = settings(
       pushAxis: withoutControl({ is: USUAL_TRANSITION.pushAxis }),
       zigzagSplit: withoutControl({ is: USUAL_TRANSITION.zigzagSplit }),
     },
-    Interpolation: during(hasSeveral, { bezier: curve("Feel", EASE_IN_OUT) }),
+    Easing: during(hasSeveral, { bezier: curve("Feel", EASE_IN_OUT) }),
   },
   { Bento: { tab: "composition" }, Spacing: { tab: "composition" } },
 );

@@ -14,11 +14,11 @@ export const BENTO03 = settings({
     offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 3, to: 30, by: 0.1, is: 11.5, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", easeThrough(0.8, 0, 0.2, 1)),
   },
 });

@@ -37,12 +37,12 @@ export const DECK = settings({
     fade: slider("Fade", { from: 0, to: 100, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 4, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 8, as: seconds }),
     delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0.15, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),
   },
 });

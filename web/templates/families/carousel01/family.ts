@@ -71,13 +71,13 @@ export const CAROUSEL = settings({
     solo: toggle("Solo", { is: false }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 0.1, to: 10, by: 0.1, is: 1.67, as: seconds }),
     stagger: slider("Stagger", { from: 0, to: 0.5, by: 1 / 30, is: 2 / 30, as: frames }),
     delay: slider("Delay", { from: 0, to: 2, by: 1 / 30, is: 0, as: frames }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_SNAP),
   },
 });

@@ -31,7 +31,7 @@ export const GRAVITY = settings({
     spin: slider("Spin", { from: 0, to: 0.12, by: 0.01, is: 0.03 }),
     tilt: slider("Tilt", { from: 0, to: 60, is: 18, as: degrees }),
   },
-  Timing: {
+  Time: {
     duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 7, as: seconds }),
     stagger: slider("Stagger", {
       from: 0,

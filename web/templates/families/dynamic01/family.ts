@@ -34,11 +34,11 @@ export const DYNAMIC = settings({
     maxScale: slider("Max scale", { from: 0, to: 200, is: 50, as: percent }),
     maxDist: slider("Max dist", { from: 50, to: 1500, by: 5, is: 500, as: formatUnits }),
   },
-  Timing: {
+  Time: {
     duration: slider("Duration", { from: 1, to: 30, by: 0.1, is: 4, as: seconds }),
     stagger: slider("Stagger", { from: 0, to: 100, is: 0, as: percent }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", easeThrough(1 / 3, 0, 2 / 3, 1)),
   },
 });

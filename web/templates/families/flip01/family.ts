@@ -31,11 +31,11 @@ export const FLIP = settings({
     shadow: cardShadow(percent),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     speed: slider("Speed", { from: 0.3, to: 6, by: 0.1, is: 2, as: seconds }),
     videoLoop: toggle("Loop videos"),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT_STEEP),
   },
 });

@@ -43,14 +43,14 @@ export const FRAMES = settings({
     cycles: withoutControl({ is: 1 }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     duration: slider("Cycle time", { from: 2, to: 15, by: 0.1, is: 8.2, as: seconds }),
     rowsSkipped: slider("Rows skipped", { from: 0, to: 2, is: 1 }),
     sweep: slider("Sweep", { from: 0.4, to: 1, by: 0.3, is: 0.4 }),
     hold: slider("Hold", { from: 0, to: 10, is: 0, as: formatWholeFrames }),
     tilt: slider("Tilt", { from: -15, to: 15, by: 0.5, is: 0, as: degreeTenths }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", easeThrough(0.7, 0, 0.3, 1)),
   },
 });

@@ -40,12 +40,12 @@ export const GLOBE = settings({
     rotationZ: slider("Rotation Z", { from: -90, to: 90, is: 0, as: degrees }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 12, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 0.5, to: 60, by: 0.1, is: 7, as: seconds }),
     delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_LINEAR),
   },
 });

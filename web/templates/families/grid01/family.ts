@@ -30,7 +30,7 @@ export const GRID = settings({
     gap: slider("Gap", { from: 0, to: 2000, is: 80, as: pixels }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 17.6, as: seconds }),
     delay: slider("Delay", {
@@ -43,7 +43,7 @@ export const GRID = settings({
   "Camera path": {
     waypoints: cameraPath(GRID_DEFAULT_PATH),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_SNAP),
   },
 });

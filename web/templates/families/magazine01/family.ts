@@ -24,7 +24,7 @@ export const MAGAZINE01 = settings({
     fullFlip: withoutControl({ is: false }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 10, as: seconds }),
     coverPause: slider("Cover pause", {
@@ -39,7 +39,7 @@ export const MAGAZINE01 = settings({
     flipDuration: slider("Flip duration", { from: 0.3, to: 8, by: 0.1, is: 2, as: seconds }),
     stagger: slider("Stagger", { from: 0, to: 3, by: 0.02, is: 0.72, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", easeThrough(0.333, 0, 0.571, 1)),
   },
 });

@@ -38,13 +38,13 @@ export const BOOK = settings({
     offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 2 }),
     duration: slider("Duration", { from: 1, to: 30, by: 0.1, is: 6, as: seconds }),
     cycleDeg: slider("Cycle deg", { from: 30, to: 720, by: 5, is: 180, as: degrees }),
     delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_LINEAR),
   },
 });

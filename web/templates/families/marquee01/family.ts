@@ -52,7 +52,7 @@ export const MARQUEE = settings({
     offset6: slider("Column 6 offset", { ...shift, when: hasLane(6) }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 5, to: 60, by: 0.1, is: 14.03, as: seconds }),
     hold: slider("Hold", {
@@ -65,7 +65,7 @@ export const MARQUEE = settings({
     }),
     stagger: slider("Stagger", { from: 0, to: 100, is: 0, as: percent, when: hasSeveral }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_LINEAR_SIXTHS),
   },
 });

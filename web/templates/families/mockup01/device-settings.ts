@@ -144,12 +144,12 @@ export const DEVICE = settings(
       exposure: slider("Exposure", { from: 0.1, to: 2, by: 0.05, is: 0.75, as: times }),
     }),
     Transform: during(isInSpace, {
-      tiltX: slider("X Rotation", { ...turn, is: POSE.tiltX, unless: isDeskSurface }),
-      tiltY: slider("Y Rotation", { ...turn, is: POSE.tiltY }),
-      tiltZ: slider("Z Rotation", { ...turn, from: -180, to: 180, is: POSE.tiltZ, unless: isDeskSurface }),
-      posX: slider("X Position", { ...place, is: POSE.posX }),
-      posY: slider("Y Position", { ...place, is: POSE.posY }),
-      posZ: slider("Z Position", {
+      tiltX: slider("X rotation", { ...turn, is: POSE.tiltX, unless: isDeskSurface }),
+      tiltY: slider("Y rotation", { ...turn, is: POSE.tiltY }),
+      tiltZ: slider("Z rotation", { ...turn, from: -180, to: 180, is: POSE.tiltZ, unless: isDeskSurface }),
+      posX: slider("X position", { ...place, is: POSE.posX }),
+      posY: slider("Y position", { ...place, is: POSE.posY }),
+      posZ: slider("Z position", {
         from: -150,
         to: 10,
         by: 0.001,
@@ -268,7 +268,7 @@ export const DEVICE = settings(
       storyFrame: withoutControl({ missing: "" }),
       homeFrame: withoutControl({ missing: "" }),
     }),
-    Timing: {
+    Time: {
       duration: slider("Duration", {
         from: 0.5,
         to: 20,
@@ -281,5 +281,5 @@ export const DEVICE = settings(
       easing: withoutControl({ is: { h1x: 0.86, h1y: 0.14, h2x: 0.14, h2y: 0.86 } }),
     },
   },
-  { tab: "composition", Timing: { tab: "animation" } },
+  { tab: "composition", Time: { tab: "animation" } },
 );

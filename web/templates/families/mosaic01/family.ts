@@ -12,11 +12,11 @@ export const MOSAIC = settings({
     scatter: slider("Scatter", { from: 0, to: 100, is: 60, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     duration: slider("Duration", { from: 2, to: 30, by: 0.1, is: 8, as: seconds }),
     hold: slider("Hold", { from: 0, to: 80, by: 5, is: 30, as: percent }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),
   },
 });

@@ -43,12 +43,12 @@ export const ORBIT = settings({
     flipImage: withoutControl({ missing: "" }),
     surface: withoutControl({ missing: "" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 4, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 2, to: 30, is: 8, as: seconds }),
     delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),
   },
 });

@@ -29,14 +29,14 @@ export const PARALLAX = settings({
     spread: withoutControl({ is: 130 }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 14, as: seconds }),
     delay: slider("Delay", { from: 0, to: 2, by: 0.1, is: 0, as: seconds }),
   },
   "Camera path": {
     waypoints: cameraPath(GRID_DEFAULT_PATH),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),
   },
 });

@@ -36,7 +36,7 @@ export const PILE = settings({
     tape: slider("Tape", { from: 0, to: 100, by: 5, missing: 0, as: wholePercent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     endless: toggle("Endless"),
     startEmpty: toggle("Start empty", { is: false, unless: { endless: true } }),
     duration: slider("Pop every", { from: 0.05, to: 5, by: 0.05, is: 0.5, as: seconds }),
@@ -75,7 +75,7 @@ export const PILE = settings({
       },
     ),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", easeThrough(0, 0, 0.3, 1)),
   },
 });

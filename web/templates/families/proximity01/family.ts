@@ -49,14 +49,14 @@ export const PROXIMITY = settings({
   Effects: {
     blur: slider("Blur", { from: 0, to: 100, is: 0, as: percent }),
   },
-  Timing: {
+  Time: {
     duration: slider("Duration", { from: 4, to: 30, by: 0.1, is: 14.3, as: seconds }),
     panRange: slider("Pan range", { from: 0, to: 200, by: 5, is: 100, as: percent }),
   },
   "Camera path": {
     waypoints: cameraPath(DEFAULT_TOUR_PINS),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),
   },
 });

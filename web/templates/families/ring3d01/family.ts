@@ -28,12 +28,12 @@ export const RING3D = settings({
     fade: slider("Fade", { from: 0, to: 100, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 4, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 2, to: 30, is: 12.8, as: seconds }),
     delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_LINEAR),
   },
 });

@@ -40,7 +40,7 @@ export const RUNWAY = settings({
     rotate: slider("Rotate", { from: -45, to: 45, by: 0.5, is: 0, as: degreeTenths }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 1, to: 60, by: 0.1, is: 15, as: seconds }),
     delay: slider("Delay", {
@@ -57,7 +57,7 @@ export const RUNWAY = settings({
     ),
     reverse: choice("Reverse", OFF_ON, { is: "off" }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", easeThrough(0.6, 0, 0.4, 1)),
   },
 });

@@ -43,7 +43,7 @@ export const SCALEUP = settings({
     cycles: withoutControl({ is: 1 }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     duration: slider("Duration", { from: 0.3, to: 6, by: 0.1, is: 2, as: seconds }),
     stagger: slider("Stagger", { from: 0.05, to: 3, by: 0.05, is: 0.4, as: seconds }),
     videoLoop: toggle("Loop videos"),
@@ -51,7 +51,7 @@ export const SCALEUP = settings({
   Style: {
     spin: slider("Spin", { from: -180, to: 180, by: 5, is: 0, as: degrees }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", easeThrough(0, 0, 0, 0.99)),
   },
 });

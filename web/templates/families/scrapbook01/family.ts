@@ -49,7 +49,7 @@ export const SCRAPBOOK = settings(
       ),
       fadeBg: withoutControl({ is: "#000000" }),
     },
-    Timing: {
+    Time: {
       order: choice(
         "Order",
         {

@@ -21,13 +21,13 @@ export const SPIN = settings({
     offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 1, to: 30, by: 0.1, is: 8, as: seconds }),
     delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0, as: seconds }),
     videoLoop: toggle("Loop videos"),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_SWING),
   },
 });

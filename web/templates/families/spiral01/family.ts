@@ -25,13 +25,13 @@ export const SPIRAL = settings({
     offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 12, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 0.5, to: 60, by: 0.1, is: 8, as: seconds }),
     cycleDeg: slider("Cycle deg", { from: 30, to: 720, is: 360, as: degrees }),
     delay: slider("Delay", { from: 0, to: 5, by: 0.05, is: 0, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),
   },
 });

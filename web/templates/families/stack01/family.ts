@@ -31,13 +31,13 @@ export const STACK01 = settings({
     solo: toggle("Solo", { is: false }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 0.1, to: 10, by: 0.05, is: 1.33, as: seconds }),
     stagger: slider("Stagger", { from: 0, to: 0.5, by: 1 / 30, is: 1 / 30, as: frames }),
     delay: slider("Delay", { from: 0, to: 5, by: 1 / 30, is: 0.67, as: frames }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT),
   },
 });

@@ -76,12 +76,12 @@ export const STACK3D = settings({
     entry: choice("Entry", { movefade: "Fade", move: "Move", pop: "Pop" }, { is: "movefade" }),
     entryOffset: slider("Travel", { from: -100, to: 100, is: -35, as: percent }),
   },
-  Timing: {
+  Time: {
     duration: slider("Duration", { from: 0.5, to: 45, by: 0.5, is: 13.5, as: seconds }),
     pause: slider("Pause", { from: 0, to: 3, by: 0.01, is: 0, as: seconds }),
     stagger: slider("Stagger", { from: 0, to: 0.5, by: 0.01, missing: 0, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", easeThrough(0.8, 0, 0.2, 1)),
   },
 });

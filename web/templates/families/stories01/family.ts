@@ -38,12 +38,12 @@ export const STORIES = settings({
     offsetY: slider("Offset Y", { from: -100, to: 100, by: 0.5, is: 0, as: percent }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 2, to: 60, by: 0.1, is: 13.3, as: seconds }),
     delay: slider("Delay", { from: 0, to: 2, by: 0.05, is: 0.33, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT),
   },
 });

@@ -20,7 +20,7 @@ export const TOUR = settings({
     variant: withoutControl({ is: "wip3d01" }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: either(
       slider("Duration", { from: 5, to: 60, by: 0.1, is: 22.7, as: seconds, unless: { variant: "wip3d02" } }),
@@ -28,7 +28,7 @@ export const TOUR = settings({
     ),
     delay: slider("Delay", { from: 0, to: 3, by: 0.05, is: 0, as: seconds }),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", TOUR_FLY_EASING),
   },
 });

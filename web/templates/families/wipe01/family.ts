@@ -52,13 +52,13 @@ export const WIPE = settings({
     edgeOpacity: withoutControl({ missing: 100 }),
     fadeBg: withoutControl({ is: "#000000" }),
   },
-  Timing: {
+  Time: {
     cycles: slider("Cycles", { from: 0.25, to: 8, by: 0.25, is: 1 }),
     duration: slider("Duration", { from: 0.1, to: 10, by: 0.1, is: 1.67, as: seconds }),
     delay: slider("Delay", { from: 0, to: 5, by: 0.1, is: 0, as: seconds }),
     videoLoop: toggle("Loop videos"),
   },
-  Interpolation: {
+  Easing: {
     bezier: curve("Feel", EASE_IN_OUT_STRONG),
   },
 });
