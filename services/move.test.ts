@@ -21,6 +21,14 @@ it("moves accounts, sign-ins, projects and saved pictures to another database", 
       json: { p_image_id: readBook()[picture]!.id, p_saved: true },
     });
   await keep(old, 0);
+  const still = { kind: "image", format: "png", width: 10, height: 10, fps: null, durationSec: 0, bytes: 4 };
+  const exported = { ...still, files: 1, projectId: null, projectName: "Film", sceneName: "Story" };
+  const addExport = (service: typeof old) =>
+    service.askJson("POST /v1/studio/exports", {
+      token,
+      json: { ...exported, platform: "web", version: "1", copy: "none" },
+    });
+  expect(await addExport(old)).toMatchObject({ id: 1 });
   await old.close();
 
   const target = await makeDataFolder();
@@ -35,6 +43,8 @@ it("moves accounts, sign-ins, projects and saved pictures to another database", 
   await keep(moved, 1);
   const kept = await moved.askJson("POST /backend/rpc/get_saved_image_ids", { token, json: {} });
   expect(kept.data).toHaveLength(2);
+  // What counts goes on counting.
+  expect(await addExport(moved)).toMatchObject({ id: 2 });
   await moved.close();
   for (const used of [folder, target]) rmSync(used, { recursive: true });
 });

@@ -26,6 +26,16 @@ async function listTables(db: Database): Promise<string[]> {
   return [...listed];
 }
 
+/** What numbers the rows of tables. */
+async function listCounters(db: Database): Promise<string[]> {
+  const counters = await db.query<{ name: string }>(
+    `select pg_get_serial_sequence(attrelid::regclass::text, attname) as name from pg_attribute
+     join pg_class on pg_class.oid = attrelid
+     where attidentity <> '' and relnamespace = current_schema()::regnamespace`,
+  );
+  return counters.map(({ name }) => name);
+}
+
 /** Copies everything into an empty database, all or nothing. */
 export async function copyDatabase(from: Database, to: Database): Promise<void> {
   await migrate(from, areas);
@@ -42,10 +52,15 @@ export async function copyDatabase(from: Database, to: Database): Promise<void> 
         );
         if (!piece?.rows) break;
         await query(
-          `insert into ${table} select * from json_populate_recordset(null::${table}, $1::text::json)`,
+          `insert into ${table} overriding system value
+           select * from json_populate_recordset(null::${table}, $1::text::json)`,
           [piece.rows],
         );
       }
+    }
+    for (const counter of await listCounters(from)) {
+      const [next] = await from.query(`select nextval($1::text::regclass)::text as value`, [counter]);
+      await query(`select setval($1::text::regclass, $2::text::bigint, false)`, [counter, next!.value]);
     }
   });
 }
@@ -66,8 +81,10 @@ async function copyFiles(settings: Settings): Promise<void> {
  */
 export async function moveOut(settings: Settings): Promise<void> {
   const own = { ...settings, database: null };
-  if (!settings.database) throw new Error("Set VELK_DATABASE to the database to move to.");
+  if (!settings.database && !settings.bucket)
+    throw new Error("Set VELK_DATABASE, VELK_BUCKET or both to where everything is to go.");
   if (!hasDatabase(own)) throw new Error(`There is no database in ${settings.dataFolder}.`);
+  if (!settings.database) return copyFiles(settings);
   const from = await openDatabase(own);
   const to = await openDatabase(settings);
   await copyFiles(settings);
