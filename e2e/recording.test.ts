@@ -28,7 +28,7 @@ road(
     await pieces.first().click({ button: "right" });
     await page.getByRole("menuitem", { name: "Replace media" }).click();
     await page
-      .getByRole("dialog", { name: "Replace asset" })
+      .getByRole("dialog", { name: "Replace file" })
       .getByRole("button", { name: /frames/ })
       .click();
     await properties.getByRole("button", { name: "Add zoom" }).click();

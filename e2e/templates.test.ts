@@ -117,7 +117,7 @@ road(
     await person.drag([row("blue"), { x: x + 150, y: y + height }]);
     await shows(person, MIDDLE, GOLD);
     await row("gold").click({ button: "right" });
-    await page.getByRole("menuitem", { name: "Hide asset" }).click();
+    await page.getByRole("menuitem", { name: "Hide file" }).click();
     await shows(person, MIDDLE, BLUE);
     await undoTo(GOLD);
     await undoTo(BLUE);
