@@ -102,9 +102,9 @@ export function ExportMenu() {
         ? downloadOriginal(world, layer)
         : exportStill(world, layer, resolution, prefs().image),
     );
-  const wholeSceneOf = (layer: number) => {
-    const scene = sceneOf(world, layer);
-    return scene === null ? undefined : () => selectOnly(world, scene);
+  const wholeSceneOf = (layers: readonly number[]) => {
+    const [scene = null, ...others] = new Set(layers.map((layer) => sceneOf(world, layer)));
+    return scene === null || others.length ? undefined : () => selectOnly(world, scene);
   };
   const stillsOf = (eids: readonly number[]) =>
     work(() =>
@@ -173,6 +173,7 @@ export function ExportMenu() {
                 busy={busy()}
                 onClose={close}
                 onExport={() => void stillsOf(layers().eids)}
+                onWholeScene={wholeSceneOf(layers().eids)}
               />
             )}
           </Match>
@@ -185,7 +186,7 @@ export function ExportMenu() {
                 busy={busy()}
                 onClose={close}
                 onExport={(request) => exportLayer(layer().eid, request)}
-                onWholeScene={wholeSceneOf(layer().eid)}
+                onWholeScene={wholeSceneOf([layer().eid])}
               />
             )}
           </Match>

@@ -134,15 +134,28 @@ export interface StillRequest {
   resolution?: number;
 }
 
+interface WholeSceneProps {
+  /** Goes on to the film of the scene that the layers are in, if they are in one. */
+  onWholeScene?: () => void;
+}
+
+const WholeSceneButton = (props: WholeSceneProps) => (
+  <Show when={props.onWholeScene}>
+    {(go) => (
+      <Button variant="secondary" onClick={() => go()()}>
+        Export the whole scene
+      </Button>
+    )}
+  </Show>
+);
+
 /** One layer, as a picture or as the file behind it. */
 export function StillExportPanel(
   props: ImageProps &
     PanelProps & {
       sources: readonly ExportSource[];
       onExport: (request: StillRequest) => void;
-      /** Goes on to the film of the scene that the layer is in, if it is in one. */
-      onWholeScene?: () => void;
-    },
+    } & WholeSceneProps,
 ) {
   const [action, setAction] = createSignal(props.sources[0]?.action ?? "export-still");
   const [lines, setLines] = createSignal(CANVAS_SIZE);
@@ -166,13 +179,7 @@ export function StillExportPanel(
           props.onExport({ action: action(), resolution: (isPicture() && lines()) || undefined })
         }
       />
-      <Show when={props.onWholeScene}>
-        {(go) => (
-          <Button variant="secondary" onClick={() => go()()}>
-            Export the whole scene
-          </Button>
-        )}
-      </Show>
+      <WholeSceneButton {...props} />
     </ExportPanel>
   );
 }
@@ -248,7 +255,9 @@ export function ScenesExportDialog(
 
 /** Several layers as pictures. */
 export function LayerImageExportDialog(
-  props: ImageProps & PanelProps & { world: EditorWorld; layers: readonly number[]; onExport: () => void },
+  props: ImageProps &
+    PanelProps &
+    WholeSceneProps & { world: EditorWorld; layers: readonly number[]; onExport: () => void },
 ) {
   const detail = () => {
     const { format, scale } = props.image;
@@ -266,6 +275,7 @@ export function LayerImageExportDialog(
       <ExportRowList rows={rows()} />
       <PanelNote>Each layer exports as it looks on the canvas, into a folder you pick.</PanelNote>
       <ExportButton busy={props.busy} onClick={props.onExport} />
+      <WholeSceneButton {...props} />
     </ExportPanel>
   );
 }
