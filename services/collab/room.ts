@@ -27,7 +27,7 @@ interface Member extends Entrant {
 export class Room {
   private readonly members = new Map<string, Member>();
   /** How often each person may still ask for what they lack. */
-  private readonly questions = new Allowances(LIMITS.copies);
+  private readonly questions = new Allowances(LIMITS.catchUps);
   readonly edits: Edits;
   /** The newest edit of which those in step have heard. */
   private told = 0;

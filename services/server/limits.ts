@@ -139,6 +139,6 @@ export const LIMITS = {
    * so far behind comes back sooner than it catches up.
    */
   roomWaiting: { bytes: 128 * 2 ** 20, frame: 1024 },
-  /** Times that one person is given a whole project by others, whose pages have to build each copy. */
-  copies: { atOnce: 12, aSecond: 0.25 },
+  /** Times that one person may ask in a room what was done there since. */
+  catchUps: { atOnce: 12, aSecond: 0.25 },
 } as const;

@@ -27,18 +27,6 @@ import { createSharedFiles } from "./shared-files";
 import { createTimers } from "./timers";
 import { WorldBridge } from "./world-bridge";
 
-// How an edit travels, so that a project stays the same for all who have it open:
-//
-// 1. The person changes the project, and `world-bridge` finds what: how it was, how it is and where it lies.
-// 2. `in-flight` puts that on top of the document, and sends it.
-// 3. The room writes it down, gives it its place among all edits and tells everybody.
-// 4. Everybody puts it there, below their own edits that are still on their way. What comes of it `applyEntityOperations`
-//    says alone, from the document and the edit.
-// 5. The bridge shows what has changed.
-//
-// An undo takes back what the step did, as far as it still is so (`own-undo`). Whoever comes in gets all edits since those in
-// their copy, and puts what they did meanwhile on top (`catch-up`). Work on what somebody deleted brings it back (`rescue`).
-
 const FLUSH_MS = 50;
 /** An edit that has no place in the room by then may have none for long. */
 const SETTLES_MS = 1000;
