@@ -98,6 +98,7 @@ interface Page {
 function createRoom(random: Random) {
   const pages = new Map<string, Page>();
   const inStep = new Set<string>();
+  const broken = new Set<string>();
   const kept: (Frame & { at: number })[] = [];
   let sessions = 0;
   /** Frames stay in their order on each way. */
@@ -129,8 +130,9 @@ function createRoom(random: Random) {
     },
     edit(sid: string, id: string, ops: LiveEditOp[]) {
       deliver(`${sid} up`, () => {
-        // What was under way may arrive, also when the connection has broken behind it.
-        if (!pages.has(sid) && random.below(2)) return;
+        // What was under way may arrive, up to some frame, also when the connection has broken behind it.
+        if (!pages.has(sid) && random.below(2)) broken.add(sid);
+        if (broken.has(sid)) return;
         const known = kept.find((frame) => frame.id === id);
         if (known) return tell(sid, (engine) => engine.receive(known.id, known.ops, known.seq));
         const frame = { id, ops: JSON.parse(JSON.stringify(ops)), seq: kept.length + 1, at: Date.now() };

@@ -1,4 +1,4 @@
-import { LIVE_BATCH_CHARS_MAX, LIVE_OP_CHARS_MAX, LIVE_OPS_MAX, type LiveEditOp } from "@contracts/live-room";
+import { canTravel, LIVE_BATCH_CHARS_MAX, LIVE_OPS_MAX, type LiveEditOp } from "@contracts/live-room";
 import {
   type AppliedOperations,
   applyEntityOperations,
@@ -63,14 +63,15 @@ interface Batch {
 /** What an operation is about, apart from the canvas. */
 const subjectOf = (op: LiveEditOp) => ("e" in op ? op.e : "a" in op ? op.a : "");
 
-/** Operations as the room takes them, in their order. Those that are too large for it go to `untold`. */
+/** Operations as the room takes them, in their order. Those that it wouldn't take go to `untold`. */
 function splitIntoFrames(ops: readonly LiveEditOp[], untold: Set<string>): LiveEditOp[][] {
   const frames: LiveEditOp[][] = [];
   let size = Number.POSITIVE_INFINITY;
   for (const op of ops) {
-    const { length } = JSON.stringify(op);
-    if (length > LIVE_OP_CHARS_MAX) {
-      console.warn("[velk/live-edits] a change too large to send live; it travels with the next save", op.k);
+    const json = JSON.stringify(op);
+    const { length } = json;
+    if (!canTravel(op, json)) {
+      console.warn("[velk/live-edits] a change that can't be sent live; it travels with the next save", op.k);
       untold.add(subjectOf(op));
       continue;
     }
@@ -103,7 +104,7 @@ export function createInFlight({ onTouched, onPlaced }: Hearer) {
   let document = createJournalCheckpoint();
   /** Own edits that have no place in the room yet, in their order. */
   let batches: Batch[] = [];
-  /** What was too large to travel: the others don't have it. */
+  /** What can't travel, mostly since it is too large: the others don't have it. */
   const untold = new Set<string>();
   /** Texts of which the document is further than what the person sees of them. */
   const seenTexts = new Map<string, NamedText>();

@@ -1,5 +1,7 @@
 import { describe, expect, it } from "vitest";
 import {
+  canTravel,
+  type LiveEditOp,
   liveFontId,
   parseClientMessage,
   parseLiveAssetValue,
@@ -64,6 +66,15 @@ describe("operations", () => {
     ["too many", Array(501).fill(put({})[0])],
   ])("refuses %s", (_what, ops) => {
     expect(parseLiveEditOps(ops)).toBeNull();
+  });
+
+  it("tells beforehand what the room would pass over", () => {
+    const isSent = (op: object) => canTravel(op as LiveEditOp, JSON.stringify(op));
+    const [fine] = put({ s: { Name: "Box" } });
+    expect(isSent(fine!)).toBe(true);
+    expect(isSent({ ...fine, s: JSON.parse('{"Name":{"__proto__":1}}') })).toBe(false);
+    expect(isSent({ ...fine, s: { Name: "a".repeat(1e6) } })).toBe(false);
+    expect(isSent({ ...fine, e: "7" })).toBe(false);
   });
 
   it("copies the named fields only", () => {

@@ -407,6 +407,10 @@ const INHERITED_FIELD = new RegExp(
     .join("")}"\\s*:`,
 );
 
+/** Whether the room takes an operation, which reads like that as JSON. It passes over all others without a word. */
+export const canTravel = (op: LiveEditOp, json: string): boolean =>
+  json.length <= LIVE_OP_CHARS_MAX && !INHERITED_FIELD.test(json) && parseOp(op) !== null;
+
 /** Reads a frame. One with such a field is none; looking at each field of a large one would take seconds. */
 function parseFrame(data: unknown): Fields | null {
   if (typeof data !== "string" || INHERITED_FIELD.test(data)) return null;
