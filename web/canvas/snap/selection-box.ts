@@ -143,8 +143,8 @@ const isNear = <Parts extends Affine | Bounds>(a: Parts, b: Parts): boolean =>
   (Object.keys(a) as (keyof Parts)[]).every((part) => Math.abs(Number(a[part]) - Number(b[part])) < 0.001);
 
 /**
- * The frame around the layers whose places were noted, as they rest: `seen`, unless an entrance or exit moves one of them, or what is
- * in them.
+ * The frame around the layers whose places were noted, as they rest: `seen`, unless an entrance or exit moves one of
+ * them, or what is in them.
  */
 export function boxAtRest(world: EditorWorld, layers: readonly number[], seen: SelectionBox): SelectionBox {
   const places = layers.flatMap((eid) => {
