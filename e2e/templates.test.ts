@@ -132,7 +132,7 @@ road(
 
     await person.press(MIDDLE, { count: 2 });
     // The template's own fill has an opacity, too, which shows until then.
-    await properties.getByText("Adjust asset").waitFor();
+    await properties.getByText("Adjust file").waitFor();
     const opacity = properties.getByRole("textbox", { name: "Opacity" });
     await opacity.fill("50");
     await opacity.press("Enter");

@@ -33,7 +33,7 @@ export function SlotImageEditor(props: { host: number; edited: EditedTemplate; a
           <>
             <header class="flex h-10 shrink-0 items-center border-t pr-2 pl-1 font-semibold">
               <TooltipIconButton icon="chevron-left" label="Back to the template" onClick={close} />
-              <span class="min-w-0 flex-1 truncate">Adjust asset</span>
+              <span class="min-w-0 flex-1 truncate">Adjust file</span>
               <Show when={editing.frame()}>
                 <TooltipIconButton
                   icon="expand-canvas"
