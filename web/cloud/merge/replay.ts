@@ -154,6 +154,8 @@ export function replay(edits: readonly LateEdit[], { before, own, room, isNewerI
     own,
     ops: ops.flatMap((op): LiveEditOp[] => {
       if (op.k === "put") {
+        // It was taken back.
+        if (!op.n && !mine.has(op.e)) return [];
         if (op.n || room.records.has(op.e) || !before.has(op.e)) return op.n ? [op] : yieldPut(op);
         const again = formAgain(op.e);
         return groups.has(op.e) ? again : [op];
