@@ -72,10 +72,10 @@ function rowsOf({ right, left, height, corner, cornerSteps, rows, crease }: Pape
 }
 
 /** The outline of a sheet's edge from its top to its bottom: how far out, how far up, and where it looks. */
-function rimProfile({ thickness, corner }: PaperSlab) {
+function rimProfile({ thickness, corner, edgeRows }: PaperSlab) {
   const radius = Math.max(1e-7, Math.min(0.48 * thickness, 0.000065, 0.4 * Math.max(corner, 1e-6)));
   const side = thickness / 2 - radius;
-  const steps = thickness > 0.0005 ? 24 : 1;
+  const steps = edgeRows ?? (thickness > 0.0005 ? 24 : 1);
   const round = (step: number) => ((step / 6) * Math.PI) / 2;
   const profile: { out: number; up: number; looksOut: number; looksUp: number }[] = [];
   for (let step = 0; step <= 6; step++) {

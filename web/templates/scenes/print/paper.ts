@@ -1,8 +1,9 @@
+import { hasGraphicsCard } from "@ground/page";
 import { BufferAttribute, BufferGeometry, DynamicDrawUsage, type Group, Mesh, Vector3 } from "three";
 import { meshPaperSlab, type PaperBuffers, type PaperVertices } from "./mesh";
 import type { PrintParams } from "./params";
 import type { PrintFace, PrintProduct } from "./products";
-import { buildPaperSlabs, type PaperSlab, printShapeKey } from "./slabs";
+import { buildPaperSlabs, type PaperSlab, printShapeKey, withFewTriangles } from "./slabs";
 
 /** Geometry of which only the numbers change while a sheet bends. */
 function geometryOf(vertices: PaperVertices): BufferGeometry {
@@ -41,7 +42,8 @@ export function createPaper(product: PrintProduct, space: Group) {
     if (key === shape) return;
     shape = key;
     const dropped = new Set(slabs.keys());
-    for (const slab of buildPaperSlabs(product, next)) {
+    for (const built of buildPaperSlabs(product, next)) {
+      const slab = hasGraphicsCard() ? built : withFewTriangles(built, next);
       dropped.delete(slab.key);
       const known = slabs.get(slab.key);
       const buffers = meshPaperSlab(slab, known?.buffers ?? null);

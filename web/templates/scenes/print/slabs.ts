@@ -23,6 +23,8 @@ export interface PaperSlab {
   bottom?: PrintFace;
   edge: "stock" | "card" | "cover" | "pages" | "chip" | "none";
   part: "paper" | "plastic" | "cover" | "chip" | "plate" | "bed";
+  /** Of the straight part of its edge, between the faces. */
+  edgeRows?: number;
   /** How far what is bound is open, from 0 to 1: pages darken towards the binding. */
   gutter?: number;
 }
@@ -44,6 +46,16 @@ export const isFlatSheet = (product: PrintProduct, options: PrintParams): boolea
   const { bend, curlTR, curlTL, curlBL, curlBR, fold } = options;
   return !PRINT_PRODUCTS[product].isBound && ![bend, curlTR, curlTL, curlBL, curlBR, fold].some(Boolean);
 };
+
+/** A processor that imitates a graphics card takes long for each triangle, and what is straight needs few. */
+export function withFewTriangles(
+  slab: PaperSlab,
+  { bend, curlTR, curlTL, curlBL, curlBR }: PrintParams,
+): PaperSlab {
+  const isStraight = slab.key === "sheet" && ![bend, curlTR, curlTL, curlBL, curlBR].some(Boolean);
+  const share = isStraight ? 1 / 4 : 1;
+  return { ...slab, edgeRows: 1, columns: slab.columns * share, rows: slab.rows * share };
+}
 
 export const buildPaperSlabs = (product: PrintProduct, options: PrintParams): PaperSlab[] =>
   PRINT_PRODUCTS[product].isBound ? boundSlabs(product === "book", options) : sheetSlabs(product, options);
