@@ -182,3 +182,31 @@ test("a copy that can't be written leaves nothing behind", async () => {
   expect(await (await openProjectDatabase(copy!.id)).getAll("entities")).toHaveLength(3);
   await deleteProject(copy!.id);
 });
+
+test("a write that the browser never answers is told, and made anew on another connection", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const first = await openProjectDatabase(projectId);
+  const begin = IDBDatabase.prototype.transaction as (...args: unknown[]) => IDBTransaction;
+  const losing = vi.spyOn(IDBDatabase.prototype, "transaction").mockImplementation(function (
+    this: IDBDatabase,
+    ...args: unknown[]
+  ) {
+    const transaction = begin.apply(this, args);
+    if (args[1] === "readwrite") transaction.addEventListener = () => {};
+    return transaction;
+  } as never);
+  addShape("d");
+  const content = contentOf(world);
+  void world.store.queue.flush();
+  await vi.waitFor(() => expect(losing).toHaveBeenCalled());
+  losing.mockRestore();
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(told).toBe("closed");
+  vi.useRealTimers();
+  await saveProjectNow(world);
+  expect(storageProblemOf(projectId)).toBeNull();
+  expect(await openProjectDatabase(projectId)).not.toBe(first);
+  const again = createEditorWorld(projectId, null as unknown as AudioContext);
+  await restoreWorld(again);
+  expect(contentOf(again)).toEqual(content);
+});

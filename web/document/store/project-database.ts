@@ -264,6 +264,35 @@ async function makeLasting(database: ProjectDatabase): Promise<void> {
   }
 }
 
+/** A busy disk takes seconds; whoever hears nothing for so long never will. */
+const LONGEST_WAIT_MS = 30_000;
+
+/**
+ * What a database answers. On a full disk the browser may lose a question without a word, and whatever comes after it on
+ * the same connection: then this rejects, and whoever asks next opens another one.
+ */
+export async function hearAnswer<T>(database: ProjectDatabase, answer: Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new StorageError("closed")), LONGEST_WAIT_MS);
+  });
+  try {
+    return await Promise.race([answer, silence]);
+  } catch (error) {
+    if (error instanceof StorageError) await leaveConnection(database);
+    throw error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function leaveConnection(database: ProjectDatabase) {
+  for (const [key, opening] of open) {
+    if ((await opening.catch(() => null)) === database && open.get(key) === opening) open.delete(key);
+  }
+  database.close();
+}
+
 /** So long the requests of one transaction may keep the page from anything else. */
 const TURN_MS = 8;
 
@@ -289,12 +318,12 @@ export async function writeTogether<Names extends (ProjectStoreName | "journal")
       pending.push(made);
       if (!inTurns || performance.now() - turnBegan < TURN_MS) continue;
       // The transaction stays open for what is asked right after an answer.
-      await made;
+      await hearAnswer(database, made);
       turnBegan = performance.now();
     }
     // A page that ends before the last answer came would otherwise lose them all.
     transaction.commit?.();
-    await Promise.all(pending);
+    await hearAnswer(database, Promise.all(pending));
     void makeLasting(database);
   } catch (error) {
     // A request that could not even be made would let the others commit by themselves.
@@ -303,7 +332,7 @@ export async function writeTogether<Names extends (ProjectStoreName | "journal")
     } catch {
       // It has ended already.
     }
-    await transaction.done.catch(() => {});
+    if (!(error instanceof StorageError)) await transaction.done.catch(() => {});
     // The requests only hear that it was aborted.
     throw transaction.error ?? error;
   }

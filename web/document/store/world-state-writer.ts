@@ -2,7 +2,13 @@ import type { EditorWorld } from "@document/world/core";
 import { travellingGround } from "./document";
 import { whenIdle } from "./idle";
 import type { EntityJournal } from "./journal/capture";
-import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow, writeTogether } from "./project-database";
+import {
+  hearAnswer,
+  type ProjectDatabase,
+  WORLD_ROW_ID,
+  type WorldRow,
+  writeTogether,
+} from "./project-database";
 import { reportStorageProblem } from "./save-state";
 import { retryDelayMs, toStorageError } from "./storage-error";
 
@@ -84,7 +90,7 @@ export class WorldStateWriter {
     this.dirty = null;
     try {
       const database = await this.db;
-      const before = await database.get("world", WORLD_ROW_ID);
+      const before = await hearAnswer(database, database.get("world", WORLD_ROW_ID));
       const colour = before && travellingGround(before.background);
       const isOtherColour = before !== undefined && colour !== travellingGround(world.background);
       const change = isOtherColour ? await this.journal.captureColour() : null;
