@@ -75,7 +75,9 @@ test("whoever looks at a detail goes on looking at it", () => {
   expect(world.camera).toMatchObject({ a: 3, e: -2500, f: -1700 });
 });
 
-test("a view from a larger window may show hardly anything of the film here", () => {
+test("a view from a larger window may show hardly anything of the film here, or cut it off", () => {
   show(0.7, 128, 72);
-  expect([LARGE, SMALL].map((size) => isSceneInView(world, size))).toEqual([true, false]);
+  const slightlySmaller = { width: 1400, height: 900 };
+  const sizes = [LARGE, slightlySmaller, SMALL];
+  expect(sizes.map((size) => isSceneInView(world, size))).toEqual([true, false, false]);
 });

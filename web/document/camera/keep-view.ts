@@ -17,10 +17,11 @@ function seenShare({ camera }: EditorWorld, rect: Box, size: Size): number {
   );
 }
 
-/** Whether a view of this size shows the open scene, and not a part of it or a place beside it. */
+/** Whether a view of this size shows all of the open scene, and not a part of it or a place beside it. */
 export function isSceneInView(world: EditorWorld, size: Size): boolean {
   const rect = activeSceneRect(world);
-  return !rect || seenShare(world, rect, size) >= WHOLE;
+  // A large window's view would have a small one cut the scene off at its edge.
+  return !rect || seenShare(world, rect, size) > 0.999;
 }
 
 /** What a margin leaves of a length: it takes no more than a part. */
