@@ -186,16 +186,16 @@ describe("a file that is imported", () => {
   });
 
   test.each([
-    ["still.webm", { type: "VIDEO", duration: 8 }],
-    ["broken.mp4", { type: "VIDEO", duration: 2.4 }],
-    ["stream.mka", { type: "AUDIO", duration: 4 }],
-    ["middle.mkv", { type: "VIDEO", duration: 2.3 }],
-  ])("as %s is as long as players play it", async (name, { type, duration }) => {
+    ["still.webm", { type: "VIDEO", duration: 8 }, []],
+    ["broken.mp4", { type: "VIDEO", duration: 2.4 }, ["broken.mp4 isn’t whole"]],
+    ["stream.mka", { type: "AUDIO", duration: 4 }, []],
+    // No browser can begin in the middle.
+    ["middle.mkv", { type: "VIDEO", duration: 2.3 }, ["The picture of a file can’t be played here"]],
+  ])("as %s is as long as players play it", async (name, { type, duration }, notes) => {
     const asset = await importMediaAsset(world, await fixtureFile(name));
     expect(asset.type).toBe(type);
     expect(Math.abs(asset.duration! - duration)).toBeLessThan(0.3);
-    // No browser can begin in the middle.
-    expect(told).toEqual(name === "middle.mkv" ? ["The picture of a file can’t be played here"] : []);
+    expect(told).toEqual(notes);
   });
 
   test("as a phone's photo keeps its colours", async () => {

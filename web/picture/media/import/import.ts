@@ -16,7 +16,7 @@ import { refreshAssetMedia } from "../shown";
 import { type StoredFile, storeAssetFile } from "./files";
 import { detectMimeType } from "./mime";
 import { normalizeImportedFile, tellUnplayable } from "./normalize";
-import { listUnplayable, probeMediaFile, readImageSize } from "./probe";
+import { isCutOff, listUnplayable, probeMediaFile, readImageSize } from "./probe";
 import { newAssetId, saveAssetRecord, updateAssetRecords } from "./records";
 import { writeRestoredMediaFile } from "./replace";
 
@@ -239,6 +239,10 @@ async function importAssetFile(
     if (unplayable.length) {
       // It stays, for other devices may play it.
       tellUnplayable(noticesOf(world), unplayable, name);
+    }
+    if (probed.duration !== undefined && (await isCutOff(file).catch(() => false))) {
+      const advice = "Its end is missing. Copy or download it again, then replace it.";
+      noticesOf(world).warning(`${name} isn’t whole`, advice);
     }
     return saved;
   } catch (error) {

@@ -93,6 +93,18 @@ async function hasBeginning(picture: InputVideoTrack): Promise<boolean> {
   return (await new EncodedPacketSink(picture).getFirstKeyPacket({ verifyKeyPackets: true })) !== null;
 }
 
+/** Whether a film or sound lacks its end, as where its copy broke off or is still under way. */
+export async function isCutOff(file: Blob): Promise<boolean> {
+  const input = await openMediaInput(file);
+  try {
+    const tracks = [await input.getPrimaryVideoTrack(), await input.getPrimaryAudioTrack()];
+    const ends = await Promise.all(tracks.flatMap((track) => track?.computeDuration() ?? []));
+    return ends.some((end) => end <= 0);
+  } finally {
+    input.dispose();
+  }
+}
+
 /** What of a film or sound file this browser has no decoder for. */
 export async function listUnplayable(file: Blob): Promise<("picture" | "sound")[]> {
   const input = await openMediaInput(file);
