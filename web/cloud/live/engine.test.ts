@@ -801,6 +801,22 @@ test("a canvas colour that was chosen without the others reaches them after a cr
   expect(again.world.background).toBe(0x123456);
 });
 
+test("a canvas colour that was chosen after other work without the others reaches them, too", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const [first, second] = pages;
+  second.disconnect();
+  await act(second, (world, find) => setComponent(world, find("Box"), world.components.Position, { x: 50 }));
+  second.world.background = 0x123456;
+  saveWorldState(second.world);
+  await act(second, (world, find) => setComponent(world, find("Box"), world.components.Name, "Case"));
+  await act(first, (world, find) => setComponent(world, find("Group"), world.components.Position, { x: 9 }));
+  const again = await second.reload();
+  again.connect();
+  await settle();
+  expect(first.world.components.Position.x[find(first, "Case")]).toBe(50);
+  expect(first.world.background).toBe(0x123456);
+});
+
 test("the canvas has one colour for all when the connection breaks just as somebody chooses it", async () => {
   const { pages, settle, room } = await twoPeople();
   const [first, second] = pages;
