@@ -37,10 +37,11 @@ const keptModules: Plugin = {
   },
 };
 
-/** What comes late on a busy machine is no fault; these only end what never comes. */
-const patience = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
 /** The full run bundles the page tests first. Whoever works on one of them runs it from its sources. */
 const isBundled = process.env.VELK_PAGE_TESTS === "bundled";
+/** What comes late on a busy machine is no fault. Whoever works on a test wants to hear sooner of what never comes. */
+const patienceMs = isBundled ? 60_000 : 15_000;
+const patience = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
 /**
  * A process for each file costs more than the tests themselves. Those that only load modules share some in the full run,
  * where each has its modules loaded anew. Others start programs and servers, too, and stay apart.
@@ -167,7 +168,9 @@ export default defineConfig({
             ? [`${BUNDLED_TESTS}/**/*.page.test.js`]
             : rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
           setupFiles: "scripts/patience.ts",
+          provide: { patienceMs },
           ...patience,
+          expect: { poll: { timeout: patienceMs } },
           testTimeout: pagePatience,
           browser: {
             enabled: true,
@@ -177,6 +180,8 @@ export default defineConfig({
             // said in a sound file.
             commands: { fixtureAddress, serviceAddress, listen },
             provider: playwright({
+              // A whole run has all the time that a test has.
+              actionTimeout: isBundled ? 0 : patienceMs,
               launchOptions: { executablePath: findChromium(), args: browserArguments },
             }),
             instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],

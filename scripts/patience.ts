@@ -1,10 +1,16 @@
-import { vi } from "vitest";
+import { inject, vi } from "vitest";
+
+declare module "vitest" {
+  interface ProvidedContext {
+    patienceMs: number;
+  }
+}
 
 /**
  * What a test waits for comes when the machine gets round to it. Vitest gives it a second, which would measure the
  * machine: only what never comes may end a test.
  */
-export const PATIENCE_MS = 60_000;
+const PATIENCE_MS = inject("patienceMs");
 
 const { waitFor, waitUntil } = vi;
 const patient = (options: number | { timeout?: number; interval?: number } = {}) =>
