@@ -2,7 +2,10 @@ import { addAsset, createStage } from "@canvas/offline/testing";
 import { attachComponent, BlendMode, setComponent } from "@document/world/core";
 import { expect, test } from "vitest";
 import { addPhoto, call } from "../assistant/tools/testing";
+import { patience } from "./advise";
 import { callsIn } from "./testing";
+
+patience.longestMs = Number.POSITIVE_INFINITY;
 
 const GOOD = [
   { type: "shape", name: "Panel", x: 140, y: 900, width: 800, height: 500, color: "#f4efe4" },

@@ -77,9 +77,9 @@ async function composeRandomly(world: EditorWorld, random: Random): Promise<numb
 
 const MOST_ROUNDS = 3;
 
-test("whoever does what the check says comes to an end", async () => {
-  const endless: number[] = [];
-  for (let seed = 1; seed <= 12; seed++) {
+test.each(Array.from({ length: 12 }, (_, at) => at + 1))(
+  "whoever does what the check says comes to an end (seed %i)",
+  async (seed) => {
     const { world } = await createStage();
     const frame_id = await composeRandomly(world, seededRandom(seed));
     let rounds = 0;
@@ -89,7 +89,6 @@ test("whoever does what the check says comes to an end", async () => {
       if (!calls.length) break;
       for (const [name, args] of calls) await call(world, name, args);
     }
-    if (rounds > MOST_ROUNDS) endless.push(seed);
-  }
-  expect(endless).toEqual([]);
-});
+    expect(rounds).toBeLessThanOrEqual(MOST_ROUNDS);
+  },
+);

@@ -1,9 +1,6 @@
 import { addAsset } from "@canvas/offline/testing";
 import type { EditorWorld } from "@document/world/core";
-import { patience } from "../../check/advise";
 import { velkAiCallTool } from ".";
-
-patience.longestMs = Number.POSITIVE_INFINITY;
 
 // biome-ignore lint/suspicious/noExplicitAny: answers are JSON of many shapes
 type Answer = any;

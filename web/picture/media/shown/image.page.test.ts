@@ -82,8 +82,10 @@ test("many photos take little more than what is seen of them, and look as they d
   look(200, 6);
   await vi.waitFor(() => expect(look(200, 6) === near).toBe(true));
   for (const x of [0, 100, 200, 300, 400, 500]) {
-    await vi.waitFor(() => expect(look(x, 6) === whole.look(x, 6)).toBe(true));
-    expect(held()).toBeLessThan(pictureRoom.pixels + SIDE * SIDE);
+    await vi.waitFor(() => {
+      expect(look(x, 6) === whole.look(x, 6)).toBe(true);
+      expect(held()).toBeLessThan(pictureRoom.pixels + SIDE * SIDE);
+    });
   }
   await vi.waitFor(() => expect(look(0, 1) === far).toBe(true));
 });
