@@ -17,6 +17,7 @@ import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
   createMemoryProjectDatabase,
+  HEAD,
   isSameJson,
   type JournalCheckpoint,
   type JournalRow,
@@ -815,6 +816,35 @@ test("a canvas colour that was chosen after other work without the others reache
   await settle();
   expect(first.world.components.Position.x[find(first, "Case")]).toBe(50);
   expect(first.world.background).toBe(0x123456);
+});
+
+test("a canvas colour is there again when the page crashed before more than the edit was kept", async () => {
+  const { pages, settle, room } = await twoPeople();
+  const kept = { id: "abcdef-1", ops: [{ k: "bg" as const, v: 0x123456 }], place: 1 };
+  const again = await createPage(room, await createDisk(START, [{ ...HEAD, seq: 0 }, kept]));
+  again.connect();
+  await settle();
+  expect([...pages, again].map(({ world }) => world.background)).toEqual([0x123456, 0x123456, 0x123456]);
+});
+
+test("a canvas colour that was chosen before the room is told once", async () => {
+  const { pages, settle, room } = await twoPeople();
+  const [first] = pages;
+  const disk = await createDisk(START, [
+    { ...HEAD, seq: 0 },
+    { id: CANVAS_COLOUR, changedAt: 1 },
+  ]);
+  const early = await createPage(room, disk);
+  early.connect();
+  await settle();
+  early.disconnect();
+  first.world.background = 0x123456;
+  saveWorldState(first.world);
+  await settle();
+  const again = await early.reload();
+  again.connect();
+  await settle();
+  expect([first, again].map(({ world }) => world.background)).toEqual([0x123456, 0x123456]);
 });
 
 test("the canvas has one colour for all when the connection breaks just as somebody chooses it", async () => {

@@ -128,7 +128,10 @@ export class LiveEditsEngine implements LiveEdits {
     this.#inFlight.begin(document, edits);
     this.#bridge.await(older);
     this.#bridge.keepShown();
+    // An edit may have been kept when the colour itself wasn't yet.
+    const chosen = edits.flatMap(({ ops }) => ops).findLast((op) => op.k === "bg");
     if (listed?.has(CANVAS_COLOUR)) this.#colour.noteChange();
+    else if (chosen) this.#colour.show(chosen.v);
     this.#files.noteTouched([...(listed?.keys() ?? [])]);
     this.#takeInEarlier(listed ?? new Map());
     this.#device.start();

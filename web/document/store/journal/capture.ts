@@ -195,6 +195,8 @@ export class EntityJournal {
         puts.push({ id, ops, place: ++this.#place, changedAt: at });
     }
     for (const id of this.#edits) if (!edits.has(id)) removed.push(id);
+    // An edit holds it by now. The next page would take it for a new choice.
+    if (listed.has(CANVAS_COLOUR)) removed.push(CANVAS_COLOUR);
     for (const id of edits) this.#edits.add(id);
     const seq = room.seq();
     if (isUnsure || seq !== listed.get(HEAD.id)?.seq) puts.push({ ...HEAD, seq });
