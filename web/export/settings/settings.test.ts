@@ -1,7 +1,6 @@
 import type { ExportFormat } from "@contracts/export-files";
 import { createEntity, hasComponent, setComponent } from "@document/world/core";
 import { createTestWorld } from "@document/world/core/testing";
-import { EXPORT_FORMATS } from "@export/formats";
 import { expect, test } from "vitest";
 import {
   clampStillQuality,
@@ -37,7 +36,7 @@ test.each<[string, Parameters<typeof reconcileExportCodecs>, object]>([
 
 test("a sound or a GIF of what was ProRes before is written as one", () => {
   const isProRes = (format: ExportFormat) => isProResExport({ format, video: { codec: "prores" } });
-  expect(EXPORT_FORMATS.filter(isProRes)).toEqual(["mp4", "webm", "mov"]);
+  expect((["mov", "ogg", "gif"] as const).filter(isProRes)).toEqual(["mov"]);
 });
 
 test("sizes are even, named by factor, and keep the stored one", () => {

@@ -1,6 +1,7 @@
 // Gathers the drawings of svg/ into shapes.ts, so that showing an icon costs no request.
 // Run after adding or changing a drawing: node web/ui/icons/generate.mjs
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { pathToFileURL } from "node:url";
 
 const folder = new URL("./svg/", import.meta.url);
 /** @type {Record<string, { source: string, usedFor: string }>} */
@@ -25,12 +26,14 @@ const rows = readdirSync(folder)
     return `  ${JSON.stringify(name)}:\n    ${JSON.stringify(frame + body).replace(/\\"/g, "'")},`;
   });
 
-writeFileSync(
-  new URL("./shapes.ts", import.meta.url),
-  `// Written by generate.mjs from the drawings in svg/. A view box other than "0 0 24 24" stands before a bar.
+export const shapesFile = new URL("./shapes.ts", import.meta.url);
+export const shapesText = `// Written by generate.mjs from the drawings in svg/. A view box other than "0 0 24 24" stands before a bar.
 // biome-ignore format: one line a drawing
 export const iconShapes = {
 ${rows.join("\n")}
 };
-`,
-);
+`;
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  writeFileSync(shapesFile, shapesText);
+}

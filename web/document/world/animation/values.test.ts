@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import { createEntity, setComponent } from "../core";
+import type { Column } from "../core/components";
 import { createTestWorld } from "../core/testing";
 import { findKeyframeTrack, keyframesOf } from "./channels";
 import { findSiblingKeyframesAtTime, replaceTrackKeyframes, toggleChannelKeyframe } from "./keyframes";
-import type { PropertyName } from "./properties";
+import { getChannelTable, type PropertyName } from "./properties";
 import { valueAtRest, valueSetLast } from "./values";
 
 function createLayer() {
@@ -65,4 +66,22 @@ test("a scale is the same under each of its names", () => {
   expect(read()).toEqual([2, 2, 3]);
   setComponent(world, layer, UniformScale, 4);
   expect(read()).toEqual([4, 4, 4]);
+});
+
+/** Resizing keys the sides by itself; the others are no plain numbers. */
+const KEYED_ELSEWHERE = ["width", "height", "path", "chars", "textAnimator.progress"];
+
+test("a number with keyframes shows what is set, and gets a keyframe there", () => {
+  const { world } = createLayer();
+  const silent = Object.entries(getChannelTable(world)).filter(([name, { component, field, computed }]) => {
+    const layer = createEntity(world);
+    setComponent(world, layer, world.components.Geometry, 0);
+    replaceTrackKeyframes(world, layer, name, [{ time: 0, value: 0 }]);
+    world.components.Computed.localTime[layer] = 10;
+    setComponent(world, layer, component as Column<unknown>, field ? { [field]: 0.5 } : 0.5);
+    const keyframes = keyframesOf(world, findKeyframeTrack(world, layer, name)!);
+    return computed[layer] !== 0.5 || keyframes.length !== 2;
+  });
+  const names = silent.map(([name]) => name);
+  expect(names, "the component's hook lacks `...animated(name)`").toEqual(KEYED_ELSEWHERE);
 });
