@@ -21,15 +21,19 @@ import {
   railTool,
   rememberShapeTool,
   SHAPE_TOOLS,
+  type ToolOutsideMenus,
   VIEW_TOOLS,
 } from "./rail-tools";
 
 const labelOf = ({ command }: RailTool) => getCommand(command).label;
 const keysOf = ({ command }: RailTool) => commandKeys(command);
 
-const SCENE = railTool("SCENE");
-const PEN = railTool("PEN");
-const TEXT = railTool("TEXT");
+/** Each has a button below. The compiler names one that is missing. */
+const { SCENE, PEN, TEXT }: Readonly<Record<ToolOutsideMenus, RailTool>> = {
+  SCENE: railTool("SCENE"),
+  PEN: railTool("PEN"),
+  TEXT: railTool("TEXT"),
+};
 
 /** Floats at the bottom of the canvas and tells what the pointer does there. */
 export function CanvasToolbar() {

@@ -11,7 +11,7 @@ export interface RailTool {
 }
 
 /** Which menu of the rail lists a tool; "none" for one with a button of its own. The compiler names one that is missing. */
-const LOOKS: Readonly<Record<ChosenTool, readonly [icon: IconName, menu: "view" | "shapes" | "none"]>> = {
+const LOOKS = {
   MOVE: ["move", "view"],
   HAND: ["hand", "view"],
   SCALE: ["scale-size", "view"],
@@ -22,7 +22,11 @@ const LOOKS: Readonly<Record<ChosenTool, readonly [icon: IconName, menu: "view" 
   POLYGON: ["tool.polygon", "shapes"],
   PEN: ["tool.pen", "none"],
   TEXT: ["tool.text", "none"],
-};
+} as const satisfies Record<ChosenTool, readonly [icon: IconName, menu: "view" | "shapes" | "none"]>;
+
+export type ToolOutsideMenus = {
+  [Name in ChosenTool]: (typeof LOOKS)[Name][1] extends "none" ? Name : never;
+}[ChosenTool];
 
 export const railTool = (name: ChosenTool): RailTool => ({
   tool: EditorTool[name],
