@@ -1,3 +1,5 @@
+import { GENERATION_MODELS } from "@contracts/generation";
+import { isIconName } from "@ui/icons";
 import { expect, it } from "vitest";
 import type { GenerationJob } from "./jobs/record";
 import { folderOptions, outputFileName } from "./library";
@@ -43,4 +45,9 @@ it("lists folders below those they lie in, also where that leads in a circle", (
     ["C", 1],
     ["D", 1],
   ]);
+});
+
+it("has a drawing for each model's icon", () => {
+  const unknown = GENERATION_MODELS.filter(({ icon }) => !isIconName(icon));
+  expect(unknown.map(({ id, icon }) => `${id}: ${icon}`)).toEqual([]);
 });

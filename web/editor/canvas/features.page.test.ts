@@ -6,7 +6,7 @@ import { expect, test } from "vitest";
 import "../inspector";
 import "../timeline";
 import "./features";
-import "./menu/commands";
+import "./menu/edit-menu";
 
 const MENUS = import.meta.glob<string>(["./menu/*.tsx", "../timeline/**/*-menu.tsx"], {
   query: "?raw",

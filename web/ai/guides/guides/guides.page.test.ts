@@ -8,6 +8,11 @@ import { readGuide } from ".";
 /** A call as guides write it: the name of a tool and its arguments. */
 const CALLS = /`([a-z_]+) (\{.*?\})`/g;
 
+test("each guide has its topic", () => {
+  const files = Object.keys(import.meta.glob("./*.md"));
+  expect(files.filter((file) => !GUIDE_TOPICS.some((topic) => file === `./${topic}.md`))).toEqual([]);
+});
+
 test.each(GUIDE_TOPICS)("what the guide on %s says can be done", async (topic) => {
   const { world } = await createStage();
   const create = (name: string, width = 1920, height = 1080) =>
