@@ -101,13 +101,14 @@ function checkEdits(
   { isEdit }: ToolCall,
   { history }: EditorWorld,
   since: number,
+  atOnce: number,
 ): void {
   if (kind === "reads" && isEdit)
     throw new Error(`${name} says that it only reads, and has edited the project`);
   const [newest] = history.velkUndoTop(1);
-  // What happens within no transaction is called by what it does.
-  if (newest && newest.serial > since && newest.label === newest.entries[0]?.label)
-    throw new Error(`${name} has to change the project within call.edit, not by itself: ${newest.label}`);
+  // An edit of the call begins after a moment, and what happens within no transaction is called by what it does.
+  if (atOnce > since || (newest && newest.serial > since && newest.label === newest.entries[0]?.label))
+    throw new Error(`${name} has to change the project within call.edit, not by itself: ${newest?.label}`);
 }
 
 function refuseUnknown(name: string, isFromChat: boolean): ToolResult {
@@ -137,8 +138,10 @@ export async function velkAiCallTool(
   try {
     const read = readArguments(name, given, tool.inputSchema, tool.checks);
     for (const id of numbersIn(read)) named.add(id);
-    const result = await tool.run(world, read, call);
-    if (import.meta.env.MODE !== "production") checkEdits(tool, call, world, newestSerial);
+    const running = tool.run(world, read, call);
+    const atOnce = world.history.newestSerial;
+    const result = await running;
+    if (import.meta.env.MODE !== "production") checkEdits(tool, call, world, newestSerial, atOnce);
     return result.isError ? result : withFields(result, consequences(call));
   } catch (error) {
     return refuse(error instanceof Error ? error.message : String(error));
