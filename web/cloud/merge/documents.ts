@@ -190,8 +190,9 @@ async function mergeEntities(projectId: string, [base, theirs, ours]: Versions, 
   const { mergeLayers, playInTurn } = await import("./layers");
   const hasTemplates = [...ours.entities, ...theirs.entities].some((row) => "MountScript" in row);
   const templates = hasTemplates ? await import("./programs") : null;
+  const known: Parameters<typeof shareEntityRows>[1] = new Map();
   const read = ({ entities, assets }: ProjectDocument): Entities =>
-    shareEntityRows(templates?.readSettings(entities, assets) ?? entities);
+    shareEntityRows(templates?.readSettings(entities, assets) ?? entities, known);
   const versions = [read(base), read(theirs), read(ours)] as const;
   const [from, to] = prefer === "ours" ? [ours, theirs] : [theirs, ours];
   const media = [...to.assets, ...from.assets];

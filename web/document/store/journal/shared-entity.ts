@@ -94,10 +94,25 @@ export function shareEntityRow(row: EntityRow, idOf: (eid: number) => string | u
   }
 }
 
-/** All entities of a project in that form, by their durable ids. */
-export function shareEntityRows(rows: readonly EntityRow[]): Map<string, SharedEntity> {
+/**
+ * All entities of a project in that form, by their durable ids. Versions that were read one after another have most rows in
+ * common: `known` passes on what was made of these.
+ */
+export function shareEntityRows(
+  rows: readonly EntityRow[],
+  known = new Map<EntityRow, SharedEntity>(),
+): Map<string, SharedEntity> {
   const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
-  return new Map(rows.map((row) => [row.velkEntityId!, shareEntityRow(row, (eid) => ids.get(eid))]));
+  const idOf = (eid: number) => ids.get(eid);
+  const parentOf = ({ ChildOf }: EntityRow) => (ChildOf !== undefined && idOf(ChildOf)) || null;
+  const share = (row: EntityRow) => {
+    const before = row.AdjustTargets ? undefined : known.get(row);
+    if (before && before.parentId === parentOf(row)) return before;
+    const entity = shareEntityRow(row, idOf);
+    known.set(row, entity);
+    return entity;
+  };
+  return new Map(rows.map((row) => [row.velkEntityId!, share(row)]));
 }
 
 /** The row of a shared entity under this device's numbers. */
