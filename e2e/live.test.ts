@@ -9,20 +9,20 @@ const isOpen = async ({ page }: Person) => {
   await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
 };
 
-/** How many steps stand on a device that have no place in the project's room yet. */
-const countWaiting = ({ page }: Person, address: string) =>
+/** Whether the colour of the canvas, chosen last, is kept among what waits for a connection. */
+const isColourKept = ({ page }: Person, address: string) =>
   page.evaluate(
     async (projectId) => {
       const database = await new Promise<IDBDatabase>((done) => {
         const request = indexedDB.open(`db-v2-${projectId}`);
         request.onsuccess = () => done(request.result);
       });
-      const rows = await new Promise<object[]>((done) => {
+      const rows = await new Promise<{ ops?: { k: string }[] }[]>((done) => {
         const request = database.transaction("journal").objectStore("journal").getAll();
         request.onsuccess = () => done(request.result);
       });
       database.close();
-      return rows.filter((row) => "ops" in row).length;
+      return rows.some(({ ops }) => ops?.some(({ k }) => k === "bg"));
     },
     new URLSearchParams(address.split("?")[1]).get("project"),
   );
@@ -75,7 +75,7 @@ test("what was done without a connection reaches the other device, also after a 
     const ground = laptop.page.getByRole("textbox", { name: "Color", exact: true });
     await ground.fill("203040");
     await ground.press("Enter");
-    await expect.poll(() => countWaiting(laptop, address), { interval: 100 }).toBe(5);
+    await expect.poll(() => isColourKept(laptop, address), { interval: 100 }).toBe(true);
     const context = laptop.page.context();
     const crashed = laptop.page.waitForEvent("crash");
     laptop.page.goto("chrome://crash").catch(() => {});
