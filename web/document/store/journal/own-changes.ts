@@ -58,7 +58,8 @@ export function withoutOwnChanges(
   { rows }: OwnChanges,
   older: ProjectDocument,
 ): ProjectDocument {
-  const { background } = (rows.some(({ id }) => id === CANVAS_COLOUR) ? older : local).world;
+  const isOwnColour = ({ id, ops }: JournalRow) => id === CANVAS_COLOUR || ops?.some(({ k }) => k === "bg");
+  const { background } = (rows.some(isOwnColour) ? older : local).world;
   const before = shareEntityRows(older.entities);
   const entities = exchangeEntities(local, rows, ({ id, known = before.get(id) }) => known);
   return { ...older, entities, world: { ...older.world, background } };
